@@ -7,6 +7,7 @@ import { seedBusy } from './seed/busy.ts'
 import { seedCapital, seedInvestor } from './seed/capital.ts'
 import { seedAttendance } from './seed/days.ts'
 import { seedEmployees } from './seed/employees.ts'
+import { seedGrowth } from './seed/growth.ts'
 import { inThePast, seedHistory } from './seed/history.ts'
 import { seedStays } from './seed/hotel.ts'
 import { seedMasters } from './seed/masters.ts'
@@ -68,4 +69,5 @@ export const samples: [table: string, seed: Seed][] = [
   ['harlo_role', only('NIVRA2', seedPeople)],
   ['voice_usage', seedVoice],
   ['harlo_attendance', seedAttendance],
+  ['harlo_job', only('NIVRA2', seedGrowth)],
 ]

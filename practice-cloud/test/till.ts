@@ -44,8 +44,8 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', near = unde
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
     return response.json() as Promise<Request>
   }
-  const must = async (endpoint: string, fields: object = {}) => {
-    const reply = await ask(endpoint, fields)
+  const must = async (endpoint: string, fields: object = {}, as = 1) => {
+    const reply = await ask(endpoint, fields, as)
     if (!reply.success) throw new Error(`${endpoint}: ${reply.message}`)
     return reply
   }

@@ -1,10 +1,13 @@
 // Everything that HR asks of the server: who works here, for whom, and what they ask for.
 import { type Accepted, type ApiReply, accepted, aside, both, cached, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Allocation } from './rules/assets.ts'
 import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
 import type { Boot, HrEmployee } from './rules/boot.ts'
 import type { Dashboard, MyDay } from './rules/dashboard.ts'
 import type { RosterDay } from './rules/days.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
+import type { Increment } from './rules/growth.ts'
+import type { Board, Joiner } from './rules/hiring.ts'
 import type { Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
 
@@ -53,6 +56,8 @@ export interface WholeEmployee {
   leave: LeaveBalance[]
   documents: EmployeeDocument[]
   advances: EmployeeAdvance[]
+  increments: Increment[]
+  assets: Allocation[]
 }
 export interface UserType {
   id: number
@@ -85,6 +90,8 @@ export interface Notification {
   ntype: string
   ref_type: string
 }
+/** Papers that are stored with a record: of an employee, or what a candidate has sent. */
+export type FileKind = 'doc' | 'resume'
 export interface StoredFile {
   file_name: string
   b64: string
@@ -175,11 +182,10 @@ export const hr = {
     patience: 120_000,
   }),
   harloDocDelete: write<Accepted, { id: number }>('harloDocDelete_desk', answer),
-  /** A paper that is stored with a record: `doc` is an employee's document. */
-  harloFile: read<StoredFile | null, { kind: 'doc'; id: number }>('harloFile_desk', { done: both, patience: 120_000, otherwise: null }),
+  harloFile: read<StoredFile | null, { kind: FileKind; id: number }>('harloFile_desk', { done: both, patience: 120_000, otherwise: null }),
 
   /** Saved where the user says, and opened. */
-  harloOpenFile: local<Accepted & { canceled?: boolean }, { kind: 'doc'; id: number }>('read', refused),
+  harloOpenFile: local<Accepted & { canceled?: boolean }, { kind: FileKind; id: number }>('read', refused),
 
   harloRoles: read<UserType[]>('harloRoles_desk', list),
   harloRoleSave: write<Accepted, { type_id: number; role: HrRole | '' }>('harloRoleSave_desk', answer),
@@ -218,7 +224,23 @@ export const hr = {
   harloLeaveCancel: write<Accepted, { id: number }>('harloLeaveCancel_desk', answer),
   harloApprovals: read<Waiting | null>('harloApprovals_desk', { done: both, otherwise: null }),
 
+  harloRecruitBoard: read<Board | null>('harloRecruitBoard_desk', { done: both, otherwise: null }),
+  harloCandidateResume: write<Accepted, { id: number; file_b64: string; file_ext: string }>('harloCandidateResume_desk', { ...answer, patience: 120_000 }),
+  /** Marks him, and begins his checklist. */
+  harloCandidateHired: write<Accepted, { cand_id: number; emp_id: number }>('harloCandidateHired_desk', answer),
+  harloOnboardBoard: read<Joiner[]>('harloOnboardBoard_desk', list),
+  /** None are created for who has a checklist. */
+  harloOnboardInit: write<Accepted & { created: number }, { emp_id: number }>('harloOnboardInit_desk', counting('created')),
+  harloGoalSelfUpdate: write<Accepted, { id: number; achieved: string; self_rating: number }>('harloGoalSelfUpdate_desk', answer),
+  harloTrainingEnroll: write<Accepted, { training_id: number; emp_ids: number[]; title: string }>('harloTrainingEnroll_desk', answer),
+  harloAssetAllocList: read<Allocation[], { mine?: 1; open?: 1 }>('harloAssetAllocList_desk', list),
+  harloAssetIssue: write<Accepted, { asset_id: number; emp_id: string; issued_on: string; issue_cond: string; remarks: string }>(
+    'harloAssetIssue_desk',
+    answer,
+  ),
+  harloAssetReturn: write<Accepted, { alloc_id: number; returned_on: string; return_cond: string }>('harloAssetReturn_desk', answer),
+
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
-  harloSave: write<Accepted, { entity: EntityName; row: object }>('harloSave_desk', answer),
+  harloSave: write<Accepted, { entity: EntityName; row: object; sent_as?: string }>('harloSave_desk', answer),
   harloDelete: write<Accepted, { entity: EntityName; id: number }>('harloDelete_desk', answer),
 }

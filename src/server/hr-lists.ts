@@ -2,15 +2,18 @@
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
 import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom, storedAs } from '../hr/rules/entities.ts'
+import type { Who } from '../hr/rules/rights.ts'
+import { holds } from '../hr/rules/roles.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { harlo } from './hr-who.ts'
+import { type HrAt, harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** The columns of a table that keeps such fields. */
 export function columnsFor(fields: readonly Pick<HrField<never>, 'name' | 'kind' | 'start' | 'stored'>[], more: Parameters<typeof columns>[0] = {}) {
-  const kept = (kind: string) => fields.flatMap(field => (storedAs(field as HrField<never>) === kind ? [field.name as string] : [])).join(' ')
+  const kept = (kind: string) =>
+    fields.flatMap(field => (field.kind !== 'section' && storedAs(field as HrField<never>) === kind ? [field.name as string] : [])).join(' ')
   return columns({
     ...more,
     whole: `${kept('whole')} ${more.whole ?? ''}`,
@@ -31,11 +34,27 @@ export function takenFrom(fields: readonly HrField<never>[], sent: Request) {
 export const listOf = <R = Request>(db: Database, name: EntityName) =>
   db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Entity<never>).order ?? 'id'}, id`)
 
+/** What else happens when a row of a list changes. What `keeps` answers is stored along with it; without `is` the row is being deleted. */
+interface Change {
+  keeps?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<object | void> | object | void
+  then?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<unknown>
+}
+/** By list; whoever looks after one adds what it needs. */
+export const changes: Partial<Record<EntityName, Change>> = {}
+
 async function found(db: Database, { table, word }: Entity<{ id: number }>, id: unknown) {
   const [row] = await db.find<Request>(table, { id: Number(id) || 0, del_flag: 0 })
   if (!row) throw new Refusal(`This ${word.toLowerCase()} no longer exists`)
   return row
 }
+
+/** Whose rows of a list somebody gets. */
+async function whoseRows(db: Database, who: Who, sees: Entity<never>['sees']) {
+  if (sees === 'team') return whoseDays(db, who)
+  return (emp_id: number) => sees !== 'own' || holds(who.role, 'hr') || emp_id === who.me
+}
+export const namesOf = async (db: Database) =>
+  new Map((await db.query<{ id: number; emp_name: string }>('SELECT id, emp_name FROM emp_mas')).map(({ id, emp_name }) => [id, emp_name]))
 
 /** What names a record, in words; nothing when nothing does. */
 async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Request) {
@@ -55,7 +74,10 @@ async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Reques
 export const hrLists: Subsystem = {
   tables: Object.fromEntries(
     // The masters of jobs are the employee master's, too.
-    Object.values(entities).map(({ table, fields }) => [table, columnsFor(fields as never, table === 'emp_type_mas' ? { text: 'type_code' } : {})]),
+    Object.values(entities as unknown as Record<string, Entity<never>>).map(({ table, fields, more, alike }) => [
+      table,
+      columnsFor(fields as never, table === 'emp_type_mas' ? { text: 'type_code' } : { ...more, text: `${more?.text ?? ''} ${alike ? 'sent_as' : ''}` }),
+    ]),
   ),
 
   first: {
@@ -67,18 +89,27 @@ export const hrLists: Subsystem = {
 
   answers: harlo({
     async harloList({ entity: name, filter = {} }, { db, who }) {
-      const { sees } = entityNamed(name)!
+      const { sees, follows } = entityNamed(name)! as unknown as Entity<Request>
       const rows = await listOf(db, name)
-      const own = sees === 'own' && who.role === 'employee'
+      const his = await whoseRows(db, who, sees)
       const asked = Object.entries(filter)
-      return done(rows.filter(row => (!own || Number(row.emp_id) === who.me) && asked.every(([field, value]) => String(row[field] ?? '') === String(value))))
+      const shown = rows.filter(row => his(Number(row.emp_id)) && asked.every(([field, value]) => String(row[field] ?? '') === String(value)))
+      const names = shown.some(({ emp_id }) => emp_id) ? await namesOf(db) : undefined
+      return done(
+        shown.map(row => ({
+          ...row,
+          ...(names && { emp_name: names.get(Number(row.emp_id)) ?? '' }),
+          ...follows?.(row),
+        })),
+      )
     },
-    async harloSave({ entity: name, row: sent = {} }, { db }) {
+    async harloSave({ entity: name, row: sent = {}, sent_as = '' }, at) {
+      const { db } = at
       const entity = entityNamed(name)!
-      const { table, word, unique } = entity
+      const { table, word, unique, alike } = entity
       const fields = entity.fields as readonly HrField<never>[]
       const id = Number(sent.id) || 0
-      if (id) await found(db, entity, id)
+      const was = id ? await found(db, entity, id) : undefined
       const row = takenFrom(fields, sent)
       if (unique && unique in row) row[unique] = plainName(String(row[unique]))
       for (const { name, label, required, kind } of fields) {
@@ -88,25 +119,34 @@ export const hrLists: Subsystem = {
       // It was sent before, and its answer got lost.
       const same = id
         ? undefined
-        : (await listOf(db, name)).find(other => Object.entries(row).every(([field, value]) => String(other[field]) === String(value)))
+        : (await listOf(db, name)).find(other =>
+            alike ? sent_as && other.sent_as === sent_as : Object.entries(row).every(([field, value]) => String(other[field]) === String(value)),
+          )
       if (same) return done({ id: same.id })
       if (unique && unique in row) {
         const others = (await listOf(db, name)).filter(other => other.id !== id)
         if (others.some(other => sameName(String(other[unique]), String(row[unique])))) throw new Refusal(`"${row[unique]}" already exists`)
       }
+      const change = changes[name as EntityName]
+      Object.assign(row, await change?.keeps?.({ is: { ...was, ...row }, was }, at), alike && !id && { sent_as: String(sent_as) })
       if (id) await db.update(table, { id }, row)
       const saved = id || (await db.insert(table, row))
+      await change?.then?.({ is: { ...was, ...row, id: saved }, was }, at)
       if (!id && table === 'emp_type_mas') await db.update(table, { id: saved }, { type_code: `type${saved}` })
       return done({ id: saved }, { message: `${word} saved` })
     },
-    async harloDelete({ entity: name, id }, { db }) {
+    async harloDelete({ entity: name, id }, at) {
+      const { db } = at
       const entity = entityNamed(name)
       if (!entity) throw new Refusal('There is no such list')
       const [row] = await db.find<Request>(entity.table, { id: Number(id) || 0 })
       if (!row || row.del_flag) return done() // it is gone, as was wanted
       const use = await useOf(db, entity, row)
       if (use) throw new Refusal(`This ${entity.word.toLowerCase()} stays: ${use}`)
+      const change = changes[name as EntityName]
+      await change?.keeps?.({ is: undefined, was: row }, at)
       await db.update(entity.table, { id: row.id }, { del_flag: 1 })
+      await change?.then?.({ is: undefined, was: row }, at)
       return done()
     },
   }),

@@ -13,6 +13,7 @@ import { superAdmin } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
 import { harlo, whoseDays } from './hr-who.ts'
@@ -158,6 +159,7 @@ export const hrPeople: Subsystem = {
 
   answers: harlo({
     async harloBoot(_request, { db, who, user }) {
+      await dueIncrements(db)
       const [[self], [org], employees] = await Promise.all([
         db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id),
         db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'),
@@ -195,6 +197,8 @@ export const hrPeople: Subsystem = {
         leave: (await whoseDays(db, who))(emp.id) ? await balancesOf(db, emp.id) : [],
         documents: isWhole ? await documentsOf(db, emp.id) : [],
         advances: isWhole ? await advancesOf(db, emp.id) : [],
+        increments: isWhole ? await incrementsOf(db, emp.id) : [],
+        assets: isWhole ? await allocationsOf(db, { emp_id: emp.id }) : [],
       })
     },
     async harloProfileSave({ emp_id, profile = {} }, { db }) {
@@ -235,6 +239,13 @@ export const hrPeople: Subsystem = {
       return done()
     },
     async harloFile({ kind, id }, { db, who }) {
+      if (kind === 'resume' && holds(who.role, 'mgr')) {
+        const [resume] = await db.query(
+          'SELECT c.resume_file AS file_name, r.file_b64 AS b64 FROM harlo_resume r JOIN harlo_candidate c ON c.id = r.cand_id WHERE c.id = ? AND c.del_flag = 0 AND r.del_flag = 0',
+          Number(id) || 0,
+        )
+        if (resume) return done(resume)
+      }
       const [stored] =
         kind === 'doc'
           ? await db.query<Request>(

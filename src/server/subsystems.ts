@@ -28,6 +28,8 @@ import { gst } from './gst.ts'
 import { history } from './history.ts'
 import { hotel } from './hotel.ts'
 import { hrAttendance } from './hr-attendance.ts'
+import { hrGrowth } from './hr-growth.ts'
+import { hrHiring } from './hr-hiring.ts'
 import { hrHome } from './hr-home.ts'
 import { hrLists } from './hr-lists.ts'
 import { hrPeople } from './hr-people.ts'
@@ -135,6 +137,8 @@ export const subsystems: Subsystem[] = [
   hrLists,
   hrPeople,
   hrHome,
+  hrHiring,
+  hrGrowth,
   voiceBilling,
   hrAttendance,
   hrRequests,

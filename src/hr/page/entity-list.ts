@@ -6,7 +6,8 @@ import { ask } from '../../toolkit/page/ask.ts'
 import type { ListTableOptions } from '../../toolkit/page/list-table.ts'
 import type { Check } from '../../toolkit/page/record-form.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
-import { type Entity, type EntityName, entities, type RowOf } from '../rules/entities.ts'
+import type { Option } from '../../toolkit/rules/record-fields.ts'
+import { type Entity, type EntityName, entities, type HrField, type RowOf } from '../rules/entities.ts'
 import { boot, can, fieldsWith, refreshBoot } from './harlo.ts'
 import { openingList } from './rows.ts'
 
@@ -19,21 +20,25 @@ interface Editing<R> {
   /** Changes what is sent. */
   sent?: (row: R) => object
   checks?: Check<R>[]
+  /** What fields choose from that the boot record doesn't hold. */
+  choices?: Partial<Record<keyof R, readonly Option[]>>
 }
 
 /** Opens the form of one, or of a new one. Answers whether something was saved or deleted; then the boot record is up to date. */
-export async function editEntity<Name extends EntityName>(name: Name, row?: Partial<RowOf<Name>>, { first, sent, checks }: Editing<RowOf<Name>> = {}) {
+export async function editEntity<Name extends EntityName>(name: Name, row?: Partial<RowOf<Name>>, { first, sent, checks, choices = {} }: Editing<RowOf<Name>> = {}) {
   const { word, icon, fields } = entityOf(name)
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...first, ...row } as Partial<Row>
+  const sent_as = crypto.randomUUID() // what is sent twice from one form is there once
+  const offered = (field: HrField<Row>) => (choices as Record<string, readonly Option[]>)[field.name]
   const done = await popupForm<Row>({
     title: `${id ? 'Edit' : 'New'} ${word}`,
     icon,
     size: fields.length > 2 ? 'lg' : undefined,
-    fields: fieldsWith(fields, values),
+    fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) })),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
-    save: record => ask('harloSave', { entity: name, row: { ...record, ...sent?.(record as unknown as RowOf<Name>), id } }),
+    save: record => ask('harloSave', { entity: name, row: { ...record, ...sent?.(record as unknown as RowOf<Name>), id }, sent_as }),
     saved: `${word} saved`,
     ...(id &&
       can('hr') && {
@@ -52,15 +57,17 @@ interface Options<Name extends EntityName>
   tools: HTMLElement
   /** Rows that the boot record doesn't hold. */
   read?: () => Promise<readonly RowOf<Name>[]>
+  /** What the button for a new one says; "New department" when left out. */
+  adds?: string
   /** Something was saved or deleted. */
   changed?: () => unknown
 }
 
-export function entityList<Name extends EntityName>(name: Name, { into, tools, read, changed, first, sent, ...options }: Options<Name>) {
+export function entityList<Name extends EntityName>(name: Name, { into, tools, read, changed, first, sent, choices, adds, ...options }: Options<Name>) {
   const { word, columns, list: held, edits = 'hr' } = entityOf(name)
   const mayEdit = can(edits) && can('write')
   const edit = async (row?: RowOf<Name>) => {
-    if (await editEntity(name, row, { first, sent })) await Promise.all([show(), changed?.()])
+    if (await editEntity(name, row, { first, sent, choices })) await Promise.all([show(), changed?.()])
     list.goOn(row && `${name}:${(row as unknown as Row).id}`)
   }
   const list = openingList<Row>({
@@ -71,7 +78,7 @@ export function entityList<Name extends EntityName>(name: Name, { into, tools, r
     record: ({ id }) => `${name}:${id}`,
     columns: columns(boot),
     number: false,
-    empty: options.empty ?? `No ${word.toLowerCase()}s yet`,
+    empty: options.empty ?? entityOf(name).empty ?? `No ${word.toLowerCase()}s yet`,
     opens: 'Edit',
     open: mayEdit ? row => edit(row as RowOf<Name>) : undefined,
   })
@@ -81,7 +88,7 @@ export function entityList<Name extends EntityName>(name: Name, { into, tools, r
     else list.show(boot[held!] as unknown as Row[])
   }
   if (mayEdit) {
-    const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-primary', textContent: `New ${word.toLowerCase()}` })
+    const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-primary', textContent: adds ?? `New ${word.toLowerCase()}` })
     button.dataset.kbd = 'new'
     button.addEventListener('click', () => void edit())
     tools.append(button)

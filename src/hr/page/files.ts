@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { EmployeeDocument } from '../operations.ts'
+import type { EmployeeDocument, FileKind } from '../operations.ts'
 import { documentTypes } from '../rules/employee.ts'
 import { extensionOf, uploadKinds } from '../rules/files.ts'
 
@@ -37,7 +37,7 @@ export function pickFile(accept = kinds): Promise<Picked | undefined> {
 }
 
 /** Asks where the stored file goes, and opens it there. */
-export async function openFile(kind: 'doc', id: number) {
+export async function openFile(kind: FileKind, id: number) {
   const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')
 }

@@ -4,7 +4,10 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Field } from '../../toolkit/rules/record-fields.ts'
 import type { HrRight } from '../../toolkit/rules/screens.ts'
+import { asset } from './assets.ts'
 import { type Boot, type Branch, type Department, type Designation, type EmpType, isWorking, type Shift } from './boot.ts'
+import { growth } from './growth.ts'
+import { hiring } from './hiring.ts'
 import { pill, type Tone } from './tones.ts'
 import { dayText, hoursAndMinutes, timeOfDay } from './words.ts'
 
@@ -43,12 +46,18 @@ export interface Entity<R> {
   columns: (boot: Boot) => Column<R>[]
   /** "No departments yet", where that isn't its word with an s. */
   empty?: string
-  /** Who gets the list from the server; everybody when left out. `own`: an employee those that name him. */
-  sees?: HrRight | 'own'
+  /** Who gets the list from the server; everybody when left out. Of rows that name an employee `own` are his alone, `team` also his manager's. */
+  sees?: HrRight | 'own' | 'team'
   /** Who adds and changes one; HR when left out. */
   edits?: HrRight
   /** No two share it. */
   unique?: keyof R & string
+  /** Several may be the same in all that is known of them. */
+  alike?: true
+  /** Columns that no form holds. */
+  more?: { whole?: string; money?: string; text?: string }
+  /** What follows from a row, and isn't kept. */
+  follows?: (row: R) => Partial<R>
 }
 
 const nameIn = <L extends ListName>(boot: Boot, list: L, id: unknown) => {
@@ -230,7 +239,7 @@ const holiday: Entity<Holiday> = {
   ],
 }
 
-export const entities = { department, designation, emp_type: empType, branch, shift, holiday }
+export const entities = { department, designation, emp_type: empType, branch, shift, holiday, ...hiring, ...growth, asset }
 export type EntityName = keyof typeof entities
 export type RowOf<Name extends EntityName> = (typeof entities)[Name] extends Entity<infer R> ? R : never
 

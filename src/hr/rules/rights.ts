@@ -63,6 +63,18 @@ export const askers = {
   harloLeaveDecide: 'mgr',
   harloLeaveCancel: 'all',
   harloApprovals: 'mgr',
+
+  harloRecruitBoard: 'mgr',
+  harloCandidateResume: 'mgr',
+  harloCandidateHired: 'hr',
+  harloOnboardBoard: 'hr',
+  harloOnboardInit: 'hr',
+  harloGoalSelfUpdate: 'self',
+  harloTrainingEnroll: 'hr',
+  harloAssetAllocList: 'all',
+  harloAssetIssue: 'hr',
+  harloAssetReturn: 'hr',
+  harloReport: 'view',
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 
@@ -72,7 +84,7 @@ export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown }
   if (asker !== 'all' && !holds(who.role, asker)) return false
   const entity = entityNamed(about.entity)
   if (request === 'harloSave') return entity !== undefined && holds(who.role, entity.edits ?? 'hr')
-  if (request === 'harloList') return entity !== undefined && (entity.sees === 'own' || holds(who.role, entity.sees))
+  if (request === 'harloList') return entity !== undefined && (entity.sees === 'own' || entity.sees === 'team' || holds(who.role, entity.sees))
   return true
 }
 

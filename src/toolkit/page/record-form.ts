@@ -58,6 +58,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
     if (kind === 'weekdays') return weekdaysBox(marks)
     if (kind === 'date' || kind === 'time') return html`<input class="form-control" type="${kind}" ${marks}>`
+    if (kind === 'moment') return html`<input class="form-control" type="datetime-local" ${marks}>`
     if (kind === 'colour') return html`<input class="form-control form-control-color" type="color" ${marks}>`
     if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount') return html`<input class="form-control amount" type="number" step="any" ${marks}>`

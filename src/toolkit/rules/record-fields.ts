@@ -12,8 +12,10 @@ export interface Field<R> {
   label: string
   /** The box's id where others know it by another name than the field's. */
   id?: string
-  /** A `section` is the head of the fields below it, and holds nothing. `weekdays` are numbers joined by commas, Sunday is 0. */
-  kind?: 'text' | 'lines' | 'amount' | 'date' | 'time' | 'colour' | 'weekdays' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden' | 'section'
+  /**
+   * A `section` is the head of the fields below it, and holds nothing. `weekdays` are numbers joined by commas, Sunday is 0;
+   * a `moment` is a day with its time, "2026-12-24T10:30". */
+  kind?: 'text' | 'lines' | 'amount' | 'date' | 'time' | 'moment' | 'colour' | 'weekdays' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden' | 'section'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]

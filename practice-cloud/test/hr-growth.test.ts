@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { openTill } from './till.ts'
+
+const [owner, accounts, manager, employee] = [1, 3, 7, 8]
+const now = today(new Date())
+const open = async () => {
+  const { cloud, ...till } = await openTill({ company: 'NIVRA2' })
+  const db = cloud.books('NIVRA2')
+  const id = async (name: string) => (await db.query<{ id: number }>('SELECT id FROM emp_mas WHERE emp_name = ?', name))[0]!.id
+  const save = async (entity: string, row: object, as = owner) => (await till.must('harloSave_desk', { entity, row }, as)).data.id as number
+  return { ...till, db, id, save }
+}
+
+test('who is hired is marked once, and begins with the list of the settings', async () => {
+  const { ask, must, id } = await open()
+  const { data: board } = await must('harloRecruitBoard_desk', {}, manager)
+  expect((await ask('harloRecruitBoard_desk', {}, employee)).success).toBe(false)
+  const candidate = board.candidates.find(({ stage }: { stage: string }) => stage === 'offered')
+  const hired = { cand_id: candidate.id, emp_id: await id('Divya Prabhu') }
+  for (let time = 0; time < 2; time++) await must('harloCandidateHired_desk', hired)
+  expect(await ask('harloCandidateHired_desk', { ...hired, emp_id: await id('Asha Kotian') })).toMatchObject({ message: 'Veena Lobo is hired already' })
+  expect((await must('harloOnboardInit_desk', { emp_id: hired.emp_id })).data).toEqual({ created: 0 })
+  const tasks = async () => (await must('harloList_desk', { entity: 'onboard_task', filter: { emp_id: hired.emp_id } })).data
+  const [first] = await tasks()
+  await must('harloSave_desk', { entity: 'onboard_task', row: { id: first.id, done: 1 } })
+  expect((await tasks())[0]).toMatchObject({ task_name: 'Collect Aadhaar, PAN and bank details', done: 1, done_at: expect.stringContaining(now) })
+  const joiners = (await must('harloOnboardBoard_desk')).data
+  expect(joiners.find(({ emp_id }: { emp_id: number }) => emp_id === hired.emp_id)).toMatchObject({ total: 4, done: 1 })
+})
+
+test('an increment counts from its day; a corrected one takes back what it had changed', async () => {
+  const { must, ask, db, id, save } = await open()
+  const emp_id = await id('Asha Kotian')
+  const pay = async () => (await db.query('SELECT ctc_annual, desig_id FROM emp_profile WHERE emp_id = ?', emp_id))[0]
+  await db.update('emp_profile', { emp_id }, { ctc_annual: 300_000, desig_id: 6 })
+  const raise = (eff_date: string, new_ctc: number, more = {}) => save('increment', { emp_id, eff_date, inc_type: 'increment', new_ctc, ...more })
+  const second = await raise(addDays(now, -10), 336_000)
+  expect(await pay()).toEqual({ ctc_annual: 336_000, desig_id: 6 })
+  // One that was forgotten, of an earlier day, changes nothing of what counts now.
+  const first = await raise(addDays(now, -40), 320_000, { inc_type: 'promotion', new_desig_id: 2 })
+  expect(await pay()).toEqual({ ctc_annual: 336_000, desig_id: 2 })
+  await raise(addDays(now, 5), 400_000)
+  expect(await pay()).toMatchObject({ ctc_annual: 336_000 })
+  await save('increment', { id: second, new_ctc: 330_000 })
+  expect(await pay()).toMatchObject({ ctc_annual: 330_000 })
+  await must('harloDelete_desk', { entity: 'increment', id: second })
+  expect(await pay()).toEqual({ ctc_annual: 320_000, desig_id: 2 })
+  await must('harloDelete_desk', { entity: 'increment', id: first })
+  expect(await pay()).toEqual({ ctc_annual: 300_000, desig_id: 6 })
+
+  const own = (await must('harloList_desk', { entity: 'increment' }, manager)).data
+  expect(own).toEqual([]) // managers see nobody else's pay
+  const change = (await must('harloList_desk', { entity: 'increment' }, accounts)).data.find((row: { emp_name: string }) => row.emp_name === 'Sowmya Rao')
+  expect(change).toMatchObject({ pct: 8 })
+  expect((await ask('harloSave_desk', { entity: 'increment', row: { emp_id, eff_date: now, new_ctc: 1 } }, manager)).success).toBe(false)
+})
+
+test('goals are written by managers for their people, and updated by whose they are', async () => {
+  const { ask, must, id, save } = await open()
+  const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
+  const goal = { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }
+  const made = await save('goal', { ...goal, emp_id: deepika }, manager)
+  expect(await ask('harloSave_desk', { entity: 'goal', row: { ...goal, emp_id: vikram } }, manager)).toMatchObject({ message: 'You are not allowed to do this' })
+  await must('harloGoalSelfUpdate_desk', { id: made, achieved: 'Twice', self_rating: 4.5 }, employee)
+  expect((await ask('harloGoalSelfUpdate_desk', { id: made, achieved: '', self_rating: 0 }, manager)).success).toBe(false)
+  const goals = (await must('harloList_desk', { entity: 'goal' }, employee)).data
+  expect(new Set(goals.map(({ emp_name }: { emp_name: string }) => emp_name))).toEqual(new Set(['Deepika Poojary']))
+  expect(goals.at(-1)).toMatchObject({ achieved: 'Twice', self_rating: 4.5 })
+})
+
+test('an asset is allocated exactly while somebody has it; nobody is enrolled twice', async () => {
+  const { ask, must, db, id, save } = await open()
+  const emp_id = await id('Asha Kotian')
+  const shirt = { asset_name: 'Uniform shirt', asset_type: 'uniform', status: 'available' }
+  const asset_id = await save('asset', shirt)
+  expect(await save('asset', shirt)).not.toBe(asset_id) // there are many of them
+  const stat = async () => (await db.query('SELECT status FROM harlo_asset WHERE id = ?', asset_id))[0]
+  const issue = { asset_id, emp_id, issued_on: now, issue_cond: 'new', remarks: '' }
+  for (let time = 0; time < 2; time++) await must('harloAssetIssue_desk', issue)
+  expect(await ask('harloAssetIssue_desk', { ...issue, emp_id: 1 })).toMatchObject({ message: 'Uniform shirt is not available' })
+  await save('asset', { ...shirt, id: asset_id, status: 'retired' })
+  expect(await stat()).toEqual({ status: 'allocated' })
+  expect(await ask('harloDelete_desk', { entity: 'asset', id: asset_id })).toMatchObject({ message: 'This asset stays: somebody has it' })
+  const open_ = (await must('harloAssetAllocList_desk', { open: 1 })).data.filter((row: { asset_id: number }) => row.asset_id === asset_id)
+  expect(open_).toHaveLength(1)
+  await must('harloAssetReturn_desk', { alloc_id: open_[0].id, returned_on: now, return_cond: 'damaged' })
+  expect(await stat()).toEqual({ status: 'repair' })
+  expect((await must('harloAssetAllocList_desk', {}, employee)).data).toMatchObject([{ emp_name: 'Deepika Poojary', asset_code: 'PH-01' }])
+
+  const [training] = (await must('harloList_desk', { entity: 'training' })).data
+  for (let time = 0; time < 2; time++) await must('harloTrainingEnroll_desk', { training_id: training.id, emp_ids: [emp_id, 1], title: '' })
+  const enrolled = (await must('harloList_desk', { entity: 'training_emp', filter: { training_id: training.id, emp_id } })).data
+  expect(enrolled).toHaveLength(1)
+})

@@ -1,0 +1,87 @@
+// What belongs to the company and is handed to its people.
+import { html } from '../../toolkit/rules/html.ts'
+import type { Entity } from './entities.ts'
+import { pill } from './tones.ts'
+import { dayText, wholeRupees } from './words.ts'
+
+export interface Asset {
+  id: number
+  asset_name: string
+  asset_type: string
+  asset_code: string
+  serial_no: string
+  purchase_date: string
+  asset_value: number
+  cond: string
+  /** "allocated" exactly while somebody has it. */
+  status: string
+  remarks: string
+  /** Who has it. */
+  emp_name?: string
+}
+export interface Allocation {
+  id: number
+  asset_id: number
+  emp_id: number
+  emp_name: string
+  asset_name: string
+  asset_type: string
+  asset_code: string
+  serial_no: string
+  issued_on: string
+  issue_cond: string
+  remarks: string
+  /** Empty: he still has it. */
+  returned_on: string
+  return_cond: string
+}
+
+export const assetTypes: Record<string, string> = {
+  ...{ laptop: 'Laptop', desktop: 'Desktop', phone: 'Mobile phone', sim: 'SIM card', idcard: 'ID card', accesscard: 'Access card' },
+  ...{ vehicle: 'Vehicle', tools: 'Tools', uniform: 'Uniform', furniture: 'Furniture', other: 'Other' },
+}
+export const typeOf = (type: string) => (Object.hasOwn(assetTypes, type) ? assetTypes[type]! : type)
+export const conditions = { new: 'New', good: 'Good', fair: 'Fair', damaged: 'Damaged' }
+/** What comes back damaged waits for its repair. */
+export const afterReturn = (cond: string) => (cond === 'damaged' ? 'repair' : 'available')
+export const about = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+
+const options = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ value, text }))
+
+export const asset: Entity<Asset> = {
+  word: 'Asset',
+  icon: 'bi-laptop',
+  table: 'harlo_asset',
+  sees: 'hr',
+  alike: true,
+  fields: [
+    { name: 'asset_name', label: 'Asset name', required: true, wide: 6, longest: 100 },
+    { name: 'asset_type', label: 'Type', kind: 'choice', options: options(assetTypes), keeps: true, wide: 6 },
+    { name: 'asset_code', label: 'Asset code / tag', wide: 4, longest: 40 },
+    { name: 'serial_no', label: 'Serial no. / IMEI', wide: 4, longest: 60 },
+    { name: 'purchase_date', label: 'Purchase date', kind: 'date', wide: 4 },
+    { name: 'asset_value', label: 'Value (₹)', kind: 'amount', start: 0, blank: true, wide: 4 },
+    { name: 'cond', label: 'Condition', kind: 'choice', options: options(conditions), keeps: true, wide: 4 },
+    { name: 'status', label: 'Status', kind: 'choice', options: options({ available: 'Available', repair: 'In repair', retired: 'Retired' }), keeps: true, wide: 4 },
+    { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
+  ],
+  columns: () => [
+    {
+      name: 'asset_name',
+      head: 'Asset',
+      rest: true,
+      show: ({ asset_name }) => html`<b>${asset_name}</b>`,
+      second: ({ asset_type, asset_code }) => about(typeOf(asset_type), asset_code),
+    },
+    { name: 'serial_no', head: 'Serial' },
+    { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) || '—' },
+    { name: 'asset_value', head: 'Value', kind: 'amount', show: ({ asset_value }) => (Number(asset_value) ? wholeRupees(asset_value) : '—') },
+    { name: 'cond', head: 'Condition' },
+    {
+      name: 'status',
+      head: 'Status / with',
+      value: ({ status, emp_name }) => about(status, emp_name ?? ''),
+      show: ({ status, emp_name }) => (emp_name ? html`${pill('Allocated', 'warn')} ${emp_name}` : pill(status, status === 'available' ? 'good' : 'off')),
+    },
+  ],
+}
