@@ -10,6 +10,7 @@ import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEmployee } from './employee-form.ts'
 import { boot, can } from './harlo.ts'
+import { offerChecklist } from './hire.ts'
 import { openEmployee, whenStaffChanges } from './profile.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -71,7 +72,12 @@ function cardsOf({ into }: At, search: HTMLInputElement) {
   }
 }
 
-const add = async () => void ((await editEmployee()) && (await screen.reload()))
+async function add() {
+  const id = await editEmployee()
+  if (!id) return
+  await screen.reload()
+  await offerChecklist(id)
+}
 
 /** What the list is filtered by: drawn anew, it still is. */
 let filter = ''

@@ -1,0 +1,101 @@
+// Whom the company looks for, who has applied, and how far each of them is.
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { circle } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type Board, type Candidate, stages, stars } from '../rules/hiring.ts'
+import { candidateChoices, jobChoices, openCandidate } from './candidate.ts'
+import { editEntity, entityList } from './entity-list.ts'
+import { boot } from './harlo.ts'
+import { type At, hrScreen } from './screen.ts'
+import './hiring.css'
+
+const board = async () => (await must('harloRecruitBoard'))!
+const jobOf = ({ jobs }: Board, { job_id }: Candidate) => jobs.find(({ id }) => Number(id) === Number(job_id))
+
+const card = (candidate: Candidate, now: Board) => {
+  const { id, cand_name, exp_years, rating } = candidate
+  const about = [jobOf(now, candidate)?.job_title ?? 'General', Number(exp_years) > 0 && `${Number(exp_years)} yrs`].filter(Boolean).join(' · ')
+  return html`<button type="button" class="sheet" data-candidate="${id}">${circle(cand_name)}<b title="${cand_name}">${cand_name}</b><span class="muted" title="${about}">${about}</span>${
+    Number(rating) > 0 && html`<span class="warn">${stars(rating)}</span>`
+  }</button>`
+}
+
+async function drawPipeline({ into, tools, view, isOver }: At) {
+  const now = await board()
+  if (isOver()) return
+  const job_id = now.jobs.some(({ id }) => String(id) === view.job) ? Number(view.job) : 0
+  tools.innerHTML =
+    html`<select class="form-select" id="job" aria-label="Job" data-no-search="true"><option value="">All jobs</option>${now.jobs.map(
+      ({ id, job_title }) => html`<option value="${id}"${Number(id) === job_id && html` selected`}>${job_title}</option>`,
+    )}</select><button type="button" class="btn btn-primary" id="add" data-kbd="new">Add candidate</button>`.text
+  const jobs = the<HTMLSelectElement>('#job', tools)
+  jobs.addEventListener('change', () => void screen.turn({ job: jobs.value }))
+  the('#add', tools).addEventListener(
+    'click',
+    async () => void ((await editEntity('candidate', {}, { first: { job_id, stage: 'applied' }, choices: jobChoices(now) })) && (await screen.reload())),
+  )
+  const candidates = now.candidates.filter(candidate => !job_id || Number(candidate.job_id) === job_id)
+  into.innerHTML = html`<div class="fills pipeline">${Object.entries(stages).map(([stage, [label]]) => {
+    const here = candidates.filter(candidate => candidate.stage === stage)
+    return html`<section aria-label="${label}"><h2>${label} <span class="muted">${here.length}</span></h2><div>${
+      here.length > 0 ? here.map(candidate => card(candidate, now)) : html`<p class="none">—</p>`
+    }</div></section>`
+  })}</div>`.text
+  the('.pipeline', into).addEventListener('click', async ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-candidate]')?.dataset.candidate
+    const candidate = now.candidates.find(candidate => String(candidate.id) === id)
+    if (candidate && (await openCandidate(candidate, now))) await screen.reload()
+  })
+}
+
+const department = (dept_id: number) => boot.departments.find(({ id }) => Number(id) === Number(dept_id))?.dept_name ?? ''
+
+function drawJobs({ into, tools }: At) {
+  into.innerHTML = '<div id="jobs" class="fills"></div>'
+  entityList('job', {
+    into: the('#jobs', into),
+    tools,
+    first: { status: 'open', openings: 1, posted_on: today(new Date()) },
+    async read() {
+      const { jobs, candidates } = await board()
+      return jobs.map(job => {
+        const his = candidates.filter(({ job_id }) => Number(job_id) === Number(job.id))
+        return { ...job, dept_name: department(job.dept_id), candidates: his.length, hired: his.filter(({ stage }) => stage === 'hired').length }
+      })
+    },
+    actions: [{ name: 'pipeline', label: 'Pipeline', act: ({ id }) => screen.turn({ tab: 'pipe', job: String(id) }) }],
+  })
+}
+
+async function drawInterviews({ into, tools, isOver }: At) {
+  const now = await board()
+  if (isOver()) return
+  into.innerHTML = '<div id="interviews" class="fills"></div>'
+  const listed = ({ interviews, candidates }: Board) =>
+    interviews.flatMap(interview => {
+      const candidate = candidates.find(({ id }) => Number(id) === Number(interview.cand_id))
+      return candidate ? { ...interview, cand_name: candidate.cand_name, phone: candidate.phone } : []
+    })
+  let first: Board | undefined = now
+  entityList('interview', {
+    into: the('#interviews', into),
+    tools,
+    adds: 'Schedule interview',
+    choices: candidateChoices(now),
+    async read() {
+      const shown = first ?? (await board())
+      first = undefined
+      return listed(shown)
+    },
+  })
+}
+
+const screen = hrScreen({
+  tabs: {
+    pipe: { label: 'Candidate pipeline', draw: drawPipeline },
+    jobs: { label: 'Job openings', draw: drawJobs },
+    ints: { label: 'Interviews', draw: drawInterviews },
+  },
+})
