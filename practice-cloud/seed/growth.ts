@@ -51,13 +51,30 @@ export async function seedGrowth(db: Database) {
   const [cycle] = cycles(now)
   const goal = (name: string, goal_title: string, kpi: string, target: string, more: object = {}) =>
     db.insert('harlo_goal', { emp_id: id(name), cycle, goal_title, kpi, target, weight: 50, status: 'active', due_date: addDays(now, 60), ...more })
-  await goal('Deepika Poojary', 'Know every price on the shop floor', 'Prices asked for at the counter', 'Under 5 a day', { achieved: '8 a day', self_rating: 3.5 })
+  await goal('Deepika Poojary', 'Know every price on the shop floor', 'Prices asked for at the counter', 'Under 5 a day', {
+    achieved: '8 a day',
+    self_rating: 3.5,
+  })
   await goal('Deepika Poojary', 'Keep the festival shelf filled', 'Empty places at noon', 'None', { status: 'achieved', self_rating: 4, mgr_rating: 4.5 })
   await goal('Basavaraj Chikkanagoudar', 'Train two team leads', 'Leads who open the shop alone', '2', { achieved: '1' })
   await goal('Mohammed Ashraf', 'Count the godown every month', 'Difference to the books', 'Below 0.5 %', { mgr_rating: 3 })
   const review = (name: string, scores: object) =>
-    db.insert('harlo_review', { emp_id: id(name), cycle, review_date: addDays(now, -20), reviewer: 'Vikram Shetty', recommendation: 'none', status: 'submitted', ...scores })
-  await review('Basavaraj Chikkanagoudar', { self_score: 4, mgr_score: 4.6, strengths: 'The floor runs without him', recommendation: 'increment', status: 'closed' })
+    db.insert('harlo_review', {
+      emp_id: id(name),
+      cycle,
+      review_date: addDays(now, -20),
+      reviewer: 'Vikram Shetty',
+      recommendation: 'none',
+      status: 'submitted',
+      ...scores,
+    })
+  await review('Basavaraj Chikkanagoudar', {
+    self_score: 4,
+    mgr_score: 4.6,
+    strengths: 'The floor runs without him',
+    recommendation: 'increment',
+    status: 'closed',
+  })
   await review('Deepika Poojary', { self_score: 3.8 })
 
   const raise = (name: string, by: number, eff_date: string, more: object = {}) => {

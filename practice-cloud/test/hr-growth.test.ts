@@ -61,7 +61,9 @@ test('goals are written by managers for their people, and updated by whose they 
   const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
   const goal = { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }
   const made = await save('goal', { ...goal, emp_id: deepika }, manager)
-  expect(await ask('harloSave_desk', { entity: 'goal', row: { ...goal, emp_id: vikram } }, manager)).toMatchObject({ message: 'You are not allowed to do this' })
+  expect(await ask('harloSave_desk', { entity: 'goal', row: { ...goal, emp_id: vikram } }, manager)).toMatchObject({
+    message: 'You are not allowed to do this',
+  })
   await must('harloGoalSelfUpdate_desk', { id: made, achieved: 'Twice', self_rating: 4.5 }, employee)
   expect((await ask('harloGoalSelfUpdate_desk', { id: made, achieved: '', self_rating: 0 }, manager)).success).toBe(false)
   const goals = (await must('harloList_desk', { entity: 'goal' }, employee)).data

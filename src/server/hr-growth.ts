@@ -90,7 +90,7 @@ changes.increment = {
     if (!(Number(is.new_ctc) > 0)) throw new Refusal('New annual CTC is required')
     if (!Number(is.old_ctc)) return { old_ctc: Number((await profileOf(db, is.emp_id))?.ctc_annual) || 0 }
   },
-  async then({ was }, { db }) {
+  async after({ was }, { db }) {
     if (was && Number(was.counts) === 1) await takeBack(db, was as Kept)
     await dueIncrements(db)
   },

@@ -36,7 +36,8 @@ export async function startOnboarding(db: Database, emp_id: number) {
 }
 
 changes.onboard_task = {
-  keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaClock(new Date()).slice(0, 19).replace('T', ' ') : '' } : {}),
+  keeps: ({ is, was }) =>
+    is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaClock(new Date()).slice(0, 19).replace('T', ' ') : '' } : {},
 }
 
 /** What is open, and who is on his way: the dashboard's figures. */
@@ -56,11 +57,7 @@ export const hrHiring: Subsystem = {
 
   answers: harlo({
     async harloRecruitBoard(_request, { db }) {
-      const [jobs, candidates, interviews] = await Promise.all([
-        listOf<Job>(db, 'job'),
-        listOf<Candidate>(db, 'candidate'),
-        listOf<Interview>(db, 'interview'),
-      ])
+      const [jobs, candidates, interviews] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate'), listOf<Interview>(db, 'interview')])
       return done({ jobs, candidates, interviews })
     },
     async harloCandidateResume({ id, file_b64, file_ext }, { db }) {

@@ -37,7 +37,7 @@ export const listOf = <R = Request>(db: Database, name: EntityName) =>
 /** What else happens when a row of a list changes. What `keeps` answers is stored along with it; without `is` the row is being deleted. */
 interface Change {
   keeps?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<object | void> | object | void
-  then?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<unknown>
+  after?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<unknown>
 }
 /** By list; whoever looks after one adds what it needs. */
 export const changes: Partial<Record<EntityName, Change>> = {}
@@ -131,7 +131,7 @@ export const hrLists: Subsystem = {
       Object.assign(row, await change?.keeps?.({ is: { ...was, ...row }, was }, at), alike && !id && { sent_as: String(sent_as) })
       if (id) await db.update(table, { id }, row)
       const saved = id || (await db.insert(table, row))
-      await change?.then?.({ is: { ...was, ...row, id: saved }, was }, at)
+      await change?.after?.({ is: { ...was, ...row, id: saved }, was }, at)
       if (!id && table === 'emp_type_mas') await db.update(table, { id: saved }, { type_code: `type${saved}` })
       return done({ id: saved }, { message: `${word} saved` })
     },
@@ -146,7 +146,7 @@ export const hrLists: Subsystem = {
       const change = changes[name as EntityName]
       await change?.keeps?.({ is: undefined, was: row }, at)
       await db.update(entity.table, { id: row.id }, { del_flag: 1 })
-      await change?.then?.({ is: undefined, was: row }, at)
+      await change?.after?.({ is: undefined, was: row }, at)
       return done()
     },
   }),

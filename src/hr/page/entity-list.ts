@@ -25,7 +25,11 @@ interface Editing<R> {
 }
 
 /** Opens the form of one, or of a new one. Answers whether something was saved or deleted; then the boot record is up to date. */
-export async function editEntity<Name extends EntityName>(name: Name, row?: Partial<RowOf<Name>>, { first, sent, checks, choices = {} }: Editing<RowOf<Name>> = {}) {
+export async function editEntity<Name extends EntityName>(
+  name: Name,
+  row?: Partial<RowOf<Name>>,
+  { first, sent, checks, choices = {} }: Editing<RowOf<Name>> = {},
+) {
   const { word, icon, fields } = entityOf(name)
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...first, ...row } as Partial<Row>
@@ -88,7 +92,11 @@ export function entityList<Name extends EntityName>(name: Name, { into, tools, r
     else list.show(boot[held!] as unknown as Row[])
   }
   if (mayEdit) {
-    const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-primary', textContent: adds ?? `New ${word.toLowerCase()}` })
+    const button = Object.assign(document.createElement('button'), {
+      type: 'button',
+      className: 'btn btn-primary',
+      textContent: adds ?? `New ${word.toLowerCase()}`,
+    })
     button.dataset.kbd = 'new'
     button.addEventListener('click', () => void edit())
     tools.append(button)

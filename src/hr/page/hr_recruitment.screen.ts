@@ -26,10 +26,9 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
   const now = await board()
   if (isOver()) return
   const job_id = now.jobs.some(({ id }) => String(id) === view.job) ? Number(view.job) : 0
-  tools.innerHTML =
-    html`<select class="form-select" id="job" aria-label="Job" data-no-search="true"><option value="">All jobs</option>${now.jobs.map(
-      ({ id, job_title }) => html`<option value="${id}"${Number(id) === job_id && html` selected`}>${job_title}</option>`,
-    )}</select><button type="button" class="btn btn-primary" id="add" data-kbd="new">Add candidate</button>`.text
+  tools.innerHTML = html`<select class="form-select" id="job" aria-label="Job" data-no-search="true"><option value="">All jobs</option>${now.jobs.map(
+    ({ id, job_title }) => html`<option value="${id}"${Number(id) === job_id && html` selected`}>${job_title}</option>`,
+  )}</select><button type="button" class="btn btn-primary" id="add" data-kbd="new">Add candidate</button>`.text
   const jobs = the<HTMLSelectElement>('#job', tools)
   jobs.addEventListener('change', () => void screen.turn({ job: jobs.value }))
   the('#add', tools).addEventListener(

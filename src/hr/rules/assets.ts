@@ -62,7 +62,14 @@ export const asset: Entity<Asset> = {
     { name: 'purchase_date', label: 'Purchase date', kind: 'date', wide: 4 },
     { name: 'asset_value', label: 'Value (₹)', kind: 'amount', start: 0, blank: true, wide: 4 },
     { name: 'cond', label: 'Condition', kind: 'choice', options: options(conditions), keeps: true, wide: 4 },
-    { name: 'status', label: 'Status', kind: 'choice', options: options({ available: 'Available', repair: 'In repair', retired: 'Retired' }), keeps: true, wide: 4 },
+    {
+      name: 'status',
+      label: 'Status',
+      kind: 'choice',
+      options: options({ available: 'Available', repair: 'In repair', retired: 'Retired' }),
+      keeps: true,
+      wide: 4,
+    },
     { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
   ],
   columns: () => [

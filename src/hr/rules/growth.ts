@@ -143,8 +143,7 @@ const review: Entity<Review> = {
     {
       name: 'recommendation',
       head: 'Recommendation',
-      show: ({ recommendation }) =>
-        recommendation && recommendation !== 'none' ? toned(recommendations, { pip: 'bad' }, recommendation, 'good') : '—',
+      show: ({ recommendation }) => (recommendation && recommendation !== 'none' ? toned(recommendations, { pip: 'bad' }, recommendation, 'good') : '—'),
     },
     { name: 'status', head: 'Status', show: ({ status }) => toned(reviewStates, { closed: 'good', submitted: 'info' }, status, 'off') },
   ],

@@ -1,0 +1,47 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { change, cycles, verdict } from '../rules/growth.ts'
+
+const owner = 1
+const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
+const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`)
+
+test('hiring goes on where it stopped: the employee is saved once, and the candidate marked afterwards', async () => {
+  const { page, cloud } = await open('hr_recruitment', owner)
+  const hire = async () => {
+    await (await page.waitForSelector('[data-candidate] ::-p-text(Veena Lobo)'))!.click()
+    await page.waitForSelector('.candidate.show [data-does=hire]')
+    await page.click('.candidate [data-does=hire]')
+  }
+  await hire()
+  await page.waitForSelector('.record-popup [name=emp_name]:focus')
+  expect(
+    await page.$$eval('.record-popup :is([name=emp_name], [name=phone], [name=ctc_annual])', boxes => boxes.map(box => (box as HTMLInputElement).value)),
+  ).toEqual(['Veena Lobo', '9741200464', '252000'])
+  cloud.misbehave('harloCandidateHired_desk', 'drop', 1)
+  await press(page, 'Control+Enter')
+  await page.waitForSelector('.swal2-popup ::-p-text(Not marked as hired)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.waitForSelector('.candidate', { hidden: true })
+  await hire()
+  await page.waitForSelector('.swal2-popup ::-p-text(Already an employee)')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => location.pathname === '/hr_onboarding')
+  await says(page, '0 of 4 done')
+  const db = cloud.books('NIVRA2')
+  const [candidate] = await db.query("SELECT c.stage, e.emp_name FROM harlo_candidate c JOIN emp_mas e ON e.id = c.emp_id WHERE c.cand_name = 'Veena Lobo'")
+  expect(candidate).toEqual({ stage: 'hired', emp_name: 'Veena Lobo' })
+  await page.click('[data-task]')
+  await says(page, '1 of 4 done')
+})
+
+test('a cycle is one of the financial year, a score the manager’s, a change one of what was earned', () => {
+  expect(cycles('2027-03-31')).toEqual(['FY2026-27', 'FY2025-26', 'Q1-2026', 'Q2-2026', 'Q3-2026', 'Q4-2026', 'H1-2026', 'H2-2026'])
+  expect(cycles('2027-04-01')[0]).toBe('FY2027-28')
+  expect(verdict({ self_score: 4.6, mgr_score: 3.4 })).toEqual({ final_score: 3.4, rating_band: 'Meets expectations' })
+  expect(verdict({ self_score: 4.6, mgr_score: 0 })).toEqual({ final_score: 4.6, rating_band: 'Outstanding' })
+  expect([change({ old_ctc: 300_000, new_ctc: 336_000 }), change({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
+})
