@@ -31,6 +31,7 @@ import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { feesOfASchool } from './school.ts'
 import { closeShop, throughTheShopServer } from './shop.ts'
+import { soundToTheService } from './sound.ts'
 import { stockAndLabels } from './stock.ts'
 import { closeTables, tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
@@ -154,6 +155,7 @@ const rows: Row[] = [
   ...throughTheShopServer,
   ...onOwnDatabase(large),
   ...billsByVoice(large, trial),
+  soundToTheService(trial),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

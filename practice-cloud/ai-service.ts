@@ -41,6 +41,7 @@ export async function aiService(key = 'sk-test-key') {
   /** The next sentence is answered after the one that follows it. */
   let isLate = false
   let following: (() => void) | undefined
+  let arrived: (() => void) | undefined
 
   async function written() {
     const text = texts.shift() ?? ''
@@ -144,6 +145,7 @@ export async function aiService(key = 'sk-test-key') {
       if (type !== 'input_audio_buffer.append') return refuse(`Invalid value: '${type}'.`)
       const bytes = Buffer.from(audio, 'base64')
       if (!turns || bytes.length % 2 === 1) return refuse("Invalid 'audio'. Expected base64-encoded audio bytes (mono PCM16 at 24kHz).")
+      arrived?.()
       const samples = new Int16Array(new Uint8Array(bytes).buffer)
       for (let from = 0; from < samples.length; from += 480) hear(samples.subarray(from, from + 480))
     })
@@ -166,6 +168,8 @@ export async function aiService(key = 'sk-test-key') {
     goesWrong: (...next: AiFault[]) => void faults.push(...next),
     countsNothing: () => (usage = undefined),
     answersLate: () => (isLate = true),
+    /** Ends as the next sound arrives. */
+    nextSound: () => new Promise<void>(done => (arrived = done)),
     /** How many live lines are open. */
     open: () => lines.size,
     cut,

@@ -1,0 +1,47 @@
+// How soon the AI service hears what is said.
+import { aiService } from '../practice-cloud/ai-service.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+type Asking = Window & { ask(name: string, args?: object): Promise<unknown> }
+/** Of 16 bits, 24,000 a second. */
+const tenthOfASecond = 4800
+
+export function soundToTheService({ page, origin }: Trial): Row {
+  let service: Awaited<ReturnType<typeof aiService>> | undefined
+  async function listen() {
+    service = await aiService()
+    Object.assign(process.env, { NIVRA_AI: service.base, OPENAI_API_KEY: service.key })
+  }
+  async function openPage() {
+    if (!service) await listen()
+    if (page.url().endsWith('/asking')) return
+    await page.goto(`${origin}/asking`)
+    await page.evaluate(() => (window as unknown as Asking).ask('rtStart', { prompt: '' }))
+  }
+  return {
+    what: '100 ms of sound until the service has it',
+    async go() {
+      await openPage()
+      const has = service!.nextSound().then(() => performance.timeOrigin + performance.now())
+      const from = await page.evaluate(length => {
+        void (window as unknown as Asking).ask('rtAudio', { bytes: new Uint8Array(length) })
+        return performance.timeOrigin + performance.now()
+      }, tenthOfASecond)
+      return (await has) - from
+    },
+    against: {
+      what: 'a bare request to the host',
+      async go() {
+        await openPage()
+        return page.evaluate(async () => {
+          const from = performance.now()
+          await (window as unknown as Asking).ask('getLocalUser')
+          return performance.now() - from
+        })
+      },
+    },
+    limit: 3,
+    goes: 30,
+  }
+}
