@@ -105,7 +105,7 @@ async function drawDay({ into, tools, view }: At) {
     search: the<HTMLInputElement>('.list-search', into),
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
-    grows: 20,
+    grows: 13, // what a window shows
     ownCreated: true,
     columns: can('mgr') ? [tick, ...dayColumns] : dayColumns,
     empty: 'No active employees',
@@ -194,7 +194,7 @@ async function drawMonth({ into, tools, view }: At) {
     search: the<HTMLInputElement>('.list-search', into),
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
-    grows: 20,
+    grows: 13,
     ownCreated: true,
     columns: [
       { name: 'emp_name', head: 'Employee', wide: true, second: ({ emp_code, dept_name }) => emp_code || dept_name },
