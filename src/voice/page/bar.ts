@@ -6,7 +6,7 @@ import { keptRecord } from './kept.ts'
 import { voice } from './state.ts'
 import './bar.css'
 
-export type Tone = 'busy' | 'error' | 'paused' | 'speaking' | 'listening'
+type Tone = 'busy' | 'error' | 'paused' | 'speaking' | 'listening'
 type LogKind = 'ok' | 'err' | 'chat'
 const signs: Record<LogKind, string> = { ok: '✔ ', err: '⚠ ', chat: '💬 ' }
 const mostLines = 5

@@ -5,7 +5,7 @@ import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
 import { bar } from './bar.ts'
 import { desk } from './desk.ts'
-import { addItem, changeLines, type GoOn, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
+import { addItem, changeLines, type GoOn, isLocked, locked, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
 import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
@@ -16,7 +16,7 @@ import { wordsOf } from './until-asked.ts'
 /** Why it can't be done now. */
 type Need = () => string | false
 
-const open: Need = () => desk().bill.cell('qty') === 'locked' && 'This bill is locked for editing'
+const open: Need = () => isLocked() && locked
 const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
 const closed: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — finish or close it first'
 const lines =

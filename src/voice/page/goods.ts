@@ -23,10 +23,15 @@ export interface Spoken extends VoiceCommand {
   line?: BillingItem
 }
 
+export const locked = 'This bill is locked for editing'
+/** It may be saved by now: a question is answered later than it was asked. */
+export const isLocked = () => desk().bill.cell('qty') === 'locked'
+
 // ---- who buys
 
-export async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
+async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
   const { bill, before, keep } = desk()
+  if (isLocked()) return fail(locked)
   const was = before()
   const picked = bill.setParty(party)
   const first = await untilAsked(picked)
@@ -123,7 +128,7 @@ function setCell(
 ) {
   const cell = desk().bill.cell(field)
   if (placeOf(line) < 0) return fail(`${nameOf(line)} is not on the bill any more`)
-  if (cell === 'locked') return fail('This bill is locked for editing')
+  if (cell === 'locked') return fail(locked)
   if (cell === 'missing') return fail(`${nameOf(line)} can't be changed on this row`)
   edit()
   touched(line)
@@ -209,6 +214,7 @@ export function removeLines(command: Spoken) {
   const lines = isAll ? [...now.bill.now.lines] : linesOf(command)
   if (lines.length === 0) return fail('That line is not on the bill any more')
   function remove() {
+    if (isLocked()) return fail(locked)
     now.keep(now.before())
     for (const line of lines) if (placeOf(line, now) >= 0) now.bill.removeLine(placeOf(line, now))
     now.last = now.bill.now.lines.at(-1)
@@ -220,7 +226,7 @@ export function removeLines(command: Spoken) {
 export async function undo() {
   const { bill, payment, takeBack } = desk()
   if (payment.onShow()) return fail('Close the payment popup first to undo items')
-  if (bill.cell('qty') === 'locked') return fail('This bill is locked for editing')
+  if (isLocked()) return fail(locked)
   const before = takeBack()
   if (!before) return fail('Nothing to undo')
   const { party, lines } = before

@@ -20,7 +20,7 @@ import { enqueue } from './queue.ts'
 import { fail, ok, say } from './say.ts'
 import { renewIdle, voice } from './state.ts'
 
-export type Parse = (asked: ParseAsked) => Promise<ParseAnswer>
+type Parse = (asked: ParseAsked) => Promise<ParseAnswer>
 
 /** A number alone belongs to the line that was just added. */
 const justAddedMs = 15_000

@@ -1,5 +1,6 @@
 // From the lines to a saved bill: generated, paid and saved as the page does it. Each action is awaited; where the page objects or asks, the rest of the
 // sentence and a payment that was noted go on when the user has answered.
+import { the } from '../../toolkit/page/dom.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { PayMode, VoiceCommand } from '../rules/command.ts'
@@ -25,12 +26,20 @@ const saving: Record<SaveKind, { button: string; asks: string; says: string }> =
   eway: { button: 'saveEwayInvoiceBtn', asks: 'Generate, save and make E-Way bill for', says: 'Saving & generating E-Way…' },
 }
 
+const popupIsOpen = 'Payment popup is open — say cash / bank / credit, then "save"'
+const notReady = 'Generate Invoice is not ready — check the bill'
+const generateButton = () => the<HTMLButtonElement>('#generateInvoiceBtn')
+
 /** `goOn` once the payment popup is open. */
 async function generate(goOn: () => unknown, after?: SaveKind) {
   const now = desk()
-  const { bill, toPay } = now
-  const button = document.querySelector<HTMLButtonElement>('#generateInvoiceBtn')
-  if (!button || button.disabled || button.hidden) return fail('Generate Invoice is not ready — check the bill')
+  const { bill, payment, toPay } = now
+  if (payment.onShow()) {
+    ok(popupIsOpen) // the user has pressed the button meanwhile
+    return goOn()
+  }
+  if (!bill.now.party) return fail('Select a customer first')
+  if (generateButton().disabled) return fail(notReady)
   now.isTouched = true
   const saved = bill.generate()
   // Some bills are settled in another way: then none opens.
@@ -57,10 +66,9 @@ async function generate(goOn: () => unknown, after?: SaveKind) {
   return halt
 }
 
-const popupIsOpen = 'Payment popup is open — say cash / bank / credit, then "save"'
-
 export function askGenerate(rest: VoiceCommand[], goOn: GoOn) {
   if (desk().payment.onShow()) return ok(popupIsOpen)
+  if (generateButton().hidden) return fail(notReady) // a challan is open, for one
   return questions.confirm(`Generate invoice for ₹${total()}?`, () => generate(() => goOn(rest)))
 }
 
@@ -143,6 +151,7 @@ export async function saveBill({ action }: VoiceCommand) {
   }
   if (isOpen('customerQuickModal') || isOpen('productQuickModal')) return fail('Saving this form by voice is not available here')
   if (bill.now.lines.length === 0) return fail('Add some items first')
+  if (generateButton().hidden) return fail(notReady)
   return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(() => {}, kind))
 }
 

@@ -16,7 +16,7 @@ const textKeys = [
   ...(['serial', 'payment_mode', 'bank_name', 'phone', 'gstin', 'email', 'address', 'city', 'pincode', 'hsn'] as const),
   ...(['target', 'key', 'date', 'text', 'lang', 'reply_en', 'field'] as const),
 ] as const
-export const argKeys = [...wholeKeys, ...yesNoKeys, ...numberKeys, ...textKeys] as const
+const argKeys = [...wholeKeys, ...yesNoKeys, ...numberKeys, ...textKeys] as const
 
 export type PayMode = 'cash' | 'bank' | 'credit'
 export const payModes: readonly string[] = ['cash', 'bank', 'credit'] satisfies PayMode[]

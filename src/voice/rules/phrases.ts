@@ -45,11 +45,10 @@ const answers = {
   no: listed('cancel, close, no thanks'),
 }
 export function answerIn(said: string) {
-  const words = bare(isLatin(said) ? said : translit(said))
-  const [own] = [bare(said)]
-  if (answers.other.has(words)) return 'other'
-  if (answers.yes.has(words) || isYes(words) || isYes(own)) return 'yes'
-  if (answers.no.has(words) || isNo(words) || isNo(own)) return 'no'
+  const forms = [bare(said), bare(isLatin(said) ? said : translit(said))]
+  if (forms.some(words => answers.other.has(words))) return 'other'
+  if (forms.some(words => answers.yes.has(words) || isYes(words))) return 'yes'
+  if (forms.some(words => answers.no.has(words) || isNo(words))) return 'no'
 }
 
 /** What speech recognition writes when it hears only the room. */

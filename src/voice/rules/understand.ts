@@ -37,7 +37,7 @@ type Stage = (said: string, known: Asked) => VoiceCommand[] | undefined | Promis
 /** What the page understands by itself. */
 const stages: Stage[] = [quick, byOption, inEnglish, inIndian]
 
-export type Understood =
+type Understood =
   | {
       commands: VoiceCommand[]
       /** Nobody else was asked. */
