@@ -28,6 +28,7 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   expect(await till.text('tr:nth-child(2) [data-field=prod_price]')).toBe('28.80')
   await say('clear all')
   expect(await question()).toContain('❓ Remove 4 items?')
+  expect((await till.aloud()).slice(-2)).toEqual([expect.stringContaining('Say the number.'), 'Remove 4 items?']) // and no results
   await say('remove toor dal') // drops the question
   expect(await till.onBill()).toEqual([
     ['Tata Salt 1 kg', '3'],

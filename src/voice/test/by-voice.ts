@@ -9,6 +9,7 @@ interface Ear {
   asked: ParseAsked[]
   answers: Record<string, VoiceCommand[]>
   reports: object[]
+  aloud: string[]
 }
 declare const window: Ear
 
@@ -39,6 +40,7 @@ export async function openByVoice(given: Parameters<typeof openTill>[1] = {}) {
       ),
     asked: () => page.evaluate(() => window.asked.map(({ text }) => text)),
     answers: (text: string, ...commands: VoiceCommand[]) => page.evaluate((text, commands) => void (window.answers[text] = commands), text, commands),
+    aloud: () => page.evaluate(() => window.aloud.splice(0)),
     reports: () => page.evaluate(() => window.reports),
   }
 }

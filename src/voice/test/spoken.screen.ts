@@ -10,7 +10,10 @@ let page: FromEar
 const asked: ParseAsked[] = []
 const answers: Record<string, VoiceCommand[]> = {}
 const reports: object[] = []
-publish({ hear: (text: string) => page.heard(text), asked, answers, reports })
+/** Nothing speaks here: what was to be said. */
+const aloud: string[] = []
+speechSynthesis.speak = ({ text }) => void aloud.push(text)
+publish({ hear: (text: string) => page.heard(text), asked, answers, reports, aloud })
 
 offerVoice(async () => ({
   async open(from, _end) {
