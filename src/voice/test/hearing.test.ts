@@ -3,7 +3,7 @@ import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
 
 /** Speech is a tone: what it says stands in the service's script. */
-declare const window: { speak(): Promise<void> }
+declare const window: { speak(): Promise<void>; microphones: MediaStreamTrack[] }
 function tones() {
   const sound = new AudioContext()
   const microphone = sound.createMediaStreamDestination()
@@ -11,7 +11,13 @@ function tones() {
   const tone = new OscillatorNode(sound, { frequency: 300 })
   tone.connect(voice).connect(microphone)
   tone.start()
-  navigator.mediaDevices.getUserMedia = async () => microphone.stream.clone()
+  window.microphones = []
+  navigator.mediaDevices.getUserMedia = async () => {
+    await new Promise(done => setTimeout(done, 100)) // the user is asked
+    const stream = microphone.stream.clone()
+    window.microphones.push(...stream.getTracks())
+    return stream
+  }
   window.speak = async () => {
     voice.gain.value = 0.5
     await new Promise(done => setTimeout(done, 300))
@@ -78,12 +84,21 @@ test('what is said stands on the bill, in the order in which it was said; a line
 })
 
 test('without a key or a microphone the bar says what is missing, and nothing stays open', async () => {
-  const { page, shows, logs, service } = await openHearing()
+  const { page, start, shows, logs, service } = await openHearing()
   vi.stubEnv('OPENAI_API_KEY', '')
   await page.click('#voiceBillingBtn')
   await shows('#vbStatus', 'Not set up yet')
   await logs('add OPENAI_API_KEY to the .env file')
+  await page.click('#vbPauseBtn')
+  await page.click('#vbCloseBtn')
+  const states = () => page.evaluate(() => window.microphones.map(({ readyState }) => readyState))
+  await vi.waitFor(async () => expect(await states()).toEqual(['ended', 'ended']))
+
   vi.stubEnv('OPENAI_API_KEY', service.key)
+  await start('Live')
+  await page.evaluate(() => window.microphones.at(-1)!.dispatchEvent(new Event('ended'))) // unplugged
+  await logs('No microphone found — connect one and try again')
+  await vi.waitFor(() => expect(service.open()).toBe(0))
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       throw new DOMException('', 'NotAllowedError')
@@ -92,5 +107,5 @@ test('without a key or a microphone the bar says what is missing, and nothing st
   await page.click('#vbPauseBtn')
   await shows('#vbStatus', 'Microphone blocked')
   await shows('#vbAsk', 'Open Microphone Settings')
-  expect(service.log).toEqual([])
+  expect(service.log).toHaveLength(1)
 })
