@@ -3,10 +3,12 @@ import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import type { Dashboard } from '../hr/rules/dashboard.ts'
 import type { Who } from '../hr/rules/rights.ts'
+import { holds } from '../hr/rules/roles.ts'
 import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { attendanceNow, myDay } from './hr-attendance.ts'
+import { hiringNow } from './hr-hiring.ts'
 import { staffOf } from './hr-people.ts'
 import { waitingFor } from './hr-requests.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
@@ -96,6 +98,7 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     anniversaries: soon('doj').filter(({ years }) => years > 0),
     holidays,
     advances_outstanding: 0,
+    ...(holds(who.role, 'hr') && { recruit: await hiringNow(db) }),
     late_today,
     expiring_docs: due.flatMap(({ emp_id, ...paper }) => (nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
     probation_due: profiles

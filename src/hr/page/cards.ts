@@ -48,6 +48,10 @@ export const rows = (list: readonly Row[], empty: string) =>
           html`<tr><td>${name}${second && html`<span class="second">${second}</span>`}</td><td class="amount ${look}">${figure}${under && html`<span class="second">${under}</span>`}</td></tr>`,
       )}</tbody></table>`
 
+/** What stands in a line of large figures. */
+export const figuresOf = (list: readonly (readonly [caption: string, figure: string | number])[]) =>
+  html`${list.map(([caption, figure]) => html`<div>${caption}<b>${figure}</b></div>`)}`
+
 /** Lines of a name and its figure. */
 export const lines = (list: readonly (readonly [name: string | Markup, figure: string | number | Markup])[]) =>
   html`<dl class="lines">${list.map(([name, figure]) => html`<dt>${name}</dt><dd>${figure}</dd>`)}</dl>`

@@ -63,11 +63,16 @@ interface Options<Name extends EntityName>
   read?: () => Promise<readonly RowOf<Name>[]>
   /** What the button for a new one says; "New department" when left out. */
   adds?: string
+  /** Rows that open their form; all of them when left out. */
+  mayOpen?: (row: RowOf<Name>) => boolean
   /** Something was saved or deleted. */
   changed?: () => unknown
 }
 
-export function entityList<Name extends EntityName>(name: Name, { into, tools, read, changed, first, sent, choices, adds, ...options }: Options<Name>) {
+export function entityList<Name extends EntityName>(
+  name: Name,
+  { into, tools, read, changed, first, sent, choices, adds, mayOpen = () => true, ...options }: Options<Name>,
+) {
   const { word, columns, list: held, edits = 'hr' } = entityOf(name)
   const mayEdit = can(edits) && can('write')
   const edit = async (row?: RowOf<Name>) => {
@@ -84,7 +89,7 @@ export function entityList<Name extends EntityName>(name: Name, { into, tools, r
     number: false,
     empty: options.empty ?? entityOf(name).empty ?? `No ${word.toLowerCase()}s yet`,
     opens: 'Edit',
-    open: mayEdit ? row => edit(row as RowOf<Name>) : undefined,
+    open: mayEdit ? row => mayOpen(row as RowOf<Name>) && edit(row as RowOf<Name>) : undefined,
   })
   async function show() {
     list.setColumns(columns(boot)) // they name and count what the boot record holds

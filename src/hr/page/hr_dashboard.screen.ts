@@ -8,7 +8,7 @@ import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard
 import { holidayType } from '../rules/entities.ts'
 import { type LeaveRequest, requests } from '../rules/requests.ts'
 import { dayText } from '../rules/words.ts'
-import { addressOf, barChart, card, columnChart, rows, type Way } from './cards.ts'
+import { addressOf, barChart, card, columnChart, lines, rows, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
 import { can } from './harlo.ts'
 import { bindClock, myDayCard } from './my-day.ts'
@@ -79,6 +79,20 @@ const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashb
   return card({ title: 'Pending leave approvals', link: { text: 'View all', to: 'hr_approvals' }, body })
 }
 
+const hiring = ({ recruit, kpi }: Dashboard) =>
+  recruit &&
+  card({
+    title: 'Hiring',
+    link: { text: 'Open', to: 'hr_recruitment' },
+    body: lines([
+      ['Open jobs', recruit.open_jobs],
+      ['Positions', recruit.openings],
+      ['In pipeline', recruit.pipeline],
+      ['Joined this month', kpi.joiners_month],
+      ['Serving notice', kpi.on_notice],
+    ]),
+  })
+
 async function draw({ into, isOver }: At) {
   const day = (await readFirst('harloDashboard'))!
   if (isOver()) return
@@ -90,7 +104,7 @@ async function draw({ into, isOver }: At) {
     ...{ name: hol_name, second: holidayType(hol_type).label, figure: dayText(hol_date), under: weekdays[weekday(hol_date)] },
   }))
   into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
-    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}</div>
+    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${hiring(day)}</div>
     <div>${card({ title: 'Needs attention', body: rows(needsAttention(day), 'All clear 👍') })}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
     <div>${day.trend.length > 0 && trend(day.trend)}

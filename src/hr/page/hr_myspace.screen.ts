@@ -12,6 +12,7 @@ import { openFile, uploadDocument } from './files.ts'
 import { boot } from './harlo.ts'
 import { leaveForm } from './leave-form.ts'
 import { bindClock, myDayCard } from './my-day.ts'
+import { assetsOf } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
 import { openEmployee } from './profile.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -91,6 +92,11 @@ async function drawDocuments({ into, tools, isOver }: At, me: number) {
   }).show(documents)
 }
 
+async function drawAssets({ into, isOver }: At) {
+  const assets = await must('harloAssetAllocList', { mine: 1 })
+  if (!isOver()) assetsOf(into, assets, { still: 'With me', empty: 'No company assets issued to you' })
+}
+
 function drawProfile({ into }: At, me: number) {
   into.innerHTML =
     html`<section class="sheet"><div class="inner"><button type="button" class="btn btn-primary">Open my full profile</button> <span class="muted">To change your details, contact HR.</span></div></section>`.text
@@ -102,6 +108,7 @@ const screen = hrScreen({
     home: { label: 'Overview', draw: own(drawHome) },
     att: { label: 'My attendance', draw: own(drawMonth) },
     docs: { label: 'Documents & letters', draw: own(drawDocuments) },
+    assets: { label: 'My assets', draw: own(drawAssets) },
     profile: { label: 'My profile', draw: own(drawProfile) },
   },
 })

@@ -17,6 +17,7 @@ import { editEmployee } from './employee-form.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
 import { createLogin } from './login-form.ts'
+import { assetsOf, incrementsOf } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
 import './profile.css'
 
@@ -83,7 +84,7 @@ const overview: Draw = (into, { id, value }) => {
 }
 
 const per: Record<string, string> = { daily: 'day', hourly: 'hour' }
-const pay: Draw = (into, { value }) => {
+const pay: Draw = (into, { id, known, value, again }) => {
   const rate = Number(value('wage_rate')) || 0
   into.innerHTML = html`<div class="columns-2">${pairs('Pay & statutory', [
     ['Annual CTC', whole(value('ctc_annual'))],
@@ -95,7 +96,8 @@ const pay: Draw = (into, { value }) => {
     ['UAN', value('uan_no')],
     ['PF no.', value('pf_no')],
     ['ESI no.', value('esi_no')],
-  ])}</div>`.text
+  ])}<div class="increments"></div></div>`.text
+  incrementsOf(the('.increments', into), id, known.increments, again)
 }
 
 const day = <R>(name: keyof R & string, head: string): Column<R> => ({ name, head, kind: 'date', show: row => dayText(String(row[name] ?? '')) || '—' })
@@ -199,6 +201,7 @@ export const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'attendance', label: 'Attendance', draw: attendance },
   { name: 'leave', label: 'Leave', draw: leave },
   { name: 'documents', label: 'Documents', draw: documents },
+  { name: 'assets', label: 'Assets', draw: (into, { known }) => assetsOf(into, known.assets, { still: 'With employee', empty: 'No assets issued' }) },
   { name: 'advances', label: 'Advances', draw: advances },
 ]
 

@@ -87,8 +87,8 @@ export const asset: Entity<Asset> = {
     {
       name: 'status',
       head: 'Status / with',
-      value: ({ status, emp_name }) => about(status, emp_name ?? ''),
-      show: ({ status, emp_name }) => (emp_name ? html`${pill('Allocated', 'warn')} ${emp_name}` : pill(status, status === 'available' ? 'good' : 'off')),
+      show: ({ status }) => (status === 'allocated' ? pill('Allocated', 'warn') : pill(status, status === 'available' ? 'good' : 'off')),
+      second: ({ emp_name }) => emp_name,
     },
   ],
 }

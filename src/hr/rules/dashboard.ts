@@ -29,6 +29,7 @@ export interface Dashboard {
   holidays: { hol_name: string; hol_type: string; hol_date: string }[]
   payroll?: Record<'current' | 'previous', { ym: string; gross: number; net: number; balance: number }>
   advances_outstanding: number
+  recruit?: Record<'open_jobs' | 'openings' | 'pipeline', number>
   late_today: { emp_name: string; clock_in: string; late_min: number }[]
   expiring_docs: { emp_name: string; doc_name: string; expiry_date: string }[]
   probation_due: { emp_name: string; date: string }[]

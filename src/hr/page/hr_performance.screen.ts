@@ -1,0 +1,92 @@
+// What everybody is to reach, how well he did, and what he earns for it.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { cycles, type Goal } from '../rules/growth.ts'
+import { entityList } from './entity-list.ts'
+import { boot, can } from './harlo.ts'
+import { type At, hrScreen } from './screen.ts'
+import './growth.css'
+
+const now = () => today(new Date())
+const isMine = ({ emp_id }: { emp_id: number }) => String(emp_id) === String(boot.me?.emp_id)
+
+/** The cycle that the address names, or the current one; one chooses another beside the tabs. */
+function cycleOf({ tools, view }: At) {
+  const known = cycles(now())
+  const cycle = view.cycle ?? known[0]!
+  tools.innerHTML = html`<select class="form-select" id="cycle" aria-label="Cycle" data-no-search="true">${[...new Set([cycle, ...known])].map(
+    one => html`<option>${one}</option>`,
+  )}</select>`.text
+  const box = the<HTMLSelectElement>('#cycle', tools)
+  box.addEventListener('change', () => void screen.turn({ cycle: box.value }))
+  return cycle
+}
+
+const update = ({ id, goal_title, achieved, self_rating }: Goal) =>
+  popupForm<Pick<Goal, 'achieved' | 'self_rating'>>({
+    title: 'Update my goal',
+    icon: 'bi-bullseye',
+    about: html`<p><b>${goal_title}</b></p>`,
+    fields: [
+      { name: 'achieved', label: 'Achieved so far', wide: 12, longest: 60 },
+      { name: 'self_rating', label: 'Self rating (0–5)', kind: 'amount', start: 0, blank: true, wide: 12 },
+    ],
+    values: { achieved, self_rating },
+    save: own => ask('harloGoalSelfUpdate', { id, ...own }),
+    saved: 'Saved',
+  })
+
+function drawGoals(at: At) {
+  const cycle = cycleOf(at)
+  at.into.innerHTML = '<div id="goals" class="fills"></div>'
+  const list = entityList('goal', {
+    into: the('#goals', at.into),
+    tools: at.tools,
+    title: `Goals ${cycle}`,
+    empty: `No goals for ${cycle}`,
+    first: { cycle, status: 'active' },
+    read: () => must('harloList', { entity: 'goal', filter: { cycle } }) as Promise<Goal[]>,
+    mayOpen: goal => can('hr') || !isMine(goal),
+    actions: [{ name: 'update', label: 'Update', when: isMine, act: async goal => void ((await update(goal)) && (await list.show())) }],
+  })
+}
+
+function drawReviews(at: At) {
+  const cycle = cycleOf(at)
+  at.into.innerHTML = '<div id="reviews" class="fills"></div>'
+  entityList('review', {
+    into: the('#reviews', at.into),
+    tools: at.tools,
+    title: `Reviews ${cycle}`,
+    adds: 'New review',
+    empty: `No reviews for ${cycle}`,
+    first: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
+    read: () => must('harloList', { entity: 'review', filter: { cycle } }) as never,
+    mayOpen: review => can('hr') || !isMine(review),
+  })
+}
+
+function drawIncrements({ into, tools }: At) {
+  into.innerHTML =
+    html`<div id="increments" class="fills"></div><p class="muted">An increment updates the employee's CTC (and designation for a promotion) from its effective date. Revise the salary structure too, so payroll uses the new pay.</p>`.text
+  entityList('increment', {
+    into: the('#increments', into),
+    tools,
+    adds: 'Record increment',
+    empty: 'No increments recorded',
+    first: { eff_date: now(), inc_type: 'increment' },
+    read: () => must('harloList', { entity: 'increment' }) as never,
+  })
+}
+
+const screen = hrScreen({
+  keeps: ['cycle'],
+  tabs: {
+    goals: { label: 'Goals & KPIs', draw: drawGoals },
+    reviews: { label: 'Reviews & ratings', draw: drawReviews },
+    inc: { label: 'Increments', when: () => can('view') || can('self'), draw: drawIncrements },
+  },
+})

@@ -1,0 +1,51 @@
+// What one employee has got from the company: things that he holds, and what his pay has become.
+import { the } from '../../toolkit/page/dom.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type Allocation, about, typeOf } from '../rules/assets.ts'
+import { entities } from '../rules/entities.ts'
+import type { Increment } from '../rules/growth.ts'
+import { pill } from '../rules/tones.ts'
+import { dayText } from '../rules/words.ts'
+import { editEntity } from './entity-list.ts'
+import { boot, can } from './harlo.ts'
+
+/** `still`: what is said of what he has. */
+export const assetsOf = (into: HTMLElement, assets: readonly Allocation[], { still, empty }: { still: string; empty: string }) =>
+  listTable<Allocation>({
+    into,
+    record: ({ id }) => `allocation:${id}`,
+    number: false,
+    columns: [
+      {
+        name: 'asset_name',
+        head: 'Asset',
+        rest: true,
+        show: ({ asset_name }) => html`<b>${asset_name}</b>`,
+        second: ({ asset_type, asset_code }) => about(typeOf(asset_type), asset_code),
+      },
+      { name: 'serial_no', head: 'Serial' },
+      { name: 'issued_on', head: 'Issued', kind: 'date', show: ({ issued_on }) => dayText(issued_on) },
+      { name: 'returned_on', head: 'Returned', show: ({ returned_on }) => (returned_on ? dayText(returned_on) : pill(still, 'warn')) },
+    ],
+    empty,
+  }).show(assets)
+
+/** Increments of one employee; HR adds one here. `changed` is told then. */
+export function incrementsOf(into: HTMLElement, emp_id: number, increments: readonly Increment[], changed: () => unknown) {
+  into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>Increments & promotions</h2>${
+    can('hr') && html`<button type="button" class="card-link">Add</button>`
+  }</div><div class="own-increments"></div></section>`.text
+  into
+    .querySelector('.card-link')
+    ?.addEventListener('click', async () => void ((await editEntity('increment', { emp_id }, { first: { inc_type: 'increment' } })) && (await changed())))
+  const shown = ['eff_date', 'inc_type', 'old_ctc', 'new_ctc', 'pct', 'remarks']
+  listTable<Increment>({
+    into: the('.own-increments', into),
+    record: ({ id }) => `increment:${id}`,
+    number: false,
+    columns: (entities.increment.columns(boot) as Column<Increment>[]).filter(({ name }) => shown.includes(name)),
+    empty: 'No increments recorded',
+  }).show(increments)
+}
