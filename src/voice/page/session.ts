@@ -188,7 +188,14 @@ export function openSession(ear: Ear, button: HTMLElement) {
         now.isTouched = isNew = false
         report({ bill_id: due.id, invoice_no: due.number })
       })
-      if (voice.active) names.prepare()
+      let known: unknown
+      // A sale has changed the stock, and with it comes another list: it is read before the next sentence needs it.
+      now.bill.whenChanged(() => {
+        const { products } = now.bill.catalogue
+        if (!voice.active || products === known) return
+        known = products
+        names.prepare()
+      })
     },
     renewed() {
       resumes.write(null)

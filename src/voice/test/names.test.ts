@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import type { Party } from '../../masters/operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { atOnce, closest, lexicon, norm, phon, score } from '../rules/names.ts'
 import { wordsToDigits } from '../rules/numbers.ts'
 import { translit } from '../rules/script.ts'
 import { catalogue, openShelf, resolve } from '../rules/shelf.ts'
+import { vocabulary } from '../rules/vocabulary.ts'
 
 test('A name is known by its letters, its sound and its numbers', () => {
   expect([norm(' Zenpol 650 (Strip) É'), phon('egg biryani'), phon('Zenpol 500')]).toEqual(['zenpol 650', 'eg brn', 'snpl 50'])
@@ -81,4 +83,19 @@ test('The service gets short lists whole, and of long ones what the sentence may
   const many = shelfOf(...Array.from({ length: 801 }, (_, at) => `Thing ${at}`), 'Tata Salt')
   const english = atOnce(catalogue(many, 'tata salt 3 please', 60))
   expect([english.length, english[0]?.name, atOnce(catalogue(many, 'टाटा', 60)).length]).toEqual([60, 'Tata Salt', 802])
+})
+
+test('The service hears of the shop’s own words: what is on the bill, then what is used most', () => {
+  const products = Array.from({ length: 300 }, (_, at) => ({ id: at, prod_name: `Thing ${at}` }))
+  const customers = [{ id: 1000, cus_name: 'Walk-in Customer' }, ...Array.from({ length: 40 }, (_, at) => ({ id: at, cus_name: `Customer ${at}` }))] as Party[]
+  const text = vocabulary({
+    products,
+    customers,
+    party: customers[0]!,
+    lines: [{ prod_name: 'thing 7' }],
+    uses: { product: { 9: 2, 200: 5 }, customer: { 39: 1 } },
+  })
+  expect(text).toContain('Products: thing 7, Thing 200, Thing 9, Thing 0, Thing 1,')
+  expect(text).toContain('Customers: Customer 39, Customer 0,')
+  expect([text.includes('Customer 24'), text.includes('Walk-in Customer'), text.length < 2200]).toEqual([false, false, true])
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
+import { help } from '../rules/help.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce, lexicon } from '../rules/names.ts'
 import { openShelf, resolve } from '../rules/shelf.ts'
@@ -8,7 +9,7 @@ import { understand } from '../rules/understand.ts'
 
 const products = [
   ...['Fortune Sunflower Oil 5 L Can', 'Fortune Sunflower Oil 1 L', 'Toor Dal 1 kg', 'Moong Dal 1 kg', 'Tata Salt 1 kg', 'Sona Masoori Rice 25 kg'],
-  ...['Madhur Pure Sugar 5 kg', 'Parle-G Gold Biscuits 1 kg', 'Maggi 2-Minute Noodles 280 g', 'Dolo 650', 'Mysore Sandal Soap 125 g (Pack of 3)'],
+  ...['Madhur Pure Sugar 5 kg', 'Parle-G Gold Biscuits 1 kg', 'Maggi 2-Minute Noodles 280 g', 'Zenpol 650', 'Mysore Sandal Soap 125 g (Pack of 3)'],
 ].map((name, at) => ({ id: String(at + 1), name }))
 const shelf = atOnce(openShelf(products, lexicon()))
 
@@ -36,8 +37,8 @@ const onBill = { lines: ['Tata Salt 1 kg', 'Madhur Pure Sugar 5 kg'], lastLine: 
 test('Sentences of a counter are understood without asking anybody', async () => {
   const cases: [said: string, commands: object[], known?: Partial<Known>][] = [
     ['toor dal 2 kg and tata salt 3', [add('toor dal', 2), add('tata salt', 3)]],
-    ['Add Dolo 650 10', [add('dolo 650', 10)]],
-    ['dolo 650', [add('dolo')]],
+    ['Add Zenpol 650 10', [add('zenpol 650', 10)]],
+    ['zenpol 650', [add('zenpol')]],
     ['sona masoori rice 25 kg', [add('sona masoori rice')]],
     ['2 sona masoori rice 25 kg', [add('sona masoori rice 25', 2)]],
     ['Sunflower oil 3.', [add('sunflower oil', 3)]],
@@ -97,6 +98,13 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['stop', [does('stop')]],
   ]
   for (const [said, commands, known] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, commands.length > 0 ? commands : undefined])
+})
+
+test('What the help panel says can be said', async () => {
+  const described = /^(an option|any language)/
+  for (const [, ...examples] of help)
+    for (const said of examples.filter(example => !described.test(example)))
+      expect([said, await commandsFor(said.replace(', then yes', ''), onBill)]).toEqual([said, expect.any(Array)])
 })
 
 test('What isn’t clear is left to the service, or to the user', async () => {
