@@ -29,6 +29,16 @@ test('a user connects a counter by keys; from then on it works through the Shop 
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('#shopStatusChip')
 
+  // The internet goes: that is said once, and not by every page.
+  cloud.misbehave('generate_204', 'drop')
+  await page.evaluate(() => dispatchEvent(new Event('offline')))
+  await says('.swal2-title', 'No Internet Connection')
+  await press(page, 'Enter')
+  await page.goto(`${origin}/customer`)
+  await says('#netSpeedBadge', 'OFF')
+  await new Promise(done => setTimeout(done, 300))
+  expect(await page.$('.swal2-popup')).toBeNull()
+
   const opened = new Promise<string>(done => page.once('popup', popup => done(popup!.url())))
   await page.keyboard.down('Control')
   await page.keyboard.down('Alt')
