@@ -48,13 +48,14 @@ test('a press in another box closes the side menu, and the cursor is there', asy
 test('an entry that rights hide takes its group along; without an answer it stays locked', async () => {
   const { page, cloud } = await openScreen('login')
   const home = page.url().replace('login', 'home')
-  cloud.misbehave('getMenuAccess', 'drop', 1)
+  cloud.misbehave('getMenuAccess', 'drop') // more than one part of Home asks
   await page.goto(home)
   await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent)
   await page.click('.dropdown:has([data-menu=customer]) .quick-nav-link')
   await page.click('.dropdown-menu.show [data-menu=customer]')
   expect(page.url()).toBe(home)
 
+  cloud.behave()
   await cloud.books().update('menu_access', {}, { stat: 0 })
   await page.goto(home)
   await page.waitForSelector('.menu-role-hidden')
