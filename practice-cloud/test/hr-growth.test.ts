@@ -95,3 +95,53 @@ test('an asset is allocated exactly while somebody has it; nobody is enrolled tw
   const enrolled = (await must('harloList_desk', { entity: 'training_emp', filter: { training_id: training.id, emp_id } })).data
   expect(enrolled).toHaveLength(1)
 })
+
+test('reports count what is kept, and nobody reads one above his role', async () => {
+  const { ask, must, db, id } = await open()
+  const report = async (type: string, more = {}, as = owner) => (await must('harloReport_desk', { type, ...more }, as)).data
+  const allowed = async (as: number) => {
+    const types = ['headcount', 'attendance', 'late', 'overtime', 'leave', 'payroll', 'turnover', 'birthdays', 'documents', 'assets']
+    const replies = await Promise.all(types.map(type => ask('harloReport_desk', { type }, as)))
+    return types.filter((_type, place) => replies[place]!.success)
+  }
+  expect(await allowed(accounts)).toHaveLength(10)
+  expect(await allowed(manager)).toHaveLength(7)
+  expect(await allowed(employee)).toEqual([])
+  expect(await report('headcount')).toMatchObject({ total: 40, by_dept: [{ name: 'Shop floor', n: 14 }, {}, {}, {}], by_gender: [{}, {}] })
+
+  const [asha, raju, kiran] = await Promise.all(['Asha Kotian', 'Raju Poojary', 'Kiran Rai'].map(id))
+  for (const table of ['harlo_leave', 'harlo_attendance', 'harlo_holiday']) await db.update(table, {}, { del_flag: 1 })
+  // A leave that begins before the period counts with its days in it: a Thursday and a Friday, and no Sunday.
+  await db.insert('harlo_leave', { emp_id: asha, lt_id: 1, from_date: '2025-01-05', to_date: '2025-01-10', days: 5, status: 1 })
+  await db.insert('harlo_leave', { emp_id: raju, lt_id: 2, from_date: '2025-01-09', to_date: '2025-01-09', half_day: 1, days: 0.5, status: 1 })
+  const { rows } = await report('leave', { from: '2025-01-09', to: '2025-01-31' })
+  expect(rows).toMatchObject([
+    { emp_name: 'Asha Kotian', CL: 2, total: 2 },
+    { emp_name: 'Raju Poojary', SL: 0.5, total: 0.5 },
+  ])
+
+  for (const [day, clock] of [
+    ['06', '09:20'],
+    ['07', '09:30'],
+    ['08', '09:05'],
+  ])
+    await db.insert('harlo_attendance', {
+      emp_id: asha,
+      att_date: `2025-01-${day}`,
+      clock_in: `2025-01-${day} ${clock}:00`,
+      clock_out: `2025-01-${day} 18:30:00`,
+    })
+  await db.update('harlo_leave', {}, { del_flag: 1 })
+  expect(await report('late', { ym: '2025-01' })).toEqual({ rows: [{ emp_id: asha, emp_name: 'Asha Kotian', days: 2, minutes: 50, max_min: 30 }] })
+
+  await db.update('emp_profile', {}, { doj: '2020-01-01' })
+  await db.update('emp_profile', { emp_id: raju }, { doj: '2025-03-10' })
+  await db.update('emp_profile', { emp_id: kiran }, { emp_stat: '3' })
+  await db.insert('harlo_exit', { emp_id: kiran, lwd: '2025-04-30' })
+  const { months, ...year } = await report('turnover', { year: 2025 })
+  expect(year).toEqual({ year: 2025, total_joins: 1, total_exits: 1, attrition_pct: 2.6 })
+  expect(months.slice(2, 4).map(({ joins, exits, headcount }: Record<string, number>) => [joins, exits, headcount])).toEqual([
+    [1, 0, 40],
+    [0, 1, 39],
+  ])
+})

@@ -8,6 +8,7 @@ import type { RosterDay } from './rules/days.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
 import type { Increment } from './rules/growth.ts'
 import type { Board, Joiner } from './rules/hiring.ts'
+import type { Replies, ReportAsked, ReportName } from './rules/reports.ts'
 import type { Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
 
@@ -239,6 +240,9 @@ export const hr = {
     answer,
   ),
   harloAssetReturn: write<Accepted, { alloc_id: number; returned_on: string; return_cond: string }>('harloAssetReturn_desk', answer),
+
+  /** Each report has an answer of its own: `rules/reports.ts` knows them. */
+  harloReport: read<Replies[ReportName] | null, { type: ReportName } & ReportAsked>('harloReport_desk', { done: both, otherwise: null }),
 
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
   harloSave: write<Accepted, { entity: EntityName; row: object; sent_as?: string }>('harloSave_desk', answer),

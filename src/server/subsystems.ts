@@ -33,6 +33,7 @@ import { hrHiring } from './hr-hiring.ts'
 import { hrHome } from './hr-home.ts'
 import { hrLists } from './hr-lists.ts'
 import { hrPeople } from './hr-people.ts'
+import { hrReports } from './hr-reports.ts'
 import { hrRequests } from './hr-requests.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
@@ -139,6 +140,7 @@ export const subsystems: Subsystem[] = [
   hrHome,
   hrHiring,
   hrGrowth,
+  hrReports,
   voiceBilling,
   hrAttendance,
   hrRequests,

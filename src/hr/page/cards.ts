@@ -67,6 +67,15 @@ export interface Bar {
 export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(({ value }) => value))) =>
   html`<div class="columns">${bars.map(({ label, value, text, tip }) => html`<div title="${tip}" style="--part: ${Math.max(1, (value / top) * 100)}">${text}<i></i>${label}</div>`)}</div>`
 
+/** Two columns for each label. */
+export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
+  const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
+  const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
+  return html`<p class="legend">${names.map(name => html`<span>${name}</span>`)}</p><div class="columns pairs-of">${list.map(
+    ({ label, pair }) => html`<div><span>${pair.map((value, place) => bar(value, names[place]!, label))}</span>${label}</div>`,
+  )}</div>`
+}
+
 /** Bars below each other. */
 export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))

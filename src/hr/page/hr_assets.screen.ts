@@ -47,15 +47,15 @@ const takeBack = ({ id, asset_name, emp_name }: Allocation) =>
   })
 
 function drawRegister({ into, tools }: At) {
-  into.innerHTML =
-    html`<section class="sheet figures" style="--of: 4"></section><div class="hr-filters"><input type="search" class="form-control list-search" id="find" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus></div>
-    <div id="register" class="fills"></div>`.text
+  into.innerHTML = html`<section class="sheet figures" style="--of: 4"></section><div id="register" class="fills"></div>`.text
+  tools.innerHTML =
+    '<input type="search" class="form-control list-search" id="find" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>'
   let open: Allocation[] = []
   const list = entityList('asset', {
     into: the('#register', into),
     tools,
     adds: 'Add asset',
-    search: the<HTMLInputElement>('#find', into),
+    search: the<HTMLInputElement>('#find', tools),
     first: { status: 'available', cond: 'new', asset_type: 'laptop' },
     async read() {
       const [assets, allocations] = (await Promise.all([must('harloList', { entity: 'asset' }), must('harloAssetAllocList', { open: 1 })])) as [

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { change, cycles, verdict } from '../rules/growth.ts'
+import { average, hours, yearsSince } from '../rules/reports.ts'
 
 const owner = 1
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
@@ -44,4 +45,9 @@ test('a cycle is one of the financial year, a score the manager’s, a change on
   expect(verdict({ self_score: 4.6, mgr_score: 3.4 })).toEqual({ final_score: 3.4, rating_band: 'Meets expectations' })
   expect(verdict({ self_score: 4.6, mgr_score: 0 })).toEqual({ final_score: 4.6, rating_band: 'Outstanding' })
   expect([change({ old_ctc: 300_000, new_ctc: 336_000 }), change({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
+})
+
+test('reports round as people do', () => {
+  expect([average({ minutes: 50, days: 3 }), average({ minutes: 0, days: 0 }), hours(90)]).toEqual([17, 0, '1.5'])
+  expect([yearsSince('2025-12-24', '2026-12-24'), yearsSince('2025-12-23', '2026-12-24')]).toEqual([0, 1])
 })

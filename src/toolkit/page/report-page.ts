@@ -42,8 +42,12 @@ export interface ReportPageOptions<Row, Asked> {
   /** The screen brings the buttons of its files itself. */
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
-  /** What stands between the filters and the list. */
-  above?: Markup
+  /** What stands between the filters and the list; figures and charts of what was read are asked for each time. */
+  above?: Markup | (() => Markup)
+  /** Where the buttons of its files stand, on a page with a head of its own. */
+  tools?: HTMLElement
+  /** What its files say of it; the days of its filters when left out. */
+  about?: () => string
   /** The list has been read, and stands there anew. */
   shown?: () => void
 }
@@ -51,11 +55,11 @@ export interface ReportPageOptions<Row, Asked> {
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
-  const { into, above } = options
+  const { into, above, tools } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   const body = html`<div class="filters">${boxes.map(([, { markup }]) => markup)}
       ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
-    ${above}<section class="report-list"></section>`
+    ${typeof above === 'function' ? html`<div class="report-above"></div>` : above}<section class="report-list"></section>`
   if (into) into.innerHTML = body.text
   else
     show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
@@ -78,8 +82,9 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     menu: true,
     ...listed,
     title,
-    tools: ownFiles || into ? undefined : the('.head-tools'),
+    tools: ownFiles || into ? tools : the('.head-tools'),
     about: () => {
+      if (options.about) return options.about()
       const days = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
       return days.slice(0, 2).map(formatDisplayDate).join(' to ')
     },
@@ -96,7 +101,9 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
 
   async function begin(anew = false) {
     const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
-    if (await list.read(read(asked), { anew, orNone: true })) shown?.()
+    if (!(await list.read(read(asked), { anew, orNone: true }))) return
+    if (typeof above === 'function') the('.report-above', whole).innerHTML = above().text
+    shown?.()
   }
   let loading: Promise<void> | undefined
   const load = (anew?: boolean) => (loading = begin(anew))
