@@ -15,6 +15,7 @@ import { seedNotes } from './seed/notes.ts'
 import { seedOpen } from './seed/open.ts'
 import { seedOrders } from './seed/orders.ts'
 import { seedOrganisation, seedUsers } from './seed/organisation.ts'
+import { seedPay } from './seed/pay.ts'
 import { seedPayroll } from './seed/payroll.ts'
 import { seedPeople } from './seed/people.ts'
 import { seedProducts } from './seed/products.ts'
@@ -70,4 +71,5 @@ export const samples: [table: string, seed: Seed][] = [
   ['voice_usage', seedVoice],
   ['harlo_attendance', seedAttendance],
   ['harlo_job', only('NIVRA2', seedGrowth)],
+  ['harlo_salary_struct', only('NIVRA2', seedPay)],
 ]

@@ -145,7 +145,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
       ...gstWork(host, documents, (...asked) => ask(...asked)),
       ...filingWork(host, documents),
       ...directWork(host),
-      ...hrWork(host, documents),
+      ...hrWork(host, documents, unfinished),
       ...voice.work,
     },
     cloud,

@@ -86,11 +86,11 @@ test('leave takes working days from its balance, is there once, and is decided b
   expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })
   expect(await dayOf(rekha)).toMatchObject({ status: 'L', leave: 'Earned Leave' })
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
-  expect((await says(lead, 'Approvals')).count).toBe(2)
+  expect((await says(lead, 'Approvals')).count).toBe(3) // with a claim
 })
 
 test('a roster changes what days are, and wages go by what a month comes to', async () => {
-  const { says, deepika, must } = await openHr()
+  const { says, deepika, must, db } = await openHr()
   const first = addMonths(monthStart(now), -1)
   const roster = (fields: object) =>
     says(lead, 'RosterSave', {
@@ -110,6 +110,7 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   ])
   expect(await says(lead, 'RosterGet', { from: first, to: addDays(first, 13) })).toHaveLength(12)
 
+  await db.update('payroll', {}, { del_flag: 1 }) // what is paid isn't suggested again
   const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
   const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data
   const gross = new Map(hints.map((hint: { emp_id: number; gross: number; rate: number }) => [hint.emp_id, hint]))

@@ -27,7 +27,7 @@ const parts = ['gross_salary', 'pf', 'esi', 'rfd', 'lwf', 'other_pf', 'net_wages
 const entered = 'jv_id = 0 AND opening = 0 AND del_flag = 0'
 
 export const wagesOn = (db: Database, day: Day) =>
-  db.query<Wages & { id: number }>(
+  db.query<Wages & { id: number; pays_for: string }>(
     `SELECT id, pay_date AS date, emp_id, ${parts}, pays_for FROM payroll WHERE pay_date = ? AND ${entered} ORDER BY emp_id`,
     day,
   )

@@ -1,5 +1,6 @@
 // Everything that HR asks of the server: who works here, for whom, and what they ask for.
-import { type Accepted, type ApiReply, accepted, aside, both, cached, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
+
+import { type Accepted, type ApiReply, accepted, aside, both, cached, document, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Allocation } from './rules/assets.ts'
 import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
 import type { Boot, HrEmployee } from './rules/boot.ts'
@@ -8,9 +9,11 @@ import type { RosterDay } from './rules/days.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
 import type { Increment } from './rules/growth.ts'
 import type { Board, Joiner } from './rules/hiring.ts'
+import type { Payslip } from './rules/papers.ts'
 import type { Replies, ReportAsked, ReportName } from './rules/reports.ts'
-import type { Correction, LeaveRequest, Waiting } from './rules/requests.ts'
+import type { AdvanceRequest, Claim, Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
+import type { Rates, Salary, Structure } from './rules/salary.ts'
 
 /** What is kept of an employee beside the employee master. */
 export type Profile = Record<string, string | number | null>
@@ -44,6 +47,7 @@ export interface EmployeeDocument {
 }
 export interface EmployeeAdvance {
   id: number
+  emp_name?: string
   adv_date: string
   adv_no: string
   adv_amt: number
@@ -59,6 +63,54 @@ export interface WholeEmployee {
   advances: EmployeeAdvance[]
   increments: Increment[]
   assets: Allocation[]
+  salary_structs: Structure[]
+}
+export interface SlipMonth {
+  emp_id: number
+  /** Where several people's are listed. */
+  emp_name: string
+  ym: string
+  label: string
+  gross: number
+  net: number
+  balance: number
+}
+export interface SheetRow extends Salary {
+  emp_id: number
+  emp_name: string
+  date: string
+}
+export interface SalarySheet {
+  rows: SheetRow[]
+  /** How many have their wage already. */
+  left_out: number
+}
+export interface Compliance {
+  totals: Record<'pf' | 'esi' | 'pt' | 'lwf' | 'pf_emps' | 'esi_emps' | 'pt_emps', number>
+  employer: Record<'pf' | 'esi', number>
+  due: Record<'pf' | 'esi' | 'pt', string>
+  rows: { emp_id: number; emp_name: string; gross: number; pf: number; esi: number; pt: number; lwf: number }[]
+  missing: { emp_id: number; emp_name: string; emp_code: string; gaps: string[] }[]
+  below_min: { emp_name: string; gross: number; min_wage: number }[]
+  settings: Rates
+}
+export interface ClaimAsked {
+  id: number
+  /** HR asks for somebody; empty: for himself. */
+  emp_id?: string | number
+  claim_date: string
+  category: string
+  amount: number
+  descr: string
+  /** Null keeps the bill that is stored. */
+  file_b64: string | null
+  file_ext: string | null
+}
+export interface AdvanceAsked {
+  emp_id?: string | number
+  amount: number
+  recover_months: number
+  reason: string
 }
 export interface UserType {
   id: number
@@ -91,8 +143,8 @@ export interface Notification {
   ntype: string
   ref_type: string
 }
-/** Papers that are stored with a record: of an employee, or what a candidate has sent. */
-export type FileKind = 'doc' | 'resume'
+/** Papers that are stored with a record: of an employee, the bill of a claim, or what a candidate has sent. */
+export type FileKind = 'doc' | 'claim' | 'resume'
 export interface StoredFile {
   file_name: string
   b64: string
@@ -243,6 +295,25 @@ export const hr = {
 
   /** Each report has an answer of its own: `rules/reports.ts` knows them. */
   harloReport: read<Replies[ReportName] | null, { type: ReportName } & ReportAsked>('harloReport_desk', { done: both, otherwise: null }),
+
+  harloPayslip: read<Payslip | null, { emp_id: number; ym: string }>('harloPayslip_desk', { done: both, otherwise: null }),
+  /** One's own; for HR an employee's, or everybody's of a month. */
+  harloMyPayslips: read<SlipMonth[], { emp_id?: number; ym?: string }>('harloMyPayslips_desk', list),
+  harloSalarySheet: read<SalarySheet | null, { ym: string }>('harloSalarySheet_desk', { done: both, otherwise: null }),
+  harloSalarySheetXlsx: local<Accepted & { canceled?: boolean }, { ym: string; rows: SheetRow[] }>('read', refused),
+  harloCompliance: read<Compliance | null, { ym: string }>('harloCompliance_desk', { done: both, otherwise: null }),
+  /** One of HR's papers as a PDF, where the user says. */
+  harloHtmlToPdf: document<Accepted & { canceled?: boolean }, { html: string; file_name: string }>(refused),
+
+  harloClaimList: read<Claim[], { status: string }>('harloClaimList_desk', list),
+  harloClaimSave: write<Accepted, ClaimAsked>('harloClaimSave_desk', { ...answer, patience: 120_000 }),
+  harloClaimDecide: write<Accepted, Decision>('harloClaimDecide_desk', answer),
+  harloClaimMarkPaid: write<Accepted, { id: number; paid_on: string; paid_ref: string }>('harloClaimMarkPaid_desk', answer),
+  harloAdvReqList: read<AdvanceRequest[], { status: string }>('harloAdvReqList_desk', list),
+  harloAdvReqSave: write<Accepted, AdvanceAsked>('harloAdvReqSave_desk', answer),
+  harloAdvReqDecide: write<Accepted, Decision>('harloAdvReqDecide_desk', answer),
+  harloAdvReqLink: write<Accepted, { id: number; adv_pay_id: string }>('harloAdvReqLink_desk', answer),
+  harloEmpAdvances: read<EmployeeAdvance[], { emp_id?: number }>('harloEmpAdvances_desk', list),
 
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
   harloSave: write<Accepted, { entity: EntityName; row: object; sent_as?: string }>('harloSave_desk', answer),

@@ -8,7 +8,9 @@ import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rule
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { attendanceNow, myDay } from './hr-attendance.ts'
+import { employeeAdvances } from './hr-claims.ts'
 import { hiringNow } from './hr-hiring.ts'
+import { wagesOfMonth } from './hr-pay.ts'
 import { staffOf } from './hr-people.ts'
 import { waitingFor } from './hr-requests.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
@@ -82,7 +84,8 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     now,
   )
   const { kpi, trend, late_today } = await attendanceNow(db, who)
-  const { count, leaves, corrections } = await waitingFor(db, who)
+  const { count, leaves, corrections, claims, advances } = await waitingFor(db, who)
+  const isHr = holds(who.role, 'hr')
   return {
     kpi: {
       ...kpi,
@@ -93,12 +96,18 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     my: who.me ? await myDay(db, who.me) : null,
     trend,
     departments: [...counts].map(([name, n]) => ({ name, n })).sort((a, b) => b.n - a.n),
-    approvals: { leaves, corrections: corrections.length, claims: 0, advances: 0 },
+    approvals: { leaves, corrections: corrections.length, claims: claims.length, advances: advances.length },
     birthdays: soon('dob').map(({ years: _years, ...birthday }) => birthday),
     anniversaries: soon('doj').filter(({ years }) => years > 0),
     holidays,
-    advances_outstanding: 0,
-    ...(holds(who.role, 'hr') && { recruit: await hiringNow(db) }),
+    ...(isHr && {
+      recruit: await hiringNow(db),
+      payroll: {
+        current: await wagesOfMonth(db, now.slice(0, 7)),
+        previous: await wagesOfMonth(db, addMonths(monthStart(now), -1).slice(0, 7)),
+      },
+    }),
+    advances_outstanding: isHr ? (await employeeAdvances(db)).reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0) : 0,
     late_today,
     expiring_docs: due.flatMap(({ emp_id, ...paper }) => (nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
     probation_due: profiles

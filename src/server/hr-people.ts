@@ -8,6 +8,7 @@ import { documentTypes, profileFields } from '../hr/rules/employee.ts'
 import { uploadKinds } from '../hr/rules/files.ts'
 import { seenBy, type Who } from '../hr/rules/rights.ts'
 import { holds, isRole, roleOf, roles } from '../hr/rules/roles.ts'
+import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
 import { firstSettings } from '../hr/rules/settings.ts'
 import { superAdmin } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -16,7 +17,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
-import { harlo, whoseDays } from './hr-who.ts'
+import { harlo, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -109,13 +110,20 @@ const advancesOf = (db: Database, emp_id: number) =>
     heads.employeeAdvance,
   )
 
-const longest = 10 * 1024 * 1024
+export const LARGEST_FILE = 10 * 1024 * 1024
 
 /** HR sees everybody's papers, others their own. */
-function ownOr(who: Who, emp_id: number) {
+export function ownOr(who: Who, emp_id: number) {
   if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
   return emp_id
 }
+
+/** Revisions of his salary, the newest first. */
+const structuresOf = async (db: Database, emp_id: number) =>
+  (await db.query<Structure>('SELECT * FROM harlo_salary_struct WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_from DESC, id DESC', emp_id)).map(structure => ({
+    ...structure,
+    gross_monthly: monthlyGross(structure),
+  }))
 
 const userTypesOf = (db: Database) =>
   db.query<{ id: number; user_type_name: string }>('SELECT id, user_type_name FROM user_type_mas WHERE del_flag = 0 ORDER BY id')
@@ -196,6 +204,7 @@ export const hrPeople: Subsystem = {
         login: login ?? null,
         leave: (await whoseDays(db, who))(emp.id) ? await balancesOf(db, emp.id) : [],
         documents: isWhole ? await documentsOf(db, emp.id) : [],
+        salary_structs: isWhole ? await structuresOf(db, emp.id) : [],
         advances: isWhole ? await advancesOf(db, emp.id) : [],
         increments: isWhole ? await incrementsOf(db, emp.id) : [],
         assets: isWhole ? await allocationsOf(db, { emp_id: emp.id }) : [],
@@ -224,7 +233,7 @@ export const hrPeople: Subsystem = {
       const { id } = await employeeOf(db, ownOr(who, Number(emp_id) || 0))
       const name = String(doc_name ?? '').trim()
       if (!name) throw new Refusal('Document name is required')
-      if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > longest + 2))
+      if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > LARGEST_FILE + 2))
         throw new Refusal('File must be 10 MB or smaller')
       const paper = {
         ...{ emp_id: id, doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other', doc_name: name, doc_no: String(doc_no ?? '') },
@@ -246,15 +255,13 @@ export const hrPeople: Subsystem = {
         )
         if (resume) return done(resume)
       }
-      const [stored] =
-        kind === 'doc'
-          ? await db.query<Request>(
-              "SELECT emp_id, file_name, file_b64 AS b64 FROM harlo_document WHERE id = ? AND del_flag = 0 AND file_name <> ''",
-              Number(id) || 0,
-            )
-          : []
+      const table = { doc: 'harlo_document', claim: 'harlo_claim' }[String(kind)]
+      const [stored] = table
+        ? await db.query<Request>(`SELECT emp_id, file_name, file_b64 AS b64 FROM ${table} WHERE id = ? AND del_flag = 0 AND file_name <> ''`, Number(id) || 0)
+        : []
       if (!stored) throw new Refusal('This file no longer exists')
-      ownOr(who, stored.emp_id)
+      const decides = kind === 'claim' && holds(who.role, 'mgr') && (await whoseRequests(db, who))(stored.emp_id)
+      if (!decides) ownOr(who, stored.emp_id)
       return done({ file_name: stored.file_name, b64: stored.b64 })
     },
 

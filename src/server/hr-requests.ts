@@ -6,14 +6,16 @@ import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Subsystem, type User } from './answers.ts'
+import { done, type Subsystem } from './answers.ts'
 import { keepDay, typedTimes } from './hr-attendance.ts'
+import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, momentNow } from './hr-days.ts'
+import { APPROVED, decided, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-const [APPROVED, REJECTED, CANCELLED] = [1, 2, 3]
+const CANCELLED = 3
 const dayOf = (sent: unknown, label: string): Day => {
   if (!isDay(sent)) throw new Refusal(`${label} is required`)
   return sent
@@ -35,26 +37,6 @@ async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_d
   return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
 }
 
-const decided = async (db: Database, user: User) => {
-  const [self] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id)
-  return [self?.f_name, self?.l_name].filter(Boolean).join(' ')
-}
-
-/** Whether it is to be decided now: the same word twice is said once. */
-async function mayDecide(db: Database, who: Who, request: { emp_id: number; status: number } | undefined, status: number) {
-  if (!request) throw new Refusal('This request no longer exists')
-  if (!(await whoseRequests(db, who))(request.emp_id)) throw new Refusal('You are not allowed to decide this')
-  if (request.status === status) return false
-  if (!isOpen(request)) throw new Refusal('This request is decided already')
-  return true
-}
-
-/** What stands in a list, for whoever asks. */
-async function shownTo<R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) {
-  const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
-  return rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
-}
-
 // ---- corrections
 
 const corrections = (db: Database, which: string, ...values: (string | number)[]) =>
@@ -65,15 +47,17 @@ const corrections = (db: Database, which: string, ...values: (string | number)[]
 
 /** All that waits for somebody's word. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
-  const [leave, correction] = await Promise.all([
-    leaves(db, 'l.status IN (0, 4)').then(rows => shownTo(db, who, rows)),
-    corrections(db, 'c.status IN (0, 4)').then(rows => shownTo(db, who, rows)),
+  const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) =>
+    (await shownTo(db, who, await rows)).filter(({ can_decide }) => can_decide)
+  const [waitingLeaves, waitingCorrections, claims, advances] = await Promise.all([
+    open(leaves(db, 'l.status IN (0, 4)')),
+    open(corrections(db, 'c.status IN (0, 4)')),
+    open(claimsOf(db, 'c.status = 0')),
+    open(requestedAdvances(db, 'r.status = 0')),
   ])
-  const [waitingLeaves, waitingCorrections] = [leave.filter(({ can_decide }) => can_decide), correction.filter(({ can_decide }) => can_decide)]
-  return { count: waitingLeaves.length + waitingCorrections.length, leaves: waitingLeaves, corrections: waitingCorrections }
+  const count = waitingLeaves.length + waitingCorrections.length + claims.length + advances.length
+  return { count, leaves: waitingLeaves, corrections: waitingCorrections, claims, advances }
 }
-
-const nameOf = async (db: Database, emp_id: number) => (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
 
 const type = (lt_code: string, lt_name: string, color: string, granted: number) => ({ lt_code, lt_name, color, granted, is_paid: Number(granted > 0) })
 

@@ -3,6 +3,7 @@ import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
+import { monthOfWage } from '../hr/rules/salary.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
 import { type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
@@ -45,10 +46,11 @@ async function hints(db: Database, day: Day) {
   return (await earners(db, `${lastMonth(day)}-01`, day)).map(({ earner, attended }) => suggested(earner, day, attended, paid.get(earner.emp_id)))
 }
 
-/** Which month the wages of a day are for: payslips go by that. */
+/** Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. */
 async function paysFor(db: Database, day: Day) {
   const types = new Map((await db.query<Earner>('SELECT emp_id, wage_type FROM emp_profile WHERE del_flag = 0')).map(row => [row.emp_id, row.wage_type]))
-  return (emp_id: number) => monthPaid(types.get(emp_id) ?? '', day)
+  const known = new Map((await wagesOn(db, day)).flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
+  return (emp_id: number) => known.get(emp_id) ?? monthOfWage(types.get(emp_id) ?? '', day)
 }
 
 // ---- wages that fill themselves in

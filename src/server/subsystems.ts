@@ -28,10 +28,12 @@ import { gst } from './gst.ts'
 import { history } from './history.ts'
 import { hotel } from './hotel.ts'
 import { hrAttendance } from './hr-attendance.ts'
+import { hrClaims } from './hr-claims.ts'
 import { hrGrowth } from './hr-growth.ts'
 import { hrHiring } from './hr-hiring.ts'
 import { hrHome } from './hr-home.ts'
 import { hrLists } from './hr-lists.ts'
+import { hrPay } from './hr-pay.ts'
 import { hrPeople } from './hr-people.ts'
 import { hrReports } from './hr-reports.ts'
 import { hrRequests } from './hr-requests.ts'
@@ -144,4 +146,6 @@ export const subsystems: Subsystem[] = [
   voiceBilling,
   hrAttendance,
   hrRequests,
+  hrClaims,
+  hrPay,
 ]

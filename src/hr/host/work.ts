@@ -1,11 +1,17 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import { payrollSheet } from '../../payroll/rules/payroll-sheet.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { write } from '../../print/host/files.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { asMarkup } from '../../toolkit/rules/html.ts'
+import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { hr } from '../operations.ts'
 import { cleanName, extensionOf, uploadKinds } from '../rules/files.ts'
+import { claimWork } from './claims.ts'
 
-export const hrWork = ({ cloud, desktop }: Host, documents: Documents): WorkOf<typeof hr> => ({
+export const hrWork = ({ cloud, desktop }: Host, documents: Documents, unfinished: Unfinished): WorkOf<typeof hr> & ReturnType<typeof claimWork> => ({
   hrAnew: () => true, // its row ends what is kept
   async harloOpenFile(asked) {
     const file = await cloud.asNow().must(hr.harloFile, asked)
@@ -16,4 +22,29 @@ export const hrWork = ({ cloud, desktop }: Host, documents: Documents): WorkOf<t
     const saved = await documents.save({ name, kind: ext.toUpperCase() }, write(Buffer.from(file.b64, 'base64')), opens)
     return saved ? { success: true } : { success: false, canceled: true }
   },
+  async harloHtmlToPdf({ html, file_name }) {
+    const saved = await documents.save({ name: cleanName(file_name, 'pdf'), kind: 'PDF' }, async file => write(await documents.pdf(asMarkup(html)))(file))
+    return saved ? { success: true } : { success: false, canceled: true }
+  },
+  async harloSalarySheetXlsx({ ym, rows }) {
+    const { rows: cells, ...sheet } = templateOf(
+      {
+        ...payrollSheet,
+        notes: [
+          `Harlo salary sheet ${ym} — import in NIVRA → Payroll → Import Excel`,
+          'Attendance-based suggestion. Check the figures in the Payroll import preview before saving.',
+        ],
+      },
+      rows.map(({ date, emp_name: name, gross, pf, esi, rfd, lwf, pt: pf2, net }) => ({ date, name, gross, pf, esi, rfd, lwf, pf2, net })),
+    )
+    const whole = { ...sheet, rows: cells.map(row => ({ cells: row.map(value => ({ value })) })), frozen: 3 }
+    const proposal = { name: cleanName(`Harlo_Salary_Sheet_${ym}`, 'xlsx'), kind: 'Excel Files' }
+    const saved = await documents.save(
+      proposal,
+      file => writeWorkbook(file, whole),
+      async () => true,
+    ) // it goes on in Payroll
+    return saved ? { success: true } : { success: false, canceled: true }
+  },
+  ...claimWork(unfinished),
 })

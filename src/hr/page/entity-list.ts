@@ -6,12 +6,15 @@ import { ask } from '../../toolkit/page/ask.ts'
 import type { ListTableOptions } from '../../toolkit/page/list-table.ts'
 import type { Check } from '../../toolkit/page/record-form.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Option } from '../../toolkit/rules/record-fields.ts'
 import { type Entity, type EntityName, entities, type HrField, type RowOf } from '../rules/entities.ts'
 import { boot, can, fieldsWith, refreshBoot } from './harlo.ts'
 import { openingList } from './rows.ts'
 
 type Row = { id: number }
+/** The boxes are there, and filled. */
+type Placed = NonNullable<Parameters<typeof popupForm<Row>>[0]['placed']>
 const entityOf = (name: EntityName) => entities[name] as unknown as Entity<Row>
 
 interface Editing<R> {
@@ -22,13 +25,17 @@ interface Editing<R> {
   checks?: Check<R>[]
   /** What fields choose from that the boot record doesn't hold. */
   choices?: Partial<Record<keyof R, readonly Option[]>>
+  /** Where it isn't "New" and "Edit" with the word. */
+  title?: string
+  note?: Markup
+  placed?: Placed
 }
 
 /** Opens the form of one, or of a new one. Answers whether something was saved or deleted; then the boot record is up to date. */
 export async function editEntity<Name extends EntityName>(
   name: Name,
   row?: Partial<RowOf<Name>>,
-  { first, sent, checks, choices = {} }: Editing<RowOf<Name>> = {},
+  { first, sent, checks, choices = {}, title, note, placed }: Editing<RowOf<Name>> = {},
 ) {
   const { word, icon, fields } = entityOf(name)
   const id = (row as Row | undefined)?.id ?? 0
@@ -36,8 +43,10 @@ export async function editEntity<Name extends EntityName>(
   const sent_as = crypto.randomUUID() // what is sent twice from one form is there once
   const offered = (field: HrField<Row>) => (choices as Record<string, readonly Option[]>)[field.name]
   const done = await popupForm<Row>({
-    title: `${id ? 'Edit' : 'New'} ${word}`,
+    title: title ?? `${id ? 'Edit' : 'New'} ${word}`,
     icon,
+    ...(note && { note }),
+    ...(placed && { placed }),
     size: fields.length > 2 ? 'lg' : undefined,
     fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) })),
     values,

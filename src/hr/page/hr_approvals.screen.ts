@@ -45,7 +45,7 @@ async function draw({ into, isOver }: At) {
       record: ({ id }) => `${name}:${id}`,
       number: false,
       columns: [personColumn, ...columnsOf(name)],
-      actions: decisions(name, decided, said),
+      actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said),
       empty: requests[name].empty,
       built(rows) {
         for (const row of rows) for (const button of row.querySelectorAll('button')) button.tabIndex = 0 // they are what the page is for

@@ -3,11 +3,12 @@ import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { weekdays } from '../rules/boot.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
 import { type LeaveRequest, requests } from '../rules/requests.ts'
-import { dayText } from '../rules/words.ts'
+import { dayText, monthLabel } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, lines, rows, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
 import { can } from './harlo.ts'
@@ -93,6 +94,27 @@ const hiring = ({ recruit, kpi }: Dashboard) =>
     ]),
   })
 
+const whole = (amount: number) => `₹${grouped(Math.round(amount))}`
+/** What the books say of two months' wages. */
+const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
+  const block = (title: string, { ym, gross, net, balance }: NonNullable<typeof wages>['current']) =>
+    html`<h3>${title} · ${monthLabel(ym)}</h3>${lines([
+      ['Gross', whole(gross)],
+      ['Net', whole(net)],
+      ['Salary payable', html`<span class="${balance > 0 ? 'bad' : 'good'}">${whole(balance)}</span>`],
+    ])}`
+  return (
+    wages &&
+    card({
+      title: 'Payroll',
+      about: 'NIVRA',
+      link: { text: 'Open', to: 'hr_payroll' },
+      look: 'wages',
+      body: html`${block('This month', wages.current)}${block('Last month', wages.previous)}${lines([['Employee advances outstanding', whole(advances_outstanding)]])}`,
+    })
+  )
+}
+
 async function draw({ into, isOver }: At) {
   const day = (await readFirst('harloDashboard'))!
   if (isOver()) return
@@ -107,7 +129,7 @@ async function draw({ into, isOver }: At) {
     <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${hiring(day)}</div>
     <div>${card({ title: 'Needs attention', body: rows(needsAttention(day), 'All clear 👍') })}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
-    <div>${day.trend.length > 0 && trend(day.trend)}
+    <div>${day.trend.length > 0 && trend(day.trend)}${payroll(day)}
       ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_holidays' }, body: rows(holidays, 'No holidays added yet') })}</div>
   </section>`.text
   bindClock(into, screen.reload)

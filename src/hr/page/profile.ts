@@ -1,6 +1,7 @@
 // All that is known of one employee, over whatever page there is: seven tabs, and what HR does for him.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -11,6 +12,8 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { EmployeeAdvance, EmployeeDocument, LeaveBalance, WholeEmployee } from '../operations.ts'
 import { statOf, weekdays } from '../rules/boot.ts'
+import { entities } from '../rules/entities.ts'
+import type { Structure } from '../rules/salary.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEmployee } from './employee-form.ts'
@@ -19,6 +22,8 @@ import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
 import { createLogin } from './login-form.ts'
 import { assetsOf, incrementsOf } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
+import { openingList } from './rows.ts'
+import { salaryForm } from './salary-form.ts'
 import './profile.css'
 
 /** What stands in the pop-up now. */
@@ -96,8 +101,22 @@ const pay: Draw = (into, { id, known, value, again }) => {
     ['UAN', value('uan_no')],
     ['PF no.', value('pf_no')],
     ['ESI no.', value('esi_no')],
-  ])}<div class="increments"></div></div>`.text
+  ])}<div><section class="sheet"><div class="card-head"><h2>Salary structure</h2>${
+    can('hr') && html`<button type="button" class="btn btn-row" data-does="revise">New revision</button>`
+  }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
   incrementsOf(the('.increments', into), id, known.increments, again)
+  const revise = async (row: Partial<Structure>) => void ((await salaryForm(row)) && (await again()))
+  into
+    .querySelector('[data-does=revise]')
+    ?.addEventListener('click', () => void revise({ emp_id: id, eff_from: today(new Date()), pf_applicable: 1, esi_applicable: 1, pt_applicable: 1 }))
+  openingList<Structure>({
+    into: the('#structures', into),
+    record: ({ id }) => `salary:${id}`,
+    number: false,
+    columns: entities.salary_struct.columns(boot),
+    ...(can('hr') && { open: revise, opens: 'Edit' }),
+    empty: 'No salary structure yet.',
+  }).show(known.salary_structs)
 }
 
 const day = <R>(name: keyof R & string, head: string): Column<R> => ({ name, head, kind: 'date', show: row => dayText(String(row[name] ?? '')) || '—' })
@@ -271,6 +290,7 @@ export async function openEmployee(id: number): Promise<void> {
         },
       ],
       login,
+      ['Payslips', () => go('hr_payroll', { tab: 'slips', emp: id })],
       [
         'Delete',
         async () => {

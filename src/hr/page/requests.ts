@@ -5,7 +5,8 @@ import { popupForm } from '../../toolkit/page/record-popup.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { type RequestKind, type RequestName, type RequestOf, requests, statePill, states } from '../rules/requests.ts'
+import { moneyStates, type RequestKind, type RequestName, type RequestOf, requests, statePill, states } from '../rules/requests.ts'
+import { pill } from '../rules/tones.ts'
 import { refreshBadges } from './notices.ts'
 import './requests.css'
 
@@ -57,6 +58,14 @@ export const statusColumn = <R extends { status: number; approver_name: string; 
   value: ({ status }) => states[Number(status)]?.[0] ?? String(status),
   show: ({ status }) => statePill(status),
   second: ({ approver_name, approver_remarks }) => [approver_name && `by ${approver_name}`, approver_remarks].filter(Boolean).join(' — '),
+})
+
+/** Money is paid in the end, under a reference. */
+export const moneyStatus = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
+  ...{ name: 'status', head: 'Status' },
+  value: ({ status }) => moneyStates[Number(status)]?.[0] ?? String(status),
+  show: ({ status }) => pill(...(moneyStates[Number(status)] ?? [String(status), 'off'])),
+  second: ({ approver_name, approver_remarks, paid_ref }) => [approver_name, approver_remarks, paid_ref && `Ref ${paid_ref}`].filter(Boolean).join(' — '),
 })
 
 export const columnsOf = <Name extends RequestName>(name: Name) => (requests[name] as unknown as RequestKind<RequestOf<Name>>).columns

@@ -8,6 +8,7 @@ import { asset } from './assets.ts'
 import { type Boot, type Branch, type Department, type Designation, type EmpType, isWorking, type Shift } from './boot.ts'
 import { growth } from './growth.ts'
 import { hiring } from './hiring.ts'
+import { paperwork } from './paperwork.ts'
 import { pill, type Tone } from './tones.ts'
 import { dayText, hoursAndMinutes, timeOfDay } from './words.ts'
 
@@ -239,7 +240,7 @@ const holiday: Entity<Holiday> = {
   ],
 }
 
-export const entities = { department, designation, emp_type: empType, branch, shift, holiday, ...hiring, ...growth, asset }
+export const entities = { department, designation, emp_type: empType, branch, shift, holiday, ...hiring, ...growth, asset, ...paperwork }
 export type EntityName = keyof typeof entities
 export type RowOf<Name extends EntityName> = (typeof entities)[Name] extends Entity<infer R> ? R : never
 

@@ -15,12 +15,13 @@ export const states: Record<number, readonly [label: string, tone: Tone]> = {
 }
 export const isOpen = ({ status }: { status: number }) => Number(status) === 0 || Number(status) === 4
 export const statePill = (status: number) => pill(...(states[Number(status)] ?? [String(status), 'off']))
+/** Money that is asked for is paid in the end. */
+export const moneyStates: typeof states = { ...states, 3: ['Paid', 'info'] }
 
 interface Asked {
   id: number
   emp_id: number
   emp_name: string
-  reason: string
   status: number
   /** Empty before a decision. */
   approver_name: string
@@ -29,6 +30,7 @@ interface Asked {
   can_decide: number
 }
 export interface LeaveRequest extends Asked {
+  reason: string
   lt_id: number
   lt_code: string
   lt_name: string
@@ -43,6 +45,7 @@ export interface LeaveRequest extends Asked {
 /** What a day should have been. */
 export const asked = { P: 'Present', HD: 'Half day', OD: 'On duty' }
 export interface Correction extends Asked {
+  reason: string
   att_date: string
   /** "P", "HD" or "OD" */
   req_status: string
@@ -51,15 +54,34 @@ export interface Correction extends Asked {
   req_out: string
 }
 
+export const claimCategories = ['Travel', 'Food', 'Fuel', 'Lodging', 'Phone / Internet', 'Client meeting', 'Office supplies', 'Medical', 'Other']
+export interface Claim extends Asked {
+  claim_date: string
+  category: string
+  amount: number
+  descr: string
+  /** Empty: there is no bill. */
+  bill_file: string
+  /** Once it is paid. */
+  paid_ref: string
+}
+export interface AdvanceRequest extends Asked {
+  req_date: string
+  amount: number
+  recover_months: number
+  reason: string
+  paid_ref: string
+}
+
 export interface RequestKind<R extends Asked> {
   /** "leave": the beginning of what is said of it. */
   word: string
   title: string
   icon: string
   /** Under which name `harloApprovals` sends those that wait. */
-  waiting: 'leaves' | 'corrections'
+  waiting: 'leaves' | 'corrections' | 'claims' | 'advances'
   /** The operation that decides one. */
-  decide: 'harloLeaveDecide' | 'harloCorrectionDecide'
+  decide: 'harloLeaveDecide' | 'harloCorrectionDecide' | 'harloClaimDecide' | 'harloAdvReqDecide'
   /** Said when it is done. */
   approved: string
   rejected: string
@@ -70,6 +92,8 @@ export interface RequestKind<R extends Asked> {
   columns: Column<R>[]
   /** In one line, below the name. */
   brief: (request: R) => string
+  /** Said of it wherever it is decided. */
+  saidAlways?: true
 }
 
 export const datesOf = ({ from_date, to_date }: Pick<LeaveRequest, 'from_date' | 'to_date'>, between = ' → ') =>
@@ -131,7 +155,45 @@ const correction: RequestKind<Correction> = {
   brief: ({ att_date, req_in, req_out }) => `${dayText(att_date)} · ${timeOfDay(req_in) || '—'} – ${timeOfDay(req_out) || '—'}`,
 }
 
-export const requests = { leave, correction }
+/** What is approved is still to be paid, and whoever does so is told where. */
+const payable = { approved: 'Approved — record the payment in NIVRA', rejected: 'Rejected', reject: 'Reject', saidAlways: true } as const
+const amount = { name: 'amount', head: 'Amount', kind: 'amount', sum: 'main' } as const
+
+const claim: RequestKind<Claim> = {
+  word: 'claim',
+  title: 'Expense claims',
+  icon: 'bi-receipt',
+  waiting: 'claims',
+  decide: 'harloClaimDecide',
+  ...payable,
+  empty: 'No claims waiting',
+  columns: [
+    { name: 'claim_date', head: 'Date', kind: 'date', show: ({ claim_date }) => dayText(claim_date) },
+    { name: 'category', head: 'Category' },
+    amount,
+    { name: 'descr', head: 'Description', rest: true },
+  ],
+  brief: ({ category, claim_date }) => `${category} · ${dayText(claim_date)}`,
+}
+
+const advance: RequestKind<AdvanceRequest> = {
+  word: 'advance',
+  title: 'Salary advance requests',
+  icon: 'bi-cash-stack',
+  waiting: 'advances',
+  decide: 'harloAdvReqDecide',
+  ...payable,
+  empty: 'No advance requests waiting',
+  columns: [
+    { name: 'req_date', head: 'Date', kind: 'date', show: ({ req_date }) => dayText(req_date) },
+    amount,
+    { name: 'recover_months', head: 'Recover in', value: ({ recover_months }) => `${recover_months} month(s)` },
+    { name: 'reason', head: 'Reason', rest: true },
+  ],
+  brief: ({ req_date, recover_months }) => `${dayText(req_date)} · ${recover_months} month(s)`,
+}
+
+export const requests = { leave, correction, claim, advance }
 export type RequestName = keyof typeof requests
 export type RequestOf<Name extends RequestName> = (typeof requests)[Name] extends RequestKind<infer R> ? R : never
 /** All that waits for somebody's word. */
@@ -139,4 +201,6 @@ export interface Waiting {
   count: number
   leaves: LeaveRequest[]
   corrections: Correction[]
+  claims: Claim[]
+  advances: AdvanceRequest[]
 }

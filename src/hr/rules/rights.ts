@@ -75,6 +75,19 @@ export const askers = {
   harloAssetIssue: 'hr',
   harloAssetReturn: 'hr',
   harloReport: 'view',
+  harloPayslip: 'all',
+  harloMyPayslips: 'all',
+  harloSalarySheet: 'hr',
+  harloCompliance: 'hr',
+  harloClaimList: 'all',
+  harloClaimSave: 'all',
+  harloClaimDecide: 'mgr',
+  harloClaimMarkPaid: 'hr',
+  harloAdvReqList: 'all',
+  harloAdvReqSave: 'all',
+  harloAdvReqDecide: 'mgr',
+  harloAdvReqLink: 'hr',
+  harloEmpAdvances: 'all',
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 

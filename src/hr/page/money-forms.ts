@@ -1,0 +1,66 @@
+// Money is asked for: an expense to be paid back, or an advance on the salary. HR may ask for somebody else.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { AdvanceAsked, ClaimAsked } from '../operations.ts'
+import { type Claim, claimCategories } from '../rules/requests.ts'
+import { type Picked, pickFile } from './files.ts'
+import { can, employeeOptions } from './harlo.ts'
+import { refreshBadges } from './notices.ts'
+
+const whose = () =>
+  ({ name: 'emp_id', label: 'Employee (blank = me)', kind: 'choice', wide: 12, options: [{ value: '', text: '— Me —' }, ...employeeOptions()] }) as const
+const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', required: true, start: 0, blank: true, wide: 6 } as const
+
+/** Answers whether it was submitted. `claim`: one's own that nobody has decided yet. */
+export async function claimForm(claim?: Claim) {
+  let file: Picked | undefined
+  const sent = await popupForm<ClaimAsked>({
+    title: claim ? 'Edit expense claim' : 'New expense claim',
+    icon: 'bi-receipt',
+    fields: [
+      ...(!claim && can('hr') ? [whose()] : []),
+      { name: 'claim_date', label: 'Expense date', kind: 'date', required: true, wide: 6 },
+      { name: 'category', label: 'Category', kind: 'choice', options: claimCategories.map(text => ({ value: text, text })), wide: 6 },
+      money,
+      { name: 'descr', label: 'Description', wide: 12, longest: 200 },
+    ],
+    values: claim
+      ? { claim_date: claim.claim_date, category: claim.category, amount: Number(claim.amount), descr: claim.descr }
+      : { claim_date: today(new Date()) },
+    note: html`Bill / receipt (optional) <button type="button" class="btn btn-quiet" data-does="attach">Attach</button> <span>${claim?.bill_file ? 'Attached' : 'No file'}</span>`,
+    placed(_form, popup) {
+      const attach = the('[data-does=attach]', popup)
+      attach.addEventListener('click', async () => {
+        file = (await pickFile('.pdf,.jpg,.jpeg,.png,.webp')) ?? file
+        if (file) attach.nextElementSibling!.textContent = file.name
+      })
+    },
+    touched: () => file !== undefined,
+    agree: 'Submit',
+    save: asked => ask('harloClaimSave', { ...asked, id: claim?.id ?? 0, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
+    saved: 'Claim submitted for approval',
+  })
+  if (sent) void refreshBadges()
+  return sent !== undefined
+}
+
+export async function advanceForm() {
+  const sent = await popupForm<AdvanceAsked>({
+    title: 'Request salary advance',
+    icon: 'bi-cash-stack',
+    fields: [
+      ...(can('hr') ? [whose()] : []),
+      money,
+      { name: 'recover_months', label: 'Recover over (months)', kind: 'amount', start: 1, wide: 6 },
+      { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12 },
+    ],
+    agree: 'Request',
+    save: asked => ask('harloAdvReqSave', asked),
+    saved: 'Advance request sent',
+  })
+  if (sent) void refreshBadges()
+  return sent !== undefined
+}

@@ -1,0 +1,73 @@
+// A paper of HR's in a pop-up, as it will leave: to the printer, or as a PDF.
+import { printPage } from '../../print/page/print-page.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { payslipPage } from '../rules/papers.ts'
+import './papers.css'
+
+export const savePdf = once(async (page: Markup, file_name: string) => {
+  const { success, message, canceled } = await ui.busy('Making the PDF…', () => ask('harloHtmlToPdf', { html: page.text, file_name }))
+  if (success) ui.toast('PDF saved')
+  else if (!canceled) await ui.alert('Not saved', message || 'Could not save PDF', 'error')
+})
+
+interface Shown {
+  title: string
+  /** A whole page; without it `nothing` is said. */
+  page?: Markup | undefined
+  nothing?: Markup
+  file: string
+}
+
+export async function showPaper({ title, page, nothing, file }: Shown) {
+  const popup = Object.assign(document.createElement('div'), { className: 'modal hr-paper', tabIndex: -1, ariaLabel: title })
+  popup.innerHTML = html`<div class="modal-dialog modal-lg"><div class="modal-content">
+    <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-body">${page ? html`<iframe title="${title}" sandbox="allow-same-origin" tabindex="-1"></iframe>` : nothing}</div>
+    <div class="modal-footer">${page && html`<button type="button" class="btn btn-quiet" data-does="pdf">Download PDF</button><button type="button" class="btn btn-primary" data-does="print">Print</button>`}${
+      !page && html`<button type="button" class="btn btn-primary" data-bs-dismiss="modal">Close</button>`
+    }</div></div></div>`.text
+  document.body.append(popup)
+  const isHere = () => topModal() === popup && page !== undefined
+  const does = { print: once(() => printPage(page!)), pdf: () => savePdf(page!, file) }
+  const freeKeys = addKeys([{ key: 'Alt+P', label: 'Print', group: 'This paper', when: isHere, act: () => void does.print() }])
+  if (page) {
+    const frame = the<HTMLIFrameElement>('iframe', popup)
+    frame.srcdoc = page.text
+    frame.addEventListener('load', () => {
+      frame.style.height = `${frame.contentDocument!.documentElement.scrollHeight}px`
+    })
+    for (const way of ['print', 'pdf'] as const) the(`[data-does=${way}]`, popup).addEventListener('click', () => void does[way]())
+  }
+  const closed = openModal(popup)
+  the('.modal-footer .btn-primary', popup).focus()
+  await closed
+  freeKeys()
+  popup.remove()
+}
+
+/** One month's pay slip; two presses open one. */
+export const openPayslip = once(async (emp_id: number, ym: string) => {
+  let slip: Awaited<ReturnType<typeof read>>
+  const read = async () => (await must('harloPayslip', { emp_id, ym }))!
+  try {
+    slip = await ui.busy('Opening…', read)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return void (await ui.alert('Not opened', error.message, 'error'))
+  }
+  const { available, month_label, emp } = slip
+  await showPaper({
+    title: `Payslip — ${emp.emp_name} · ${month_label}`,
+    page: available ? payslipPage(slip) : undefined,
+    nothing: html`<section class="void"><i class="bi bi-receipt"></i><p>No payroll saved in NIVRA for ${month_label}.</p>
+      <small class="muted">Run payroll in NIVRA (Payroll &amp; Salary → NIVRA Payroll) first.</small></section>`,
+    file: `Payslip_${emp.emp_name}_${ym}`,
+  })
+})

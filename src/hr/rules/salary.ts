@@ -1,0 +1,139 @@
+// What a month's work comes to: what is kept back of its gross, how a gross that is paid is made up, and which month a payment is for.
+import { monthPaid } from '../../payroll/rules/suggested.ts'
+import { addDays, addMonths, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { listIn, type TaxSlab } from './settings.ts'
+
+// ---- the structure of a salary
+
+export const earningNames = {
+  basic: 'Basic',
+  hra: 'HRA',
+  conveyance: 'Conveyance',
+  special_allow: 'Special allowance',
+  other_allow: 'Other allowance',
+} as const
+const earnings = Object.keys(earningNames) as (keyof typeof earningNames)[]
+
+export interface Structure extends Record<keyof typeof earningNames, number> {
+  id: number
+  emp_id: number
+  eff_from: Day
+  ot_rate_hr: number
+  pf_applicable: number
+  esi_applicable: number
+  pt_applicable: number
+  other_ded: number
+  remarks: string
+}
+
+/** What isn't a number counts as nothing. */
+export const monthlyGross = (structure: Partial<Record<keyof typeof earningNames, unknown>> | undefined) =>
+  structure ? toPaise(earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
+
+/** The revision that holds in a month: the last one that has begun by its end. */
+export const structureIn = (revisions: readonly Structure[], ym: string): Structure | undefined =>
+  revisions
+    .filter(({ eff_from }) => eff_from <= monthEnd(`${ym}-01`))
+    .reduce<Structure | undefined>(
+      (last, one) => (last && (last.eff_from > one.eff_from || (last.eff_from === one.eff_from && last.id > one.id)) ? last : one),
+      undefined,
+    )
+
+export interface Line {
+  label: string
+  amt: number
+}
+/** What a gross is made up of, in the parts of the structure; they add up to it. */
+export function earningLines(gross: number, structure: Structure | undefined): Line[] {
+  const whole = monthlyGross(structure)
+  if (gross === 0) return []
+  if (whole === 0) return [{ label: 'Salary', amt: gross }]
+  const parts = earnings.filter(part => Number(structure![part]) > 0)
+  let left = gross
+  return parts.map((part, place) => {
+    const amt = place === parts.length - 1 ? toPaise(left) : toPaise((gross * Number(structure![part])) / whole)
+    left -= amt
+    return { label: earningNames[part], amt }
+  })
+}
+
+// ---- what is kept back
+
+export interface Rates {
+  pf_rate: number
+  pf_wage_ceiling: number
+  esi_rate: number
+  esi_gross_ceiling: number
+  min_wage_monthly: number
+  pt_slabs: TaxSlab[]
+}
+export function ratesOf(settings: Partial<Record<string, string>>): Rates {
+  const figure = (name: string) => Number(settings[name]) || 0
+  return {
+    ...{ pf_rate: figure('pf_rate'), pf_wage_ceiling: figure('pf_wage_ceiling'), esi_rate: figure('esi_rate') },
+    ...{ esi_gross_ceiling: figure('esi_gross_ceiling'), min_wage_monthly: figure('min_wage_monthly'), pt_slabs: listIn<TaxSlab>(settings.pt_slabs) },
+  }
+}
+
+/** An advance that is paid back in equal parts. */
+export interface Recovery {
+  amount: number
+  months: number
+  left: number
+}
+/** The parts are rounded up, so that none is left over for a month more. */
+const partOf = ({ amount, months, left }: Recovery) => Math.min(Math.ceil(toPaise(amount) * (100 / Math.max(months, 1)) - 1e-6) / 100, Math.max(left, 0))
+
+export interface Salary {
+  gross: number
+  pf: number
+  esi: number
+  /** Recovered from advances. */
+  rfd: number
+  lwf: number
+  pt: number
+  net: number
+}
+/** Provident fund is a part of the basic pay that was earned, ESI of the gross. Without a structure nothing is known to apply. */
+export function salaryOf(
+  gross: number,
+  { structure, rates, advances = [] }: { structure?: Structure | undefined; rates: Rates; advances?: readonly Recovery[] },
+): Salary {
+  const whole = monthlyGross(structure)
+  const basic = whole > 0 ? (gross * Number(structure!.basic)) / whole : 0
+  const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
+  const pf = applies('pf_applicable') ? toPaise((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0
+  const esi = applies('esi_applicable') && gross <= rates.esi_gross_ceiling ? toPaise((gross * rates.esi_rate) / 100) : 0
+  const slab = rates.pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
+  const pt = applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
+  const left = toPaise(gross - pf - esi - pt)
+  const rfd = toPaise(
+    Math.min(
+      advances.reduce((sum, advance) => sum + partOf(advance), 0),
+      Math.max(left, 0),
+    ),
+  )
+  return { gross, pf, esi, rfd, lwf: 0, pt, net: toPaise(left - rfd) }
+}
+
+/** What the company adds for ESI, of the same gross. */
+export const ESI_EMPLOYER = 3.25
+
+// ---- which month it is for
+
+/** A monthly wage that is dated on the last day of a month pays for that month, any other for the month before. */
+export const monthOfWage = (wage_type: string, day: Day) => (wage_type === 'monthly' && day === monthEnd(day) ? day.slice(0, 7) : monthPaid(wage_type, day))
+
+// ---- leaving
+
+const GRATUITY_YEARS = 5
+/** From five years on: 15 of 26 days' basic pay for each, and more than six months count as one. The last day is worked, too. */
+export function gratuityOf(basic: number, doj: Day, lwd: Day) {
+  if (!doj) return 0
+  const end = addDays(lwd, 1)
+  const begun = Number(end.slice(0, 4)) - Number(doj.slice(0, 4))
+  const years = addMonths(doj, 12 * begun) > end ? begun - 1 : begun
+  if (years < GRATUITY_YEARS) return 0
+  return toPaise((basic * 15 * (addMonths(doj, 12 * years + 6) < end ? years + 1 : years)) / 26)
+}

@@ -1,0 +1,33 @@
+// What all of HR's requests share: who may decide one, and who sees it.
+import type { Database } from '../books/database.ts'
+import { isOpen } from '../hr/rules/requests.ts'
+import type { Who } from '../hr/rules/rights.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import type { User } from './answers.ts'
+import { whoseDays, whoseRequests } from './hr-who.ts'
+
+export const [APPROVED, REJECTED] = [1, 2]
+
+export const nameOf = async (db: Database, emp_id: number) =>
+  (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
+
+/** Under whose name a decision stands. */
+export const decided = async (db: Database, user: User) => {
+  const [self] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id)
+  return [self?.f_name, self?.l_name].filter(Boolean).join(' ')
+}
+
+/** Whether it is to be decided now: the same word twice is said once. */
+export async function mayDecide(db: Database, who: Who, request: { emp_id: number; status: number } | undefined, status: number) {
+  if (!request) throw new Refusal('This request no longer exists')
+  if (!(await whoseRequests(db, who))(request.emp_id)) throw new Refusal('You are not allowed to decide this')
+  if (request.status === status) return false
+  if (!isOpen(request)) throw new Refusal('This request is decided already')
+  return true
+}
+
+/** What stands in a list, for whoever asks. */
+export async function shownTo<R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) {
+  const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
+  return rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
+}
