@@ -2,6 +2,7 @@
 // the clause to the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
 import { type Known, lineNamed } from './known.ts'
+import { isTalk } from './phrases.ts'
 import { productIn, quantityIn, units } from './products.ts'
 import { spokenKey } from './spoken-key.ts'
 
@@ -76,7 +77,7 @@ const rows: Row[] = [
     (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
   [
-    said('(?:pay(?:ment|s|ing)? )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),
+    said('(?:(?:pay(?:ment|s|ing)?|paid|all|full) )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),
     (_known, mode, amount) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
   ],
   [said('MONEY (?:in |by |on |through )?MODE'), (_known, amount, mode) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) })],
@@ -181,5 +182,5 @@ export async function commandOf(clause: string, known: Known): Promise<VoiceComm
   }
   const key = spokenKey(clause)
   if (key) return { action: 'press_key', key }
-  return isOrder.test(clause) ? undefined : productIn(clause, known)
+  return isOrder.test(clause) || isTalk(clause) ? undefined : productIn(clause, known)
 }

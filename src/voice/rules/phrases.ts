@@ -59,3 +59,6 @@ const noise = listed(
 export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*]/g, ' ')))
 /** Said to somebody who has just done something. */
 export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())
+
+/** Said to each other all day, though many a product has the word: "one minute". */
+export const isTalk = (said: string) => /^(?:just )?(?:(?:\d+|an?|one|two|five|ten) )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(bare(said))

@@ -3,7 +3,7 @@ import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
-import { bare, isNo, isYes, optionIn } from './phrases.ts'
+import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
 import { inEnglish, inIndian } from './sentence.ts'
 import { tidied } from './tidy.ts'
 
@@ -57,7 +57,7 @@ export async function understand(said: string, known: Asked): Promise<Understood
 /** Whether an unclear sentence was meant for the bill. */
 export async function looksLikeBilling(said: string, known: Known) {
   const text = inLatin(said)
-  if (isYes(bare(said)) || isNo(bare(said))) return false // to somebody else
+  if (isYes(bare(said)) || isNo(bare(said)) || isTalk(said)) return false // to somebody else
   if (/\d/.test(text) || /\b(?:price|rate|qty|quantity|discount|customer|cash|upi|credit|bill|invoice|save|print|remove|add|total)\b/i.test(text)) return true
   if (text.trim().split(/\s+/).length > 6) return false
   const { item, choices } = await known.product(text)

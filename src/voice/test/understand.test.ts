@@ -108,7 +108,17 @@ test('What the help panel says can be said', async () => {
 })
 
 test('What isn’t clear is left to the service, or to the user', async () => {
-  const unclear = ['sugar', '3', 'discount 15', 'f 13', 'remove parle g gold biscuits 1 kg', 'rice 5 and how are you', 'ಸಕ್ಕರೆ ಕೊಡಿ', `${'salt '.repeat(25)}`]
+  const unclear = [
+    'one minute',
+    'sugar',
+    '3',
+    'discount 15',
+    'f 13',
+    'remove parle g gold biscuits 1 kg',
+    'rice 5 and how are you',
+    'ಸಕ್ಕರೆ ಕೊಡಿ',
+    `${'salt '.repeat(25)}`,
+  ]
   for (const said of unclear) expect([said, await commandsFor(said, onBill)]).toEqual([said, undefined])
 })
 
