@@ -58,10 +58,11 @@ export function watchShape(within: ParentNode) {
     if (!fit(shown)) shown.addEventListener(shown instanceof HTMLVideoElement ? 'loadedmetadata' : 'load', () => fit(shown), { once: true })
 }
 
+/** False when the browser refuses it; one that is paused at once was not refused. */
 const play = (video: HTMLVideoElement) =>
   video.play().then(
     () => true,
-    () => false,
+    ({ name }) => name !== 'NotAllowedError',
   )
 
 /** Above a leap, and below what nobody sees. Every leap interrupts the copy, so that small drifts are made up by its pace. */
