@@ -57,6 +57,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   let said = ''
   function say() {
     const works = isNear()
+    if (works) remote = undefined // what the cloud said before that tells nothing of its end
     const view = standingView(now())
     const server = works || config.role().mode === 'server' ? null : (remote ?? null)
     const facts = JSON.stringify([view, works, server])

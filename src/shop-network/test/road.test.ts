@@ -41,6 +41,7 @@ async function aCounter(...says: string[]) {
   const standing = openStanding({ session, tell }, cloud.base, config)
   const through = openCloud(cloud.base, session, standing.ways)
   standing.begin(undefined)
+  standing.know(null) // the company had none yet
   expect(await pair(config, '127.0.0.1', shop.pairing.pairCode().code, 'NIVRA1')).toMatchObject({ success: true })
   await standing.look()
 
