@@ -15,8 +15,9 @@ export function soundToTheService({ page, origin }: Trial): Row {
   }
   async function openPage() {
     if (!service) await listen()
-    if (page.url().endsWith('/asking')) return
-    await page.goto(`${origin}/asking`)
+    const address = `${origin}/asking?live`
+    if (page.url() === address) return
+    await page.goto(address)
     await page.evaluate(() => (window as unknown as Asking).ask('rtStart', { prompt: '' }))
   }
   return {

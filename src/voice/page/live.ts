@@ -96,6 +96,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   }
 
   const hear = (event: LiveEvent) => {
+    if (event.type === 'speech_started' && isPaused) dropped.add(event.id) // it had begun before
     if ('id' in event && dropped.has(event.id)) return
     switch (event.type) {
       case 'speech_started':

@@ -67,6 +67,13 @@ test('what is said stands on the bill, in the order in which it was said; a line
     '✔ Tata Salt 1 kg × 3 added',
   ])
 
+  service.hears('remove tata salt')
+  const spoken = speak()
+  await shows('#vbStatus', 'Hearing you…')
+  await page.click('#vbPauseBtn') // in the midst of it
+  await spoken
+  await page.click('#vbPauseBtn')
+
   service.goesWrong('cut', 429, 500, 'drop')
   await speak()
   await logs('Could not hear that — please say it again')
@@ -80,7 +87,7 @@ test('what is said stands on the bill, in the order in which it was said; a line
 
   await page.goto('about:blank')
   const told = () => cloud.books().query('SELECT sentences, stt_calls, bill_id FROM voice_usage WHERE user_id > 0')
-  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 3, bill_id: 0 }]))
+  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 4, bill_id: 0 }]))
 })
 
 test('without a key or a microphone the bar says what is missing, and nothing stays open', async () => {
