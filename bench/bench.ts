@@ -31,7 +31,7 @@ import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { feesOfASchool } from './school.ts'
 import { closeShop, throughTheShopServer } from './shop.ts'
-import { soundToTheService } from './sound.ts'
+import { closeSound, soundToTheService } from './sound.ts'
 import { stockAndLabels } from './stock.ts'
 import { closeTables, tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
@@ -191,7 +191,18 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop(), closePeople(), closeOwn()])
+await Promise.all([
+  trial.close(),
+  large.close(),
+  school.close(),
+  closeRestaurant(),
+  closeTables(),
+  closeHotel(),
+  closeShop(),
+  closePeople(),
+  closeOwn(),
+  closeSound(),
+])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

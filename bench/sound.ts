@@ -1,5 +1,5 @@
 // How soon the AI service hears what is said.
-import { aiService } from '../practice-cloud/ai-service.ts'
+import { type AiService, aiService } from '../practice-cloud/ai-service.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -7,8 +7,10 @@ type Asking = Window & { ask(name: string, args?: object): Promise<unknown> }
 /** Of 16 bits, 24,000 a second. */
 const tenthOfASecond = 4800
 
+let service: AiService | undefined
+export const closeSound = () => service?.close()
+
 export function soundToTheService({ page, origin }: Trial): Row {
-  let service: Awaited<ReturnType<typeof aiService>> | undefined
   async function listen() {
     service = await aiService()
     Object.assign(process.env, { NIVRA_AI: service.base, OPENAI_API_KEY: service.key })
