@@ -23,7 +23,7 @@ export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let asking: Promise<void> | undefined
 
   /** The cloud itself is asked, never the Shop Server. */
-  const word = () => cloud.userApi('shopStatus_desk', {}, PATIENCE_MS, true)
+  const word = (patience = PATIENCE_MS) => cloud.userApi('shopStatus_desk', {}, patience, true)
 
   async function ask() {
     const code = of
@@ -64,9 +64,9 @@ export function followRemote({ cloud, session, isNeeded, know }: Around) {
       await look()
     },
     /** All that it says; null without an answer. */
-    async word() {
+    async word(patience?: number) {
       if (!session.getUserDetails() || !session.getSecureCode()) return null
-      const { success, data } = await word()
+      const { success, data } = await word(patience)
       return success === true && data ? (data as CloudWord) : null
     },
     close: () => clearTimeout(next),

@@ -17,6 +17,8 @@ import type { ShopServer } from './shop-server.ts'
 import type { OpenStanding } from './standing.ts'
 
 const CLOUD_MS = 60 * 60_000
+/** In an outage nobody waits for the cloud before he sees his own Shop Server. */
+const GLANCE_MS = 1500
 const TAKEOVER_MS = 20_000
 /** So old may be what is known of the Shop Server when somebody asks. */
 const FRESH_MS = 15_000
@@ -137,7 +139,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
         cloudBase: cloud.base,
         secure_code,
         user: user && { user_type: user.user_type },
-        cloud: await remote.word(),
+        cloud: await remote.word(standing.isNear() ? GLANCE_MS : undefined),
       }
     },
     async openWindow(_nothing, from: Page) {
