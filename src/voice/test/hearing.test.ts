@@ -51,7 +51,7 @@ async function openHearing() {
 }
 
 test('what is said stands on the bill, in the order in which it was said; a line that is cut comes back, or sentences are recorded', async () => {
-  const { service, page, speak, start, logs, shows, cloud } = await openHearing()
+  const { service, page, speak, start, logs, shows, db } = await openHearing()
   await start('Live')
   service.cut()
   await shows('#vbStatus', 'Reconnecting…')
@@ -79,19 +79,23 @@ test('what is said stands on the bill, in the order in which it was said; a line
   await logs('Could not hear that — please say it again')
   await logs('Live mode unavailable — using normal mode')
   await shows('#vbMode', 'Normal')
-  service.hears('tata salt 2')
+  service.hears('ಇನ್ನೂ ಎರಡು ಉಪ್ಪು ಬೇಕು ಅಂತ ಅಮ್ಮ ಹೇಳಿದ್ರು')
+  const [salt] = await db.query("SELECT id FROM prod_mas WHERE prod_name LIKE 'Tata Salt%'")
+  const args = [{ k: 'qty', v: '2' }]
+  service.says({ commands: [{ action: 'add_item', name: 'uppu', candidate_ids: [String(salt!.id), '999999'], confident: true, args }] })
   await speak()
   await logs('× 2 added (now 5)')
-  expect([service.open(), service.log.map(({ how }) => how)]).toEqual([0, ['live', 'live', 'upload']])
-  expect(service.log.at(-1)!.sent.prompt).toContain('Products: Tata Salt')
+  expect([service.open(), service.log.map(({ how }) => how)]).toEqual([0, ['live', 'live', 'upload', 'chat']])
+  expect(service.log.at(-2)!.sent.prompt).toContain('Products: Tata Salt')
+  expect(service.log.at(-1)!.sent.messages.at(-1).content).toContain('SELECTED CUSTOMER: Kaveri Super Market')
 
   await page.goto('about:blank')
-  const told = () => cloud.books().query('SELECT sentences, stt_calls, bill_id FROM voice_usage WHERE user_id > 0')
-  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 4, bill_id: 0 }]))
+  const told = () => db.query('SELECT sentences, stt_calls, ai_calls, bill_id FROM voice_usage WHERE user_id > 0')
+  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 4, ai_calls: 1, bill_id: 0 }]))
 })
 
 test('without a key or a microphone the bar says what is missing, and nothing stays open', async () => {
-  const { page, start, shows, logs, service } = await openHearing()
+  const { page, start, shows, logs, service, desktop } = await openHearing()
   vi.stubEnv('OPENAI_API_KEY', '')
   await page.click('#voiceBillingBtn')
   await shows('#vbStatus', 'Not set up yet')
@@ -114,5 +118,7 @@ test('without a key or a microphone the bar says what is missing, and nothing st
   await page.click('#vbPauseBtn')
   await shows('#vbStatus', 'Microphone blocked')
   await shows('#vbAsk', 'Open Microphone Settings')
+  await page.click('#vbAsk button')
+  await vi.waitFor(() => expect(desktop.asked).toEqual([['settingsOf', 'microphone']]))
   expect(service.log).toHaveLength(1)
 })
