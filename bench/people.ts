@@ -42,29 +42,47 @@ const register: Row = {
 }
 
 const ym = today(new Date()).slice(0, 7)
+/** Presses something and waits until rows stand there. */
+const drawn = ({ page }: Trial, press: string, rows: string) =>
+  page.evaluate(
+    (press, rows) =>
+      new Promise<number>(done => {
+        const from = performance.now()
+        new MutationObserver((_, watcher) => {
+          if (!document.querySelector(rows)) return
+          watcher.disconnect()
+          done(performance.now() - from)
+        }).observe(document.body, { childList: true, subtree: true })
+        document.querySelector<HTMLElement>(press)!.click()
+      }),
+    press,
+    rows,
+  )
+/** A plain server would have to know the answer: 15,500 days are worked out for it. */
+const cloudsAnswer = (endpoint: string, fields: object) => ({
+  what: "the cloud's answer",
+  go: async () => (await atCloud(await company(500), endpoint, fields)).took,
+})
+
 const month: Row = {
   what: 'The month of hr_attendance until it is drawn, 500 employees',
   async go() {
-    const { page, opens } = await company(500)
-    await opens('hr_attendance', 'tr[data-rk]')
-    return page.evaluate(
-      () =>
-        new Promise<number>(done => {
-          const from = performance.now()
-          new MutationObserver((_, watcher) => {
-            if (!document.querySelector('.muster tr[data-rk]')) return
-            watcher.disconnect()
-            done(performance.now() - from)
-          }).observe(document.body, { childList: true, subtree: true })
-          document.querySelector<HTMLElement>('[data-tab=month]')!.click()
-        }),
-    )
+    const trial = await company(500)
+    await trial.opens('hr_attendance', 'tr[data-rk]')
+    return drawn(trial, '[data-tab=month]', '.muster tr[data-rk]')
   },
-  // A plain server would have to know the answer: 15,500 days are worked out for it.
-  against: {
-    what: "the cloud's answer",
-    go: async () => (await atCloud(await company(500), 'harloAttendanceMonth_desk', { ym, dept_id: '' })).took,
+  against: cloudsAnswer('harloAttendanceMonth_desk', { ym, dept_id: '' }),
+  limit: 2,
+}
+
+const attendance: Row = {
+  what: 'The attendance report of hr_reports until its first row, 500 employees',
+  async go() {
+    const trial = await company(500)
+    await trial.opens('hr_reports', '[data-report]')
+    return drawn(trial, '[data-report=attendance]', '#report tr[data-rk]')
   },
+  against: cloudsAnswer('harloReport_desk', { type: 'attendance', ym }),
   limit: 2,
 }
 
@@ -83,4 +101,4 @@ const search: Row = {
   goes: 16,
 }
 
-export const manyPeople = [register, month, search]
+export const manyPeople = [register, month, attendance, search]

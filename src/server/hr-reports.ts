@@ -2,11 +2,11 @@
 import { among, type Database } from '../books/database.ts'
 import type { Asset } from '../hr/rules/assets.ts'
 import { type HrEmployee, isWorking, weekOff } from '../hr/rules/boot.ts'
-import { isMonth, leaveDays } from '../hr/rules/days.ts'
+import { leaveDays } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
-import { type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
+import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, type Day, isDay, monthEnd, monthNames, today, weekday } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthEnd, monthNames, today, weekday } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
@@ -85,7 +85,8 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     return {
       rows: staff.map(person => {
         const { emp_id, emp_name, emp_code, dept_name } = person
-        return { emp_id, emp_name, emp_code, dept_name, ...sums(person) }
+        const { codes: _codes, ...days } = sums(person)
+        return { emp_id, emp_name, emp_code, dept_name, ...days }
       }),
     }
   },
@@ -183,18 +184,10 @@ export const hrReports: Subsystem = {
   // Whoever keeps exits knows more of them.
   tables: { harlo_exit: columns({ entered: true, whole: 'emp_id', text: 'lwd' }) },
   answers: harlo({
-    async harloReport({ type, ym, dept_id, year, from, to }, at) {
+    async harloReport({ type, dept_id, ...asked }, at) {
       if (!isReport(type)) throw new Refusal('There is no such report')
       if (!holds(at.who.role, reports[type].right)) throw new Refusal('You are not allowed to do this')
-      const now = today(new Date())
-      const asked: ReportAsked = {
-        ym: isMonth(ym) ? ym : now.slice(0, 7),
-        dept_id: String(dept_id ?? ''),
-        year: Number(year) || Number(now.slice(0, 4)),
-        from: isDay(from) ? from : `${now.slice(0, 4)}-01-01`,
-        to: isDay(to) ? to : now,
-      }
-      return done(await made[type](asked, at))
+      return done(await made[type](askedIn({ ...asked, dept: String(dept_id ?? '') }, today(new Date())), at))
     },
   }),
 }

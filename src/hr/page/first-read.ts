@@ -3,6 +3,7 @@ import type { Operations } from '../../operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { AnswerOf, Asked } from '../../toolkit/rules/operations.ts'
+import { askedIn, isReport } from '../rules/reports.ts'
 
 type Read = { [K in keyof Operations & string]: [name: K, ...args: Asked<Operations[K]>] }[keyof Operations & string]
 type View = Record<string, string | undefined>
@@ -14,6 +15,7 @@ const first: Record<string, (view: View) => Read | undefined> = {
     if (tab === 'day') return ['harloAttendanceDay', { date, dept_id: dept }]
     if (tab === 'month') return ['harloAttendanceMonth', { ym, dept_id: dept }]
   },
+  hr_reports: view => (isReport(view.r) ? ['harloReport', { type: view.r, ...askedIn(view, today(new Date())) }] : undefined),
 }
 
 let early: { read: string; answer: Promise<unknown> } | undefined

@@ -1,32 +1,19 @@
 // HR's reports: a tile for each, and behind it its figures, its bars and its list.
-import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
-import { type Day, isDay, today } from '../../toolkit/rules/calendar.ts'
+import { type Day, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { isMonth } from '../rules/days.ts'
-import { isReport, type Replies, type ReportAsked, type ReportName, reports } from '../rules/reports.ts'
+import { askedIn, isReport, type Replies, type ReportAsked, type ReportName, reports } from '../rules/reports.ts'
 import { dayText, monthLabel, wholeRupees } from '../rules/words.ts'
 import { barChart, card, figuresOf, pairChart } from './cards.ts'
+import { readFirst } from './first-read.ts'
 import { boot, can } from './harlo.ts'
-import { type At, hrScreen, type View } from './screen.ts'
+import { type At, hrScreen } from './screen.ts'
 import { whenSet } from './when-set.ts'
 import './reports.css'
 
 const now = () => today(new Date())
-
-function askedFor({ ym, dept = '', year, from, to }: View): ReportAsked {
-  const day = now()
-  const thisYear = Number(day.slice(0, 4))
-  return {
-    ym: isMonth(ym) ? ym : day.slice(0, 7),
-    dept_id: dept,
-    year: Number(year) || thisYear,
-    from: isDay(from) ? from : `${thisYear}-01-01`,
-    to: isDay(to) ? to : day,
-  }
-}
 
 // ---- what stands above a list
 
@@ -123,7 +110,7 @@ const period = (name: ReportName, { ym, year, from, to }: ReportAsked, day: Day)
 
 function drawReport({ into, tools, view }: At, name: ReportName) {
   const { title, icon, columns, rows, key, asks, empty = 'No records' } = reports[name]
-  const asked = askedFor(view)
+  const asked = askedIn(view, now())
   tools.innerHTML =
     html`<div class="report-name"><button type="button" class="btn btn-quiet" id="all">All reports</button><h2><i class="bi ${icon}"></i> ${title}</h2></div><span class="files head-tools"></span>`.text
   the('#all', tools).addEventListener('click', () => void screen.turn(Object.fromEntries(Object.keys(view).map(field => [field, undefined]))))
@@ -136,7 +123,7 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
     filters: boxesFor(name, asked),
     search: 'find',
     async read() {
-      reply = await must('harloReport', { type: name, ...asked })
+      reply = await readFirst('harloReport', { type: name, ...asked })
       return rows(reply)
     },
     above: above[name] && (() => (above[name] as (reply: unknown) => Markup)(reply)),
@@ -145,7 +132,7 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
       columns: columns(boot, now()),
       record: row => `${name}:${key(row)}`,
       number: false,
-      grows: true,
+      grows: 20, // as many as are seen; the others follow
       menu: false,
       ownCreated: true,
       empty,
