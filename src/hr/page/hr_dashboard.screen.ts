@@ -3,12 +3,12 @@ import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { grouped } from '../../toolkit/rules/inr.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { weekdays } from '../rules/boot.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
 import { type LeaveRequest, requests } from '../rules/requests.ts'
-import { dayText, monthLabel } from '../rules/words.ts'
+import { dayText, monthLabel, wholeRupees } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, lines, rows, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
 import { can } from './harlo.ts'
@@ -94,14 +94,13 @@ const hiring = ({ recruit, kpi }: Dashboard) =>
     ]),
   })
 
-const whole = (amount: number) => `₹${grouped(Math.round(amount))}`
 /** What the books say of two months' wages. */
 const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
   const block = (title: string, { ym, gross, net, balance }: NonNullable<typeof wages>['current']) =>
     html`<h3>${title} · ${monthLabel(ym)}</h3>${lines([
-      ['Gross', whole(gross)],
-      ['Net', whole(net)],
-      ['Salary payable', html`<span class="${balance > 0 ? 'bad' : 'good'}">${whole(balance)}</span>`],
+      ['Gross', wholeRupees(gross)],
+      ['Net', wholeRupees(net)],
+      ['Salary payable', html`<span class="${balance > 0 ? 'bad' : 'good'}">${wholeRupees(balance)}</span>`],
     ])}`
   return (
     wages &&
@@ -110,10 +109,30 @@ const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
       about: 'NIVRA',
       link: { text: 'Open', to: 'hr_payroll' },
       look: 'wages',
-      body: html`${block('This month', wages.current)}${block('Last month', wages.previous)}${lines([['Employee advances outstanding', whole(advances_outstanding)]])}`,
+      body: html`${block('This month', wages.current)}${block('Last month', wages.previous)}${lines([['Employee advances outstanding', wholeRupees(advances_outstanding)]])}`,
     })
   )
 }
+
+/** From the first day to the last; each step leads to its page. */
+const steps: [step: string, what: string, to: ScreenName][] = [
+  ['Hire', 'Recruitment & Onboarding', 'hr_recruitment'],
+  ['Manage', 'Employees & Documents', 'hr_employees'],
+  ['Track', 'Attendance & Leave', 'hr_attendance'],
+  ['Pay', 'Payroll & Compliance', 'hr_payroll'],
+  ['Evaluate', 'Performance & Appraisal', 'hr_performance'],
+  ['Grow', 'Training & Increments', 'hr_training'],
+  ['Offboard', 'Resignation & Settlement', 'hr_exit'],
+]
+const lifecycle = () =>
+  card({
+    title: 'Employee lifecycle',
+    about: 'Hire → Offboard, all in Harlo',
+    body: html`<ol class="steps">${steps.map(([step, what, to]) => {
+      const address = addressOf({ to })
+      return address && html`<li><a href="${address}"><b>${step}</b><small class="muted">${what}</small></a></li>`
+    })}</ol>`,
+  })
 
 async function draw({ into, isOver }: At) {
   const day = (await readFirst('harloDashboard'))!
@@ -131,7 +150,7 @@ async function draw({ into, isOver }: At) {
       ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
     <div>${day.trend.length > 0 && trend(day.trend)}${payroll(day)}
       ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_holidays' }, body: rows(holidays, 'No holidays added yet') })}</div>
-  </section>`.text
+  </section>${can('hr') && lifecycle()}`.text
   bindClock(into, screen.reload)
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('.answer')

@@ -5,7 +5,7 @@ import { press } from '../../test/press.ts'
 import { change, cycles, verdict } from '../rules/growth.ts'
 import { average, hours, yearsSince } from '../rules/reports.ts'
 
-const owner = 1
+const [owner, employee] = [1, 8]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
 const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`)
 
@@ -50,4 +50,50 @@ test('a cycle is one of the financial year, a score the manager’s, a change on
 test('reports round as people do', () => {
   expect([average({ minutes: 50, days: 3 }), average({ minutes: 0, days: 0 }), hours(90)]).toEqual([17, 0, '1.5'])
   expect([yearsSince('2025-12-24', '2026-12-24'), yearsSince('2025-12-23', '2026-12-24')]).toEqual([0, 1])
+})
+
+test('a day of growth: a goal is updated by whose it is, training saves box by box, a laptop goes out and comes back', async () => {
+  const { page, cloud } = await open('hr_performance', employee)
+  const db = cloud.books('NIVRA2')
+  await page.waitForSelector('#goals tr[data-rk]')
+  expect(await page.$('[data-kbd=new]')).toBeNull()
+  await page.hover('#goals tr[data-rk]')
+  await page.click('#goals tr[data-rk] button')
+  await (await page.waitForSelector('.record-popup [name=achieved]:focus'))!.type('All of them') // over what it held
+  await press(page, 'Control+Enter')
+  await says(page, 'All of them')
+
+  const hr = await openScreen('hr_training', { company: 'NIVRA2', as: owner, cloud })
+  const score = await hr.page.waitForSelector('.enrolled [name=score]')
+  await score!.type('8')
+  await hr.page.keyboard.press('Tab')
+  await says(hr.page, 'Saved')
+  await hr.page.click('[data-does=enrol]')
+  await hr.page.waitForSelector('.record-popup.show')
+  await press(hr.page, 'Control+Enter')
+  await says(hr.page, 'Select new employees to enroll')
+  await (await hr.page.waitForSelector('.people-to-tick ::-p-text(Abdul Khader)'))!.click()
+  await press(hr.page, 'Control+Enter')
+  await says(hr.page, '1 enrolled')
+  expect(await db.query('SELECT attend_status, score FROM harlo_training_emp WHERE training_id = 2 ORDER BY id')).toEqual([
+    { attend_status: 'enrolled', score: '8' },
+    ...[1, 2, 3].map(() => ({ attend_status: 'enrolled', score: '' })),
+  ])
+
+  await hr.page.goto(hr.page.url().replace('hr_training', 'hr_assets'))
+  const button = async (text: string) => {
+    const row = await hr.page.waitForSelector('tr[data-rk="asset:4"]')
+    await row!.hover()
+    await (await row!.waitForSelector(`button ::-p-text(${text})`))!.click()
+    await hr.page.waitForSelector('.record-popup.show')
+  }
+  await button('Issue')
+  await hr.page.select('.record-popup [name=emp_id]', '1')
+  await press(hr.page, 'Control+Enter')
+  await says(hr.page, 'Asset issued')
+  await button('Return')
+  await hr.page.select('.record-popup [name=return_cond]', 'damaged')
+  await press(hr.page, 'Control+Enter')
+  await says(hr.page, 'Asset returned')
+  expect(await db.query('SELECT status, cond FROM harlo_asset WHERE id = 4')).toEqual([{ status: 'repair', cond: 'damaged' }])
 })
