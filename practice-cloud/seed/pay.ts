@@ -4,6 +4,10 @@ import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { heads } from '../../src/books/heads.ts'
 import { payWages, recover, saveWages, wagesOn } from '../../src/books/payroll.ts'
+import { clearanceOf } from '../../src/hr/rules/exits.ts'
+import { filledMarkup } from '../../src/hr/rules/letters.ts'
+import { firstSettings } from '../../src/hr/rules/settings.ts'
+import { ofEmployee } from '../../src/server/hr-letters.ts'
 import { salarySheet } from '../../src/server/hr-pay.ts'
 import { addDays, addMonths, eachDay, monthEnd, monthStart, nearest, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { inThePast } from './history.ts'
@@ -83,6 +87,23 @@ export const seedPay = (db: Database) =>
         if (wages.net_wages > 0) await payWages(db, { emp_id, payroll_date: day, entry_date: nearest(addDays(day, 1), '', now), ...paid })
       }
     }
+
+    // One is on his way out.
+    const leaver = await db.query<{ emp_id: number }>("SELECT emp_id FROM emp_profile WHERE emp_stat = '2'")
+    const tasks = clearanceOf([], firstSettings).map((item, place) => ({ ...item, done: place < 2 ? 1 : 0 }))
+    for (const { emp_id } of leaver) {
+      const resign_date = addDays(now, -11)
+      await db.insert('harlo_exit', {
+        ...{ emp_id, exit_type: 'resignation', status: '1', resign_date, notice_days: 30, lwd: addDays(resign_date, 30), reason: 'Work abroad' },
+        clearance: JSON.stringify(tasks),
+      })
+    }
+    const [appointment] = await db.query<{ body: string; subject: string }>("SELECT subject, body FROM harlo_letter_tpl WHERE tpl_type = 'appointment'")
+    const known = { ...(await ofEmployee(db, idOf('Deepika Poojary'))), org_name: 'Green Valley Stores' }
+    await db.insert('harlo_letter', {
+      ...{ emp_id: idOf('Deepika Poojary'), letter_no: 'HR/OLD/014', letter_type: 'appointment', letter_date: addMonths(first, -6) },
+      ...{ subject: appointment!.subject, body: filledMarkup(appointment!.body, known) },
+    })
 
     const claim = (name: string, ago: number, category: string, amount: number, descr: string, more = {}) =>
       db.insert('harlo_claim', { emp_id: idOf(name), claim_date: addDays(now, -ago), category, amount, descr, ...more })

@@ -7,9 +7,11 @@ import type { Boot, HrEmployee } from './rules/boot.ts'
 import type { Dashboard, MyDay } from './rules/dashboard.ts'
 import type { RosterDay } from './rules/days.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
+import type { ClearanceItem, Exit, ExitForm, SettlementFound } from './rules/exits.ts'
 import type { Increment } from './rules/growth.ts'
 import type { Board, Joiner } from './rules/hiring.ts'
-import type { Payslip } from './rules/papers.ts'
+import type { Issued } from './rules/letters.ts'
+import type { Letter, Payslip } from './rules/papers.ts'
 import type { Replies, ReportAsked, ReportName } from './rules/reports.ts'
 import type { AdvanceRequest, Claim, Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
@@ -36,6 +38,8 @@ export interface LeaveBalance {
 export interface EmployeeDocument {
   id: number
   emp_id: number
+  /** Where several people's are listed. */
+  emp_name?: string
   doc_type: string
   doc_name: string
   doc_no: string
@@ -93,6 +97,16 @@ export interface Compliance {
   missing: { emp_id: number; emp_name: string; emp_code: string; gaps: string[] }[]
   below_min: { emp_name: string; gross: number; min_wage: number }[]
   settings: Rates
+}
+/** One of the two people is 0. */
+export interface LetterFor {
+  tpl_id: number
+  emp_id: number
+  cand_id: number
+}
+export interface LetterMade extends Accepted {
+  id: number
+  letter_no: string
 }
 export interface ClaimAsked {
   id: number
@@ -229,7 +243,7 @@ export const hr = {
   harloEmployees: read<HrEmployee[]>('harloEmployees_desk', list),
   harloEmployeeGet: read<WholeEmployee | null, { emp_id: number }>('harloEmployeeGet_desk', { done: both, otherwise: null }),
   harloProfileSave: write<Accepted, { emp_id: number; profile: Profile }>('harloProfileSave_desk', answer),
-  harloDocList: read<EmployeeDocument[], { mine?: 1; emp_id?: number }>('harloDocList_desk', list),
+  harloDocList: read<EmployeeDocument[], { mine?: 1; emp_id?: number | string; expiring_days?: string }>('harloDocList_desk', list),
   harloDocUpload: write<Accepted, Omit<EmployeeDocument, 'id' | 'file_name'> & { file_b64: string | null; file_ext: string | null }>('harloDocUpload_desk', {
     ...answer,
     patience: 120_000,
@@ -314,6 +328,21 @@ export const hr = {
   harloAdvReqDecide: write<Accepted, Decision>('harloAdvReqDecide_desk', answer),
   harloAdvReqLink: write<Accepted, { id: number; adv_pay_id: string }>('harloAdvReqLink_desk', answer),
   harloEmpAdvances: read<EmployeeAdvance[], { emp_id?: number }>('harloEmpAdvances_desk', list),
+
+  harloLetterList: read<Issued[], { mine?: 1 }>('harloLetterList_desk', list),
+  harloLetterGet: read<Letter | null, { id: number }>('harloLetterGet_desk', { done: both, otherwise: null }),
+  harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { done: both, otherwise: null }),
+  harloLetterIssue: write<LetterMade, LetterFor & { subject: string; body: string }>('harloLetterIssue_desk', {
+    done: both,
+    answer: ({ data }) => ({ success: true, ...(data as Omit<LetterMade, 'success'>) }),
+    otherwise: message => ({ success: false, message, id: 0, letter_no: '' }),
+  }),
+
+  harloExitList: read<Exit[]>('harloExitList_desk', list),
+  harloExitSettlementCalc: read<SettlementFound | null, { emp_id: number; lwd: string }>('harloExitSettlementCalc_desk', { done: both, otherwise: null }),
+  harloExitSave: write<Accepted, ExitForm & { clearance: ClearanceItem[]; id: number }>('harloExitSave_desk', answer),
+  /** Twice, it is one resignation. */
+  harloResign: write<Accepted, { reason: string }>('harloResign_desk', answer),
 
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
   harloSave: write<Accepted, { entity: EntityName; row: object; sent_as?: string }>('harloSave_desk', answer),

@@ -11,6 +11,7 @@ import { holds, isRole, roleOf, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
 import { firstSettings } from '../hr/rules/settings.ts'
 import { superAdmin } from '../organisation/rules/lists.ts'
+import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -97,11 +98,14 @@ export async function keepProfile(db: Database, emp_id: number, changes: object)
   await db.insert('emp_profile', { emp_id, emp_stat: '1', week_off: (await hrSettings(db)).default_week_off, ...changes })
 }
 
-const documentsOf = (db: Database, emp_id: number) =>
-  db.query(
-    'SELECT id, emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_name FROM harlo_document WHERE emp_id = ? AND del_flag = 0 ORDER BY id',
-    emp_id,
+const documents = (db: Database, which: string, ...values: number[]) =>
+  db.query<Request>(
+    `SELECT d.id, d.emp_id, e.emp_name, d.doc_type, d.doc_name, d.doc_no, d.issue_date, d.expiry_date, d.remarks, d.file_name FROM harlo_document d
+     JOIN emp_mas e ON e.id = d.emp_id AND e.del_flag = 0 WHERE ${which} AND d.del_flag = 0 ORDER BY d.id`,
+    ...values,
   )
+const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
+const allDocuments = (db: Database) => documents(db, '1 = 1')
 
 const advancesOf = (db: Database, emp_id: number) =>
   db.query(
@@ -226,8 +230,12 @@ export const hrPeople: Subsystem = {
       return done()
     },
 
-    async harloDocList({ mine, emp_id }, { db, who }) {
-      return done(await documentsOf(db, mine ? who.me : ownOr(who, Number(emp_id) || 0)))
+    /** For HR everybody's, where no employee is named. */
+    async harloDocList({ mine, emp_id, expiring_days }, { db, who }) {
+      const isAll = !mine && !Number(emp_id) && holds(who.role, 'hr')
+      const until = Number(expiring_days) > 0 ? addDays(today(new Date()), Number(expiring_days)) : ''
+      const rows = isAll ? await allDocuments(db) : await documentsOf(db, mine ? who.me : ownOr(who, Number(emp_id) || 0))
+      return done(until ? rows.filter(({ expiry_date }) => expiry_date && expiry_date <= until) : rows)
     },
     async harloDocUpload({ emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_b64, file_ext }, { db, who }) {
       const { id } = await employeeOf(db, ownOr(who, Number(emp_id) || 0))

@@ -15,7 +15,6 @@ import { leaves, leaveTypes } from './hr-leave.ts'
 import { listOf } from './hr-lists.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 import { type HrAt, harlo, whoseDays } from './hr-who.ts'
-import { columns } from './tables.ts'
 
 /** Documents are told of so long before they end. */
 const SOON_DAYS = 60
@@ -138,7 +137,9 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     const now = today(new Date())
     const [staff, exits] = await Promise.all([
       staffOf(db),
-      db.query<{ emp_id: number; lwd: Day }>("SELECT emp_id, MAX(lwd) AS lwd FROM harlo_exit WHERE lwd <> '' AND del_flag = 0 GROUP BY emp_id"),
+      db.query<{ emp_id: number; lwd: Day }>(
+        "SELECT emp_id, MAX(lwd) AS lwd FROM harlo_exit WHERE lwd <> '' AND status <> '4' AND del_flag = 0 GROUP BY emp_id",
+      ),
     ])
     const left = new Map(exits.map(({ emp_id, lwd }) => [emp_id, lwd]))
     // Of whom it isn't known when he left it isn't known either when he was here.
@@ -181,8 +182,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
 }
 
 export const hrReports: Subsystem = {
-  // Whoever keeps exits knows more of them.
-  tables: { harlo_exit: columns({ entered: true, whole: 'emp_id', text: 'lwd' }) },
+  tables: {},
   answers: harlo({
     async harloReport({ type, dept_id, ...asked }, at) {
       if (!isReport(type)) throw new Refusal('There is no such report')

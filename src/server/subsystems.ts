@@ -29,9 +29,11 @@ import { history } from './history.ts'
 import { hotel } from './hotel.ts'
 import { hrAttendance } from './hr-attendance.ts'
 import { hrClaims } from './hr-claims.ts'
+import { hrExit } from './hr-exit.ts'
 import { hrGrowth } from './hr-growth.ts'
 import { hrHiring } from './hr-hiring.ts'
 import { hrHome } from './hr-home.ts'
+import { hrLetters } from './hr-letters.ts'
 import { hrLists } from './hr-lists.ts'
 import { hrPay } from './hr-pay.ts'
 import { hrPeople } from './hr-people.ts'
@@ -148,4 +150,6 @@ export const subsystems: Subsystem[] = [
   hrRequests,
   hrClaims,
   hrPay,
+  hrLetters,
+  hrExit,
 ]

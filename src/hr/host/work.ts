@@ -10,8 +10,13 @@ import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { hr } from '../operations.ts'
 import { cleanName, extensionOf, uploadKinds } from '../rules/files.ts'
 import { claimWork } from './claims.ts'
+import { issueLetter } from './letters.ts'
 
-export const hrWork = ({ cloud, desktop }: Host, documents: Documents, unfinished: Unfinished): WorkOf<typeof hr> & ReturnType<typeof claimWork> => ({
+export const hrWork = (
+  { cloud, desktop }: Host,
+  documents: Documents,
+  unfinished: Unfinished,
+): WorkOf<typeof hr> & ReturnType<typeof claimWork> & { harloLetterIssue: ReturnType<typeof issueLetter> } => ({
   hrAnew: () => true, // its row ends what is kept
   async harloOpenFile(asked) {
     const file = await cloud.asNow().must(hr.harloFile, asked)
@@ -47,4 +52,5 @@ export const hrWork = ({ cloud, desktop }: Host, documents: Documents, unfinishe
     return saved ? { success: true } : { success: false, canceled: true }
   },
   ...claimWork(unfinished),
+  harloLetterIssue: issueLetter(unfinished),
 })

@@ -80,12 +80,12 @@ interface Options<Name extends EntityName>
 
 export function entityList<Name extends EntityName>(
   name: Name,
-  { into, tools, read, changed, first, sent, choices, adds, mayOpen = () => true, ...options }: Options<Name>,
+  { into, tools, read, changed, first, sent, choices, adds, mayOpen = () => true, note, ...options }: Options<Name>,
 ) {
   const { word, columns, list: held, edits = 'hr' } = entityOf(name)
   const mayEdit = can(edits) && can('write')
   const edit = async (row?: RowOf<Name>) => {
-    if (await editEntity(name, row, { first, sent, choices })) await Promise.all([show(), changed?.()])
+    if (await editEntity(name, row, { first, sent, choices, ...(note && { note }) })) await Promise.all([show(), changed?.()])
     list.goOn(row && `${name}:${(row as unknown as Row).id}`)
   }
   const list = openingList<Row>({

@@ -10,7 +10,7 @@ import type { Compliance } from '../operations.ts'
 import { isMonth } from '../rules/days.ts'
 import { NO_END } from '../rules/settings.ts'
 import { pill } from '../rules/tones.ts'
-import { dayText, monthLabel } from '../rules/words.ts'
+import { dayText, monthLabel, wholeRupees } from '../rules/words.ts'
 import { card, lines } from './cards.ts'
 import { editEmployee } from './employee-form.ts'
 import { employee, refreshBoot } from './harlo.ts'
@@ -18,7 +18,6 @@ import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
-const whole = (amount: number) => `₹${grouped(Math.round(amount))}`
 const plain = (amount: number) => `₹${grouped(amount)}`
 const people = (count: number) => `${count} ${count === 1 ? 'employee' : 'employees'}`
 
@@ -31,7 +30,7 @@ async function read({ tools, view }: At) {
   return { ym, found: (await must('harloCompliance', { ym }))! }
 }
 
-const figure = (caption: string, value: number, below: string) => html`<div>${caption}<b>${whole(value)}</b><small class="muted">${below}</small></div>`
+const figure = (caption: string, value: number, below: string) => html`<div>${caption}<b>${wholeRupees(value)}</b><small class="muted">${below}</small></div>`
 const slab = ({ from, to, amt }: Compliance['settings']['pt_slabs'][number]) => `${plain(from)}–${to > NO_END ? 'above' : plain(to)}: ${plain(amt)}`
 
 async function drawOverview(at: At) {
@@ -69,7 +68,7 @@ async function drawOverview(at: At) {
       {
         name: 'gaps',
         head: 'Missing',
-        rest: true,
+        wide: true,
         value: ({ gaps }) => gaps.join(', '),
         show: ({ gaps }) => html`${gaps.map(gap => html`${pill(gap, 'warn')} `)}`,
       },

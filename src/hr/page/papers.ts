@@ -6,9 +6,10 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { openModal } from '../../toolkit/page/open-modal.ts'
+import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { payslipPage } from '../rules/papers.ts'
+import { letterPage, payslipPage } from '../rules/papers.ts'
 import './papers.css'
 
 export const savePdf = once(async (page: Markup, file_name: string) => {
@@ -52,16 +53,28 @@ export async function showPaper({ title, page, nothing, file }: Shown) {
   popup.remove()
 }
 
-/** One month's pay slip; two presses open one. */
-export const openPayslip = once(async (emp_id: number, ym: string) => {
-  let slip: Awaited<ReturnType<typeof read>>
-  const read = async () => (await must('harloPayslip', { emp_id, ym }))!
+/** What stands on paper is asked for first; without an answer the user is told why. */
+async function opening<Answer>(read: () => Promise<Answer>) {
   try {
-    slip = await ui.busy('Opening…', read)
+    return await ui.busy('Opening…', read)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    return void (await ui.alert('Not opened', error.message, 'error'))
+    await ui.alert('Not opened', error.message, 'error')
   }
+}
+
+/** One letter, as it was issued. */
+export const viewLetter = once(async (id: number) => {
+  const letter = await opening(() => must('harloLetterGet', { id }))
+  if (!letter) return
+  const { subject, letter_type, letter_no } = letter
+  await showPaper({ title: subject || 'Letter', page: letterPage(letter, await richText(letter.body)), file: `${letter_type}_${letter_no}` })
+})
+
+/** One month's pay slip; two presses open one. */
+export const openPayslip = once(async (emp_id: number, ym: string) => {
+  const slip = await opening(() => must('harloPayslip', { emp_id, ym }))
+  if (!slip) return
   const { available, month_label, emp } = slip
   await showPaper({
     title: `Payslip — ${emp.emp_name} · ${month_label}`,

@@ -291,6 +291,7 @@ export async function openEmployee(id: number): Promise<void> {
       ],
       login,
       ['Payslips', () => go('hr_payroll', { tab: 'slips', emp: id })],
+      ['Letter', () => go('hr_documents', { tab: 'letters', emp: id })],
       [
         'Delete',
         async () => {

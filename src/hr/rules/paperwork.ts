@@ -1,5 +1,6 @@
-// What salaries are made up of.
+// What salaries are made up of, and what letters are written from.
 import type { Entity } from './entities.ts'
+import { letterTemplate } from './letters.ts'
 import { earningNames, monthlyGross, type Structure } from './salary.ts'
 import { dayText } from './words.ts'
 
@@ -40,4 +41,4 @@ const salaryStruct: Entity<Structure> = {
   ],
 }
 
-export const paperwork = { salary_struct: salaryStruct }
+export const paperwork = { salary_struct: salaryStruct, letter_tpl: letterTemplate }

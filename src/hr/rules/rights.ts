@@ -88,6 +88,14 @@ export const askers = {
   harloAdvReqDecide: 'mgr',
   harloAdvReqLink: 'hr',
   harloEmpAdvances: 'all',
+  harloLetterList: 'all',
+  harloLetterGet: 'all',
+  harloLetterPreview: 'hr',
+  harloLetterIssue: 'hr',
+  harloExitList: 'hr',
+  harloExitSettlementCalc: 'hr',
+  harloExitSave: 'hr',
+  harloResign: 'self',
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 

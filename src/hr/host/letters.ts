@@ -1,0 +1,32 @@
+// A letter is issued once: its number is given away with it.
+import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { hr, type LetterFor, type LetterMade } from '../operations.ts'
+
+type Issue = LetterFor & { subject: string; body: string }
+const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([Number(emp_id), Number(cand_id), subject.trim(), body])
+
+export const issueLetter = (unfinished: Unfinished) =>
+  savedOnce<Issue, LetterMade>(
+    unfinished,
+    'letter',
+    {
+      word: 'letter',
+      screen: 'hr_documents',
+      amount: () => 0,
+      contentOf: content,
+      async like(cloud, { emp_id, cand_id }) {
+        const letters = await cloud.must(hr.harloLetterList, {})
+        return letters.filter(letter => Number(letter.emp_id) === Number(emp_id) && Number(letter.cand_id) === Number(cand_id)).map(({ id }) => ({ id }))
+      },
+      async read(cloud, id, { emp_id, cand_id }) {
+        const letter = await cloud.must(hr.harloLetterGet, { id })
+        if (!letter) return ''
+        const unnumbered = (text: string) => text.replaceAll(letter.letter_no, '{{letter_no}}')
+        return content({ emp_id, cand_id, subject: unnumbered(letter.subject), body: unnumbered(letter.body) })
+      },
+    },
+    hr.harloLetterIssue,
+    undefined,
+    async (cloud, id) => ({ success: true, id, letter_no: (await cloud.must(hr.harloLetterGet, { id }))?.letter_no ?? '' }),
+  )

@@ -1,0 +1,116 @@
+// Letters: filled from a template and what is known of somebody, numbered when they are issued, and from then on as they are.
+import type { Database } from '../books/database.ts'
+import { isUnderWay } from '../hr/rules/exits.ts'
+import type { Candidate } from '../hr/rules/hiring.ts'
+import { filledMarkup, filledText, firstTemplates, type Issued, type Known, type Template } from '../hr/rules/letters.ts'
+import type { Letter } from '../hr/rules/papers.ts'
+import { dayText, wholeRupees } from '../hr/rules/words.ts'
+import { startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { listOf } from './hr-lists.ts'
+import { employeeOf, ownOr, staffOf } from './hr-people.ts'
+import { harlo, notify, userOf } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+const letters = (db: Database, which: string, ...values: number[]) =>
+  db.query<Issued & { body: string }>(
+    `SELECT l.id, l.letter_no, l.letter_type, l.letter_date, l.subject, l.body, l.emp_id, l.cand_id, COALESCE(e.emp_name, '') AS emp_name, COALESCE(c.cand_name, '') AS cand_name
+     FROM harlo_letter l LEFT JOIN emp_mas e ON e.id = l.emp_id LEFT JOIN harlo_candidate c ON c.id = l.cand_id WHERE ${which} AND l.del_flag = 0 ORDER BY l.id DESC`,
+    ...values,
+  )
+const companyOf = async (db: Database) =>
+  (await db.query<Letter['org']>('SELECT org_name, org_addr, org_city, org_pin, org_phone FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]!
+
+const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
+
+/** What letters can say of an employee. */
+export async function ofEmployee(db: Database, id: number): Promise<Known> {
+  const { emp_name: name, phone, address } = await employeeOf(db, id)
+  const person = (await staffOf(db)).find(({ emp_id }) => emp_id === id)!
+  const [profile] = await db.query<{ ctc_annual: number }>('SELECT ctc_annual FROM emp_profile WHERE emp_id = ? AND del_flag = 0', id)
+  const [exit] = await db.query<{ lwd: string; status: string }>(
+    'SELECT lwd, status FROM harlo_exit WHERE emp_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1',
+    id,
+  )
+  const { emp_code, desig_name: designation, dept_name: department, doj } = person
+  const lwd = exit && (isUnderWay(exit.status) || exit.status === '3') ? dayText(exit.lwd) : ''
+  return { name, phone, address, emp_code, designation, department, doj: dayText(doj), lwd, ctc: amount(profile?.ctc_annual) }
+}
+
+async function ofCandidate(db: Database, id: number): Promise<Known> {
+  const candidate = (await listOf<Candidate>(db, 'candidate')).find(one => one.id === id)
+  if (!candidate) throw new Refusal('This candidate no longer exists')
+  const [job] = await db.query<Request>(
+    `SELECT j.job_title, d.dept_name, g.desig_name FROM harlo_job j LEFT JOIN department_mas d ON d.id = j.dept_id LEFT JOIN designation_mas g ON g.id = j.desig_id
+     WHERE j.id = ?`,
+    candidate.job_id,
+  )
+  const { cand_name: name, phone, join_date, offer_ctc } = candidate
+  return {
+    name,
+    phone,
+    join_date: dayText(join_date),
+    offer_ctc: amount(offer_ctc),
+    designation: job?.desig_name || job?.job_title,
+    department: job?.dept_name,
+  }
+}
+
+async function templateOf(db: Database, id: unknown) {
+  const [template] = await db.find<Template>('harlo_letter_tpl', { id: Number(id) || 0, del_flag: 0 })
+  if (!template) throw new Refusal('Select a template')
+  return template
+}
+
+export const hrLetters: Subsystem = {
+  tables: { harlo_letter: columns({ entered: true, whole: 'emp_id cand_id', text: 'letter_no letter_type letter_date subject body' }) },
+  indexes: { harlo_letter: ['emp_id'] },
+  first: {
+    async harlo_letter_tpl(db) {
+      for (const template of firstTemplates) await db.insert('harlo_letter_tpl', template)
+    },
+  },
+
+  answers: harlo({
+    async harloLetterList({ mine }, { db, who }) {
+      const own = mine || !['admin', 'hr'].includes(who.role)
+      const rows = own ? (who.me ? await letters(db, 'l.emp_id = ?', who.me) : []) : await letters(db, '1 = 1')
+      return done(rows.map(({ body: _body, ...row }) => row))
+    },
+    async harloLetterGet({ id }, { db, who }) {
+      const [letter] = await letters(db, 'l.id = ?', Number(id) || 0)
+      if (!letter) throw new Refusal('This letter no longer exists')
+      ownOr(who, letter.emp_id || -1)
+      return done({ ...letter, org: await companyOf(db) })
+    },
+    async harloLetterPreview({ tpl_id, emp_id, cand_id }, { db }) {
+      const { subject, body } = await templateOf(db, tpl_id)
+      const { org_name, org_addr, org_city, org_pin } = await companyOf(db)
+      const person = Number(emp_id) ? await ofEmployee(db, Number(emp_id)) : Number(cand_id) ? await ofCandidate(db, Number(cand_id)) : {}
+      const known = { ...person, org_name, org_address: [org_addr, org_city, org_pin].filter(Boolean).join(', '), date: dayText(today(new Date())) }
+      return done({ subject: filledText(subject, known), body: filledMarkup(body, known) })
+    },
+    async harloLetterIssue({ tpl_id, emp_id, cand_id, subject, body }, { db }) {
+      const { tpl_type } = await templateOf(db, tpl_id)
+      const employee = Number(emp_id) ? (await employeeOf(db, emp_id)).id : 0
+      const candidate = employee ? 0 : Number(cand_id) || 0
+      if (!employee && !candidate) throw new Refusal('Select an employee or a candidate')
+      if (!String(body ?? '').trim()) throw new Refusal('The letter is empty')
+      const letter_date = today(new Date())
+      const series = `HR/${yearLabel(startYear(letter_date))}/`
+      const numbers = await db.query<{ letter_no: string }>('SELECT letter_no FROM harlo_letter WHERE letter_no LIKE ?', `${series}%`)
+      const last = Math.max(0, ...numbers.map(({ letter_no }) => Number(letter_no.slice(series.length)) || 0))
+      const letter_no = `${series}${String(last + 1).padStart(3, '0')}`
+      const text = (sent: unknown) => String(sent ?? '').replaceAll('{{letter_no}}', letter_no)
+      const id = await db.insert('harlo_letter', {
+        ...{ letter_no, letter_date, letter_type: tpl_type, emp_id: employee, cand_id: candidate, subject: text(subject).trim(), body: text(body) },
+      })
+      if (employee) {
+        const told = { title: `${text(subject).trim() || 'A letter'} is there for you`, body: letter_no, ntype: 'letter', ref_type: 'letter' }
+        await notify(db, await userOf(db, employee), told)
+      }
+      return done({ id, letter_no })
+    },
+  }),
+}
