@@ -108,6 +108,7 @@ export const bar = {
   refresh() {
     if (!voice.active) return
     if (voice.paused) bar.status('Paused', 'paused')
+    else if (voice.hindered) bar.status(voice.hindered, 'busy')
     else if (voice.busy > 0) bar.status('Understanding…', 'busy')
     else if (voice.speaking) bar.status('Hearing you…', 'speaking')
     else if (isAsking()) bar.status('Waiting for you…', 'listening')

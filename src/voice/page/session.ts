@@ -44,7 +44,11 @@ export function openSession(ear: Ear, button: HTMLElement) {
     },
     words: bar.heard,
     level: bar.level,
-    status: text => (text ? bar.status(text, 'busy') : bar.refresh()),
+    status(text = '') {
+      voice.hindered = text
+      if (text && !voice.active) bar.status(text, 'busy')
+      bar.refresh()
+    },
     mode: now => bar.mode(modes[now]),
     log: bar.log,
     lost(why) {
@@ -121,7 +125,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end?.abort()
     end = undefined
     clearInterval(idle)
-    Object.assign(voice, { active: false, paused: false, speaking: false })
+    Object.assign(voice, { active: false, paused: false, speaking: false, hindered: '' })
     Object.assign(desk(), { noted: undefined, saves: undefined })
     questions.clear()
     later.drop()

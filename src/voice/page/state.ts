@@ -4,6 +4,8 @@ export const voice = {
   /** It is on, and has the microphone. */
   active: false,
   paused: false,
+  /** What keeps it from hearing: "Reconnecting…". */
+  hindered: '',
   /** Sentences that are being heard or understood. */
   busy: 0,
   /** Somebody speaks now. */

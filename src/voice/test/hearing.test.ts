@@ -3,7 +3,7 @@ import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
 
 /** Speech is a tone: what it says stands in the service's script. */
-declare const window: { speak(): Promise<void>; microphones: MediaStreamTrack[] }
+declare const window: Window & typeof globalThis & { speak(): Promise<void>; microphones: MediaStreamTrack[] }
 function tones() {
   const sound = new AudioContext()
   const microphone = sound.createMediaStreamDestination()
@@ -18,11 +18,14 @@ function tones() {
     window.microphones.push(...stream.getTracks())
     return stream
   }
+  // It waits less until it tries again.
+  const wait = window.setTimeout.bind(window)
+  window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms % 600 === 0 ? ms / 4 : ms)) as typeof window.setTimeout
   window.speak = async () => {
     voice.gain.value = 0.5
-    await new Promise(done => setTimeout(done, 300))
+    await new Promise(done => wait(done, 300))
     voice.gain.value = 0
-    await new Promise(done => setTimeout(done, 600))
+    await new Promise(done => wait(done, 600))
   }
 }
 
@@ -77,6 +80,7 @@ test('what is said stands on the bill, in the order in which it was said; a line
   service.goesWrong('cut', 429, 500, 'drop')
   await speak()
   await logs('Could not hear that — please say it again')
+  await shows('#vbStatus', 'Reconnecting…')
   await logs('Live mode unavailable — using normal mode')
   await shows('#vbMode', 'Normal')
   service.hears('ಇನ್ನೂ ಎರಡು ಉಪ್ಪು ಬೇಕು ಅಂತ ಅಮ್ಮ ಹೇಳಿದ್ರು')
