@@ -2,6 +2,7 @@
 import { commandOf } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
+import { numberOf } from './number-words.ts'
 import { wordsToDigits } from './numbers.ts'
 import { productIn, quantityIn } from './products.ts'
 import { isLatin, translit } from './script.ts'
@@ -71,20 +72,8 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   return inClauses(clauses.filter(Boolean), clause => commandOf(clause, known))
 }
 
-const numbers: Record<string, number> = Object.fromEntries(
-  [
-    'ek ondu onnu oru okati',
-    'do eradu rendu rentu',
-    'teen tin muru mooru moonu munru moodu mudu',
-    'char chaar nalku naalku nalu naalu nalugu',
-    'panch paanch pach aidu anju aintu aidhu',
-    'chhe che chhah aru aaru',
-    'sat saat elu eelu edu',
-    'ath aath entu ettu enimidi',
-    'nau ombattu onpatu tommidi',
-    'das hattu pattu padi',
-  ].flatMap((words, place) => words.split(' ').map(word => [word, place + 1])),
-)
+/** Said in passing, and too short to be a number anywhere else. */
+const short: Record<string, number> = { oru: 1, pach: 5, eelu: 7 }
 const fillers = new Set(
   'kilo kg keji packet paket pyaket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
@@ -98,7 +87,7 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
     clause
       .split(' ')
       .filter(word => !fillers.has(word))
-      .map(word => numbers[word] ?? word)
+      .map(word => short[word] ?? numberOf(word) ?? word)
       .join(' '),
   )
   return inClauses(clauses.filter(Boolean), clause => productIn(clause, known, true))

@@ -1,0 +1,40 @@
+// Numbers in English and in five Indian languages, as they are written by whoever hears them.
+
+const written: [number, string][] = [
+  [1, 'one ek ondu okati onnu ondru onru ond ondhu'],
+  [2, 'two do eradu rendu irandu rentu irantu erdu yeradu'],
+  [3, 'three teen tin mooru moodu moonu moondru munru mudu muru mur moor'],
+  [4, 'four char chaar naalku nalku naalugu nalugu naalu nalu naangu nanku nangu nalk'],
+  [5, 'five paanch panch aidu ayidu aindhu aintu anju aidhu aid aido'],
+  [6, 'six chhe che chhah aaru aru aar'],
+  [7, 'seven saat sat elu ezhu edu yedu yelu'],
+  [8, 'eight aath ath entu enimidi ettu ent yentu'],
+  [9, 'nine nau ombattu onbattu tommidi onbadhu onpatu ombatthu'],
+  [10, 'ten das hattu padi pathu pattu hathu hatt'],
+  [11, 'eleven hannondu'],
+  [12, 'twelve hanneradu'],
+  [13, 'thirteen hadimuru hadimooru'],
+  [14, 'fourteen hadinalku'],
+  [15, 'fifteen hadinaidu'],
+  [16, 'sixteen hadinaru'],
+  [17, 'seventeen hadinelu'],
+  [18, 'eighteen hadinentu'],
+  [19, 'nineteen hattombattu'],
+  [20, 'twenty bees ippattu iravai iruvadi'],
+  [30, 'thirty mavattu moovattu'],
+  [40, 'forty nalavattu nalvattu'],
+  [50, 'fifty pachas aivattu ambadi aimbadhu'],
+  [60, 'sixty aravattu'],
+  [70, 'seventy eppattu'],
+  [80, 'eighty embattu'],
+  [90, 'ninety tombattu'],
+  [100, 'hundred sau nooru nuru vanda noor nuro noro'],
+  [1000, 'thousand hazaar hazar saavira savira veyi ayiram'],
+]
+
+/** Long vowels are written in several ways. */
+const spelled = (word: string) => word.toLowerCase().replace(/aa/g, 'a').replace(/ee/g, 'i').replace(/oo/g, 'u').replace(/ii/g, 'i').replace(/uu/g, 'u')
+const values = new Map(written.flatMap(([value, words]) => words.split(' ').map(word => [spelled(word), value])))
+
+/** The number that a word is; digits are one too. */
+export const numberOf = (word: string) => (/^\d+(\.\d+)?$/.test(word) ? Number(word) : values.get(spelled(word)))

@@ -1,0 +1,28 @@
+// A sentence that was heard on this PC, made ready for those who understand it.
+import { type Known, lineNamed } from '../known.ts'
+import { fix } from './fix.ts'
+
+/** The bar's own question, caught by the microphone. */
+const ownVoice = /^\s*(?:(?:sorry,?\s*)?(?:please repeat|please say it again|please say that again)|sorry,?\s*didn['’]?t catch that)[\s.,!]*/i
+const number = String.raw`\d+(?:\.\d+)?`
+const counted = 'qty|quantity|quantities|nos|pieces?|plates?'
+const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\b(?:not|no)\s*${number}\s*[.!]?\s*$`, 'i')
+const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
+const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
+
+/** Empty: nothing was said. */
+export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine'>) {
+  const text = fix(said.trim()).trim().replace(ownVoice, '').trim()
+  if (/^[\s.,!?]*$/.test(text)) return ''
+  return text
+    .replace(correction, '$1')
+    .replace(onlySo, (_all, name: string, count: string) => `${name} quantity ${count}`.trim())
+    .replace(soMany, (all, name: string, count: string) => {
+      const line = name
+        .toLowerCase()
+        .replace(/[^a-z0-9 ]/g, ' ')
+        .trim()
+      return lineNamed(line, known) === undefined ? all : `${name} quantity ${count}` // it is on the bill: not one more of it
+    })
+    .trim()
+}

@@ -1,0 +1,132 @@
+// What an English ear writes when a shop speaks any of six languages: words are compared by a key that sounds alike have in common.
+import { sim } from '../names.ts'
+import { numberOf } from '../number-words.ts'
+import { romanize } from '../script.ts'
+
+const [ch, pairs, singles] = [
+  /chh?/g,
+  Object.entries({ sh: 's', th: 't', dh: 'd', kh: 'k', gh: 'g', bh: 'b', ph: 'p', jh: 'j' }).map(([from, to]) => [new RegExp(from, 'g'), to] as const),
+  { c: 'k', g: 'k', d: 't', b: 'p', w: 'v', z: 'j', q: 'k', x: 'ks', '#': 'j' } as Record<string, string>,
+]
+const keys = new Map<string, string>()
+
+/** The key of a word: "customer" and "kustomer" have one. */
+export function fold(word: string) {
+  let key = keys.get(word)
+  if (key === undefined) {
+    const plain = word.toLowerCase().replace(/ee/g, 'i').replace(/oo/g, 'u').replace(ch, '#')
+    key = pairs
+      .reduce((text, [from, to]) => text.replace(from, to), plain)
+      .replace(/[cgdbwzqx#]/g, letter => singles[letter]!)
+      .replace(/(.)\1+/g, '$1')
+    keys.set(word, key)
+  }
+  return key
+}
+/** Its first letter and its consonants. */
+const skeleton = (word: string) => fold(word).replace(/(?<!^)[aeiou]/g, '')
+
+// ---- words
+
+/** Lower-case words and numbers. */
+export const tokenize = (text: string) =>
+  romanize(text)
+    .toLowerCase()
+    .replace(/%/g, ' percent ')
+    .replace(/rs\.?|₹/g, ' ')
+    .replace(/(?<=[a-z])(?=\d)|(?<=\d)(?=[a-z])/g, ' ')
+    .replace(/(?<=\d)-(?=\d)/g, ' ')
+    .replace(/[^a-z0-9. ]/g, ' ')
+    .replace(/\.(?!\d)/g, ' ')
+    .split(' ')
+    .filter(Boolean)
+
+export const isNumber = (token: string) => numberOf(token) !== undefined
+export const numbersIn = (tokens: readonly string[]) => tokens.flatMap(token => numberOf(token) ?? [])
+const beginsWithDigit = (token: string) => /^\d/.test(token)
+
+/** "moodu nooru" is 300, "twenty five" 25. */
+export function combineNumbers(tokens: readonly string[]) {
+  const joined: string[] = []
+  for (let at = 0; at < tokens.length; at++) {
+    const [token, next] = [tokens[at]!, tokens[at + 1]]
+    const a = numberOf(token) ?? 0
+    const b = next === undefined || beginsWithDigit(next) ? 0 : (numberOf(next) ?? 0)
+    const isCount = a >= 1 && a <= 9 && (b === 100 || b === 1000)
+    const isSum = !beginsWithDigit(token) && a >= 20 && a <= 90 && b >= 1 && b <= 9
+    joined.push(isCount ? String(a * b) : isSum ? String(a + b) : token)
+    if (isCount || isSum) at++
+  }
+  return joined
+}
+
+// ---- groups of words
+
+const groups = {
+  yes: 'yes yeah haan han ha houdu haudu avunu aama amam am',
+  no: 'no nahi nahin illa illai ledu vendam beda bedam vaddu',
+  negate: 'no not dont don mat nahi nahin illa illai ledu vendam beda bedam vaddu cancel',
+  customer: 'customer grahak grahaka giraki vadikkaiyalar vatikkaiyalar vinimayogadarudu',
+  walk: 'walk walkin walking',
+  invoice: 'invoice bill billu build',
+  make: 'generate generating banao banaiye karo madi maadi madu cheyandi cheyyandi cheyyi cheyi podu potu pannu pannunga',
+  proforma: 'proforma performa performer performance quotation quote',
+  challan: 'challan chalan chalon chaalaan shallon shalon holland chalong challenge dc',
+  save: 'save',
+  print: 'print',
+  share: 'share',
+  price: 'price rate daam dam kimat keemat bele dhara vilai',
+  qty: 'quantity qty matra pramana parimanam parimanan alavu',
+  mrp: 'mrp',
+  rupee: 'rupees rupee',
+  valueFill: 'for on at of rupees rupee only',
+  full: 'full amount total whole entire bill all by via through pay paid payment in mode',
+  discount: 'discount chhoot chut riyayat riyayiti tagginpu tallupati',
+  percent: 'percent percentage pratishat shekada shatamana shatam shatan chatavitam satavitam',
+  remove: 'remove remo rimo delete hatao hataiye tege tegedu tegi teggi tegiri tegeyiri teesi tisey tiseyandi tisiveyi tiseyi niikku neekku niku',
+  add: 'add dalo haaku haku haki hakri haakri kodi kodri podu podunga veyyi veyandi',
+  cash: 'cash cast cache nakad nagadu panam',
+  bank: 'upi ubi gpay phonepe card online neft cheque bank',
+  credit: 'credit udhaar udhar khata later saala appu kadan',
+  rest: 'rest baki baaki balance mikka',
+  join: 'and aur mattu matthu mariyu inka um',
+  unit: `kg kgs keji kilo kilos kilola kilogram g gm gram grams pc pcs piece pieces nos strip strips trips plate plates box ltr litre litres liter pack packet`,
+  filler: `the a of to please ki ka ko add sir madam anna akka kodi kodri haaku haku haki maadi madi madri select set change karo cheyandi cheyyandi pannunga
+    podunga pettandi mardi mody modi md mali alli li`,
+} as const
+export type Group = keyof typeof groups
+
+const keysOf = (words: string) => new Set(words.split(/\s+/).map(fold))
+const members = Object.fromEntries(Object.entries(groups).map(([group, words]) => [group, keysOf(words)])) as Record<Group, Set<string>>
+/** These are long enough to be known by a like sound. */
+const alike: Partial<Record<Group, string>> = { customer: 'customer', discount: 'discount', qty: 'quantity', remove: 'remove' }
+const longUnits = [
+  ...keysOf(
+    groups.unit
+      .split(/\s+/)
+      .filter(word => word.length >= 4)
+      .join(' '),
+  ),
+]
+
+export function isWord(token: string, group: Group) {
+  const key = fold(token)
+  if (members[group].has(key)) return true
+  const word = alike[group]
+  return word !== undefined && key.length >= 4 && (skeleton(token) === skeleton(word) || sim(key, fold(word)) >= 0.75)
+}
+export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(token, group))
+/** "packets" passes by "packet". */
+export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
+
+/** Goods by their names in Indian languages. */
+const goods = {
+  sugar: 'sakkare cheeni chini chakkera panchadara sakkarai sarkkarai charkkarai',
+  rice: 'akki chawal chaval biyyam arisi',
+  salt: 'uppu namak',
+  oil: 'ennai ennay tel nune',
+  milk: 'doodh halu paalu paal',
+}
+const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), fold(word)])))
+/** The key by which a word is looked for among names. */
+export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : (english.get(fold(token)) ?? fold(token)))
