@@ -195,7 +195,7 @@ test('support lets a client have a Shop Server, and the cloud take over from one
   await page.waitForSelector('.console-box .list')
   await page.keyboard.type(' nivra4\n')
   await says(page, '.console-box .said', 'NIVRA4: Shop Server allowed.')
-  await page.click('[data-act=takeover]')
+  await page.locator('[data-act=takeover]').click() // the list is read anew
   await answer(page, 'Let the cloud take over NIVRA2?', 'Y')
   await says(page, '.console-box .said', 'Cloud takeover on.')
   expect(cloud.shops.stateOf('NIVRA2').status).toBe(3)
