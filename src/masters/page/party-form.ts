@@ -139,6 +139,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
     ...form,
     markup: html`${form.markup}${opening.markup}`,
     placed: opening.placed,
+    boxes: () => [...form.boxes(), ...opening.boxes()],
     /**
      * To be called once the boxes are on the page; what the user has typed by then stays. Answers the company's facts that the boxes follow, and throws
      * when they can't be read: without them a save would empty what a party has there.

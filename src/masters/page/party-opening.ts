@@ -5,6 +5,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { PartyOpenings, PartySide, PartyToSave } from '../operations.ts'
 import { isWalkIn } from '../rules/party.ts'
 import { amountNames, amountsOf, sides } from '../rules/party-opening.ts'
@@ -101,6 +102,10 @@ export function partyOpening(prefix: string, side: PartySide) {
         if (button) void remove(button.dataset.delete as PartySide, button)
       })
     },
+    boxes: (): FormBox[] =>
+      amountNames
+        .filter(name => box(name) && !box(name)!.disabled && !section().hidden)
+        .map(name => ({ id: `${prefix}opening_${name}`, label: name === 'debit' ? 'Opening Debit' : 'Opening Credit', kind: 'amount', choices: [] })),
     /** 0: a party that is being entered. */
     show(id: number) {
       party = id

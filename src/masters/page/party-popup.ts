@@ -6,6 +6,7 @@ import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin } from '../../toolkit/rules/fields.ts'
@@ -89,24 +90,32 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     return true
   }
 
+  /** Answers the name of who is saved. */
   const save = once(async () => {
     const party = Object.fromEntries(
       Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
     ) as unknown as Party
     if (!(await isFilled()) || !(await form.approved(party))) return
-    if (own) return (await own.save(party)) ? closeModal(modal) : undefined
+    if (own) {
+      if (!(await own.save(party))) return
+      closeModal(modal)
+      return party.cus_name
+    }
     const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
     const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
     const found = parties.findLast(other => (isEdit ? Number(other.id) === Number(party.id) : isIt(other)))
     const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
-      return ui.alert(why ? 'Not saved' : 'Error', why || `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+      await ui.alert(why ? 'Not saved' : 'Error', why || `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+      return
     }
     ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)
     saved = { parties, party: found }
     closeModal(modal)
+    return party.cus_name
   })
+  offerForm(modal, { boxes: form.boxes, save })
 
   async function open(filled: Party | undefined, start: Partial<Party> = {}) {
     if (isOpen(modal.id)) return

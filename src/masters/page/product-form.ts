@@ -249,6 +249,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       },
     ]),
     focus,
+    boxes: form.boxes,
+    /** Opens the step that holds a box. */
+    reveal: (box: HTMLElement) => steps?.reveal(box),
     /** Of the tax that is chosen. */
     rate,
 

@@ -5,6 +5,7 @@ import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
@@ -72,6 +73,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   }
   const addBatch = (product: Product) => begin('batch', () => form.toBatch(product))
 
+  /** Answers the name of what is saved. */
   const save = once(async () => {
     const product = form.collect()
     if (!(await form.approved())) return
@@ -80,16 +82,21 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     const { row } = answer
     if (!row) {
       unsaved()
-      return ui.alert('Failed', answer.message || 'Could not save the product. Please try again.', 'error')
+      await ui.alert('Failed', answer.message || 'Could not save the product. Please try again.', 'error')
+      return
     }
     ui.toast(words[now].done, 'success', row.prod_name)
     const isPlaced = saved(row, now) === true
     made = row
-    if (now !== 'new' || isOnce) return closeModal(modal)
-    if (facts.severalBatches) return addBatch(row)
-    begin('new', isPlaced ? form.reset : form.next)
-    if (isPlaced) form.focus()
+    if (now !== 'new' || isOnce) closeModal(modal)
+    else if (facts.severalBatches) addBatch(row)
+    else {
+      begin('new', isPlaced ? form.reset : form.next)
+      if (isPlaced) form.focus()
+    }
+    return row.prod_name
   })
+  offerForm(modal, { ready, boxes: form.boxes, reveal: form.reveal, save })
 
   async function open() {
     refreshFieldAutocomplete(products())

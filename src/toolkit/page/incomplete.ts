@@ -10,11 +10,19 @@ const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (
 const wordsFor = (box: Box) =>
   box.validity.valueMissing ? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}` : `${nameOf(box)}: ${box.validationMessage}`
 
-function mark(box: Box) {
+/** What the form lacks first, in the page's words. */
+export function lackOf(form: HTMLFormElement) {
+  const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
+  return box && wordsFor(box)
+}
+
+/** Says beside a box what is wrong with it, until something else stands there. */
+export function mark(box: Box, words = wordsFor(box)) {
   const shown = shownFor(box)
-  if (!shown.classList.contains('pg-invalid')) {
+  if (shown.classList.contains('pg-invalid')) shown.nextElementSibling!.textContent = words
+  else {
     shown.classList.add('pg-invalid')
-    const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: wordsFor(box) })
+    const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: words })
     shown.after(message)
     const clear = () => {
       shown.classList.remove('pg-invalid')

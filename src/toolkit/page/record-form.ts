@@ -1,6 +1,6 @@
 // A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
 import { html, type Markup } from '../rules/html.ts'
-import type { Field, Option } from '../rules/record-fields.ts'
+import type { Field, FormBox, Option } from '../rules/record-fields.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
@@ -24,7 +24,11 @@ export type Check<R> = (record: R) => Found | Promise<Found>
 type Box = HTMLInputElement | HTMLSelectElement
 const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'
 
+/** The user can fill it, if not on this step of the form then on another. */
+const canFill = (box: Box) => !box.disabled && !(box as HTMLInputElement).readOnly && !box.closest('.d-none, [hidden]')
+
 const dataOf = ({ data = {} }: Option) => html`${Object.entries(data).map(([name, figure]) => html` data-${name}="${figure}"`)}`
+const choicesOf = (box: Box) => [...(box as HTMLSelectElement).options].filter(({ value }) => value !== '').map(({ text }) => text)
 const optionList = (options: readonly Option[]) =>
   html`${options.map(option => html`<option value="${option.value}"${dataOf(option)}>${option.text}</option>`)}`
 
@@ -114,6 +118,11 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
       for (const field of fields) write(field, start(field))
     },
     collect: () => Object.fromEntries(fields.map(field => [field.name, taken(field)])) as R,
+    /** The boxes that the user can fill, also those of the form's other steps. */
+    boxes: (): FormBox[] =>
+      fields
+        .filter(({ kind, name }) => kind !== 'hidden' && kind !== 'picture' && canFill(box(name)))
+        .map(({ name, label, kind = 'text' }) => ({ id: id(name), label, kind, choices: kind === 'choice' ? choicesOf(box(name)) : [] })),
     /** Replaces a choice's options and keeps what was chosen, when it is still there. */
     setOptions(name: keyof R & string, options: readonly Option[]) {
       const list = box(name)

@@ -35,7 +35,7 @@ const hasOwnList = (box: HTMLInputElement) => box.dataset.acCustom === '1'
 function moveOn(event: Event) {
   const box = event.target as HTMLInputElement
   const typed = ![undefined, '', 'insertReplacementText'].includes((event as InputEvent).inputType)
-  if (typed || !getFieldSuggestions(box.id).includes(box.value)) return
+  if (typed || '__filled' in event || !getFieldSuggestions(box.id).includes(box.value)) return
   const { moveNext, moveQuickFormNext } = window as { moveNext?: (box: Element) => void; moveQuickFormNext?: (box: Element) => void }
   setTimeout(() => (moveNext ?? moveQuickFormNext)?.(box))
 }

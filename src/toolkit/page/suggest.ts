@@ -272,8 +272,12 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   box.autocomplete = 'off'
   box.spellcheck = false
-  box.addEventListener('input', () => {
+  box.addEventListener('input', event => {
     stopWaiting()
+    if ('__filled' in event) {
+      settled = box.value // in the user's place: a list would only be in the way of the next key
+      return close()
+    }
     if (of.pause) waiting = setTimeout(() => look(box.value), of.pause)
     else look(box.value)
   })

@@ -7,6 +7,14 @@ export interface Option {
   data?: Record<string, number>
 }
 
+/** A box of a form, for somebody who can't see the form and fills it in the user's place. */
+export interface FormBox {
+  id: string
+  label: string
+  kind: NonNullable<Field<unknown>['kind']>
+  choices: readonly string[]
+}
+
 export interface Field<R> {
   name: keyof R & string
   label: string

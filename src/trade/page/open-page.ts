@@ -115,7 +115,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     start?.(own, settings)
     tradePage.begins({
       ...{ bill, payment, settings, refresh },
-      ...{ enterParty: parties.enter, enterProduct: products.enter, newParty: parties.create, newProduct: products.create, editProduct: products.edit },
+      ...{ enterParty: parties.enter, newParty: parties.create, editParty: parties.edit },
+      ...{ enterProduct: products.enter, newProduct: products.create, editProduct: products.edit },
     })
   })
 

@@ -75,6 +75,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   publish({ editSelectedCustomer: edit })
   return {
     create,
+    edit: async () => guardEditDelete(edit),
     /** For whoever needs a new party and decides what becomes of it. */
     enter: (start?: Partial<Party>) => opened().create(start),
   }

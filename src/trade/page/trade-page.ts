@@ -22,6 +22,8 @@ export interface Opened {
   /** As the page's own buttons: whoever is entered is who the bill is for, and what is entered can be sold at once. */
   newParty: () => Promise<unknown>
   newProduct: () => Promise<unknown>
+  /** As the pencil of his card, which may ask for a password. */
+  editParty: () => Promise<unknown>
   editProduct: (id: Product['id']) => Promise<unknown>
   settings: Company['settings']
   /** For a step that follows the save by itself, and says when it has ended. */

@@ -5,6 +5,7 @@ import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
 import { bar } from './bar.ts'
 import { desk } from './desk.ts'
+import { closeForm, editCustomer, editProduct, fillForm, newCustomer, newProduct, stepForm } from './forms.ts'
 import { addItem, changeLines, type GoOn, isLocked, locked, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
 import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
@@ -19,6 +20,7 @@ type Need = () => string | false
 const open: Need = () => isLocked() && locked
 const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
 const closed: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — finish or close it first'
+const notPaying: Need = () => desk().payment.onShow() !== undefined && 'Close the payment popup first'
 const lines =
   (why: string): Need =>
   () =>
@@ -53,8 +55,8 @@ export const control = { pause: () => {}, stop: () => {} }
 const rows: Record<Action, Row> = {
   select_customer: { needs: [unpaid, open], does: pickCustomer },
   walkin_customer: { needs: [unpaid, open], does: (_command, rest, goOn) => setWalkIn(rest, goOn) },
-  new_customer: missing,
-  edit_customer: missing,
+  new_customer: { needs: [notPaying], does: newCustomer },
+  edit_customer: { needs: [notPaying], does: editCustomer },
   add_item: { needs: [unpaid, open], does: addItem },
   set_qty: change,
   set_price: change,
@@ -64,11 +66,11 @@ const rows: Record<Action, Row> = {
   remove_item: { needs: [unpaid, open, lines('No items in the bill')], does: removeLines },
   clear_items: { needs: [() => mode.isOn && 'Clearing the bill is not available here', unpaid, open, lines('No items in the bill')], does: removeLines },
   set_serial: change,
-  new_product: missing,
-  edit_product: missing,
-  fill_form: missing,
+  new_product: { needs: [notPaying], does: newProduct },
+  edit_product: { needs: [unpaid, open, lines('No items in the bill')], does: editProduct },
+  fill_form: { does: fillForm },
   save_form: save,
-  close_form: missing,
+  close_form: { does: closeForm },
   generate_invoice: { needs: [toGenerate], does: (_command, rest, goOn) => askGenerate(rest, goOn) },
   payment: { does: pay },
   save_bill: save,
@@ -86,7 +88,7 @@ const rows: Record<Action, Row> = {
   pos_held: missing,
   set_bill_discount: missing,
   set_walkin: missing,
-  form_step: missing,
+  form_step: { does: stepForm },
   chat: { does: ({ text, reply_en }) => bar.log(text ?? reply_en ?? '', 'chat'), aside: true },
   choose: { does: ({ choice }) => questions.choose(choice), aside: true },
   yes: { does: () => questions.answer(true), aside: true },

@@ -3,10 +3,12 @@
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
+import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { ParseAnswer, ParseAsked, ParseContext } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
+import { formText } from '../rules/form.ts'
 import { inLatin, type Known } from '../rules/known.ts'
 import { answerIn, isNoise, isThanks } from '../rules/phrases.ts'
 import { figure } from '../rules/speech.ts'
@@ -153,6 +155,7 @@ function knownNow(): Known {
   return {
     question: questions.known(),
     lines: productsOn(bill.now.lines),
+    form: formOnTop()?.boxes(),
     ...(place >= 0 && { lastLine: place }),
     justAdded: Date.now() - addedAt < justAddedMs,
     product: name => names.find('product', { action: 'add_item', name }),
@@ -185,7 +188,7 @@ function contextNow(): ParseContext {
     pending: questions.text(),
     today: today(now),
     timeOfDay: timeOfDay(now.getHours()),
-    formFields: '',
+    formFields: formText(formOnTop()?.boxes() ?? []),
     mode: mode.isOn ? 'POS' : 'standard',
   }
 }

@@ -1,7 +1,7 @@
 // From the lines to a saved bill: generated, paid and saved as the page does it. Each action is awaited; where the page objects or asks, the rest of the
 // sentence and a payment that was noted go on when the user has answered.
 import { the } from '../../toolkit/page/dom.ts'
-import { isOpen } from '../../toolkit/page/modals.ts'
+import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { PayMode, VoiceCommand } from '../rules/command.ts'
 import { score } from '../rules/names.ts'
@@ -9,6 +9,7 @@ import { figure } from '../rules/speech.ts'
 import { withPart } from '../rules/spoken-payment.ts'
 import { bar } from './bar.ts'
 import { desk, type SaveKind } from './desk.ts'
+import { saveForm } from './forms.ts'
 import { type GoOn, total } from './goods.ts'
 import { kept } from './kept.ts'
 import { halt, questions } from './questions.ts'
@@ -141,7 +142,7 @@ async function finish(kind: SaveKind) {
 
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
-export async function saveBill({ action }: VoiceCommand) {
+export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const { bill, payment, settings } = desk()
   const kind = kinds[action] ?? 'save'
   if (kind === 'eway' && !settings.e_way_bill_enabled) return fail('E-Way Bill is not enabled in Settings')
@@ -149,7 +150,8 @@ export async function saveBill({ action }: VoiceCommand) {
     await finish(kind)
     return halt
   }
-  if (isOpen('customerQuickModal') || isOpen('productQuickModal')) return fail('Saving this form by voice is not available here')
+  const form = formOnTop()
+  if (form) return kind === 'save' ? saveForm(form, rest, goOn) : fail('Save or close the open form first')
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (generateButton().hidden) return fail(notReady)
   return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(() => {}, kind))

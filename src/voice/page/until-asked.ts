@@ -5,8 +5,11 @@ type Said = Pick<Message, 'title' | 'text'>
 /** What the page says, as one line. */
 export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
 
-/** Ends with an action of the page, or as soon as the page objects or asks: then the action goes on when the user has answered. */
-export async function untilAsked<Answer>(action: Promise<Answer>): Promise<{ ended: Answer } | { asks: Said }> {
+/**
+ * Ends with an action of the page, or as soon as the page objects or asks: then the action goes on when the user has answered. `opens`: the pop-up that
+ * it is to open, which asks nothing.
+ */
+export async function untilAsked<Answer>(action: Promise<Answer>, opens = 'accountingModal'): Promise<{ ended: Answer } | { asks: Said }> {
   const heard = new AbortController()
   try {
     return await Promise.race([
@@ -20,7 +23,7 @@ export async function untilAsked<Answer>(action: Promise<Answer>): Promise<{ end
           ({ target }) => {
             const { id } = target as HTMLElement
             const title = (target as HTMLElement).querySelector('.modal-title')?.textContent?.trim()
-            if (id !== 'accountingModal') asked({ asks: { title: title || 'Please answer on the screen', text: '' } })
+            if (id !== 'accountingModal' && id !== opens) asked({ asks: { title: title || 'Please answer on the screen', text: '' } })
           },
           { signal: heard.signal },
         )

@@ -1,8 +1,8 @@
 // What can be said, by topic.
 
 export const help: [topic: string, ...examples: string[]][] = [
-  ['Customer', 'customer Ravi Kumar', 'customer 98450 12345', 'walk-in customer'],
-  ['Products', 'add Zenpol 650 10', 'toor dal 2 kg and tata salt 3'],
+  ['Customer', 'customer Ravi Kumar', 'customer 98450 12345', 'walk-in customer', 'new customer Suresh 98450 12345', 'edit customer'],
+  ['Products', 'add Zenpol 650 10', 'toor dal 2 kg and tata salt 3', 'new product amla candy price 40 GST 12', 'edit product'],
   [
     'Change',
     'price 45',
@@ -17,5 +17,6 @@ export const help: [topic: string, ...examples: string[]][] = [
   ],
   ['Finish', 'generate invoice, then yes', 'cash', 'UPI', 'credit', 'cash 500 rest UPI', 'save', 'save and print', 'save and share', 'save and e-way'],
   ['Documents', 'proforma invoice', 'quotation', 'generate DC', 'e-invoice', 'e-way bill'],
+  ['Forms', 'in Add Product or Add Customer any box by its name: UOM kg', 'tax 18 percent', 'state Karnataka', 'next', 'back', 'save', 'close'],
   ['Control', 'undo', 'total?', 'pause', 'stop', 'an option by its number or name', 'any language, or a mix'],
 ]

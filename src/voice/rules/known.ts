@@ -1,4 +1,5 @@
 // What the page knows while a sentence is said.
+import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { Named } from '../operations.ts'
 import { norm, phon, score, sim } from './names.ts'
 import { isLatin, translit } from './script.ts'
@@ -19,6 +20,8 @@ export interface Known {
   lastLine?: number
   /** Voice has just added a line: a number alone is its quantity. */
   justAdded: boolean
+  /** The boxes of the form that is open. */
+  form?: readonly FormBox[]
   /** The product that a name means. */
   product(name: string): Promise<Found<Named>>
 }

@@ -1,6 +1,7 @@
 // From a sentence to commands. The stages are asked in their order, the cheapest first; the first that understands the whole sentence has it.
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
+import { inForm } from './form.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
@@ -13,7 +14,7 @@ export interface Asked extends Known {
 }
 
 /** Answers to the open question; "undo" is always one. */
-function quick(said: string, { question }: Known): VoiceCommand[] | undefined {
+function quick(said: string, { question, form }: Known): VoiceCommand[] | undefined {
   const words = bare(said)
   if (!words || words.split(' ').length > 3) return
   if (question?.type === 'confirm' && isYes(words)) return [{ action: 'yes' }]
@@ -22,7 +23,7 @@ function quick(said: string, { question }: Known): VoiceCommand[] | undefined {
     if (choice) return [{ action: 'choose', choice }]
   }
   if (question && isNo(words)) return [{ action: 'no' }]
-  if (words === 'undo' || words === 'go back') return [{ action: 'undo' }]
+  if (words === 'undo' || (words === 'go back' && !form)) return [{ action: 'undo' }]
 }
 
 /** An option by what it is called. */
@@ -35,7 +36,7 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
 
 type Stage = (said: string, known: Asked) => VoiceCommand[] | undefined | Promise<VoiceCommand[] | undefined>
 /** What the page understands by itself. */
-const stages: Stage[] = [quick, byOption, inEnglish, inIndian]
+const stages: Stage[] = [quick, byOption, inForm, inEnglish, inIndian]
 
 type Understood =
   | {

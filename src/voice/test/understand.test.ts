@@ -101,10 +101,11 @@ test('Sentences of a counter are understood without asking anybody', async () =>
 })
 
 test('What the help panel says can be said', async () => {
-  const described = /^(an option|any language)/
-  for (const [, ...examples] of help)
+  const described = /^(an option|any language|in Add)/
+  const form = ['Tax', 'State'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
+  for (const [topic, ...examples] of help)
     for (const said of examples.filter(example => !described.test(example)))
-      expect([said, await commandsFor(said.replace(', then yes', ''), onBill)]).toEqual([said, expect.any(Array)])
+      expect([said, await commandsFor(said.replace(', then yes', ''), topic === 'Forms' ? { form } : onBill)]).toEqual([said, expect.any(Array)])
 })
 
 test('What isn’t clear is left to the service, or to the user', async () => {

@@ -1,0 +1,187 @@
+// Customers and products entered and corrected by voice, in the page's own forms. Nothing is saved before somebody says so.
+import { isService } from '../../masters/rules/product.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { formOnTop, type OpenForm } from '../../toolkit/page/open-form.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { boxNamed, valueFor } from '../rules/form.ts'
+import { bar } from './bar.ts'
+import { desk, placeOf } from './desk.ts'
+import { type GoOn, linesOf, type Spoken } from './goods.ts'
+import { halt } from './questions.ts'
+import { later } from './queue.ts'
+import { fail, ok } from './say.ts'
+import { voice } from './state.ts'
+import { untilAsked, wordsOf } from './until-asked.ts'
+
+const customerForm = 'customerQuickModal'
+const productForm = 'productQuickModal'
+
+type Key = keyof VoiceCommand
+/** Where what was said with a command belongs, and what it is called then. */
+const boxes: Record<string, [said: Key, box: string, name: string, most?: number][]> = {
+  [customerForm]: [
+    ['name', 'q_cus_name', 'name'],
+    ['phone', 'q_cus_phone', 'phone', -10],
+    ['gstin', 'q_gst_num', 'GSTIN'],
+    ['email', 'q_cus_email', 'email'],
+    ['address', 'q_cus_addr', 'address'],
+    ['city', 'q_cus_city', 'city'],
+    ['pincode', 'q_cus_pin', 'pincode', 6],
+  ],
+  [productForm]: [
+    ['name', 'q_prod_name', 'name'],
+    ['price', 'q_prod_price', 'price'],
+    ['mrp', 'q_mrp', 'MRP'],
+    ['hsn', 'q_hsn_code', 'HSN'],
+    ['gst_rate', 'q_tax_id', 'GST'],
+  ],
+}
+
+/** Fills all that was said; answers what it has filled. */
+function fillSaid(form: OpenForm, command: VoiceCommand) {
+  const offered = form.boxes()
+  const filled: string[] = []
+  for (const [key, id, name, most] of boxes[form.id] ?? []) {
+    const said = command[key]
+    if (said === undefined) continue
+    const box = offered.find(box => box.id === id)
+    const value = box && valueFor(box, String(said), new Date())
+    if (!box) fail(`No "${name}" box on this form`)
+    else if (typeof value !== 'string') fail(key === 'gst_rate' ? `GST ${said}% is not in the tax list` : `${name}: "${said}" can't stand there`)
+    else {
+      form.put(box, most === undefined ? value : most < 0 ? value.slice(most) : value.slice(0, most), false)
+      filled.push(name)
+    }
+  }
+  return filled.join(', ')
+}
+
+/** Opens a form, and goes on once it is there: the page may ask for a password before. */
+async function withForm(id: string, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, goOn: () => unknown) {
+  const already = formOnTop()
+  if (already?.id === id) return then(already)
+  if (already) return fail('Save or close the open form first')
+  const heard = new AbortController()
+  const shown = new Promise<true>(done =>
+    document.addEventListener('shown.bs.modal', ({ target }) => (target as HTMLElement).id === id && done(true), { signal: heard.signal }),
+  )
+  const opened = Promise.race([shown, open().then(() => false)]).finally(() => heard.abort())
+  async function begin(isOpen: boolean) {
+    const form = formOnTop()
+    if (!isOpen || !form) return false
+    await form.ready
+    then(form)
+    return true
+  }
+  const first = await untilAsked(opened, id)
+  if ('ended' in first) return (await begin(first.ended)) || (failed && fail(failed))
+  fail(wordsOf(first.asks))
+  later.after(opened, async isOpen => (await begin(isOpen)) && goOn())
+  return halt
+}
+
+const filledAs = (says: string, filled: string, how: string) => `${says}${filled && ` — ${how} ${filled}`}`
+
+export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) =>
+  withForm(
+    customerForm,
+    desk().newParty,
+    'Could not open Add Customer',
+    form => ok(`${filledAs('New customer form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New customer. Check and say save'),
+    () => goOn(rest),
+  )
+
+export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
+  return withForm(
+    customerForm,
+    desk().editParty,
+    '', // the page has said why
+    form => ok(`${filledAs('Editing customer', fillSaid(form, command), 'changed')}. Say "save" when done`, 'Editing customer'),
+    () => goOn(rest),
+  )
+}
+
+export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) =>
+  withForm(
+    productForm,
+    desk().newProduct,
+    'Could not open Add Product',
+    form => ok(`${filledAs('New product form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New product. Check and say save'),
+    () => goOn(rest),
+  )
+
+export function editProduct(command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
+  const now = desk()
+  const [line] = linesOf(command)
+  if (!line || placeOf(line) < 0) return fail('No items in the bill')
+  if (isService(line) || line.block_id || line.part === 1) return fail(`${line.prod_name} can't be edited here`)
+  return withForm(
+    productForm,
+    async () => guardEditDelete(() => now.editProduct(line.id)),
+    '',
+    () => {
+      now.last = line
+      ok(`Editing ${line.prod_name} — say "save" when done`, 'Editing product')
+    },
+    () => goOn(rest),
+  )
+}
+
+const noForm = 'No form is open'
+/** The sentence in which something wasn't understood: its box stays in view while the others are filled. */
+let doubted: number | undefined
+
+function fillBox(form: OpenForm, field: string, text: string) {
+  const box = boxNamed(field, form.boxes())
+  if (!box) return fail(`No "${field}" box on this form`, 'Which field?')
+  const value = valueFor(box, text, new Date())
+  if (value === undefined) {
+    doubted = voice.actedAt
+    form.refuse(box, `"${text}" ${box.kind === 'choice' ? 'is not in the list' : 'was not understood'}`)
+    return fail(`${box.label}: "${text}" ${box.kind === 'choice' ? 'not found in the list' : 'not understood'}`, `${box.label} not found`)
+  }
+  form.put(box, value, doubted !== voice.actedAt)
+  ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : value}`)
+}
+
+export function fillForm(command: VoiceCommand) {
+  const form = formOnTop()
+  if (!form) return fail(noForm)
+  if (command.field) return fillBox(form, command.field, command.text ?? '')
+  const filled = fillSaid(form, command)
+  return filled ? ok(`Filled ${filled}`) : fail('Nothing to fill')
+}
+
+export function stepForm({ choice = 1 }: VoiceCommand) {
+  const form = formOnTop()
+  if (!form) return fail(noForm)
+  const isOn = choice >= 0
+  if (form.step(isOn ? 1 : -1)) return ok(isOn ? 'Next step' : 'Previous step')
+  fail(isOn ? 'Already on the last step — say save' : 'Already on the first step')
+}
+
+export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn) {
+  const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
+  const saving = form.save()
+  function told({ saved, lacks }: Awaited<typeof saving>) {
+    if (saved === undefined) return false
+    ok(`${word[0]!.toUpperCase()}${word.slice(1)} saved: ${saved}`, `${word} saved`)
+    if (formOnTop()) bar.log('The form stays open for the next one — say "close" to go back to the bill')
+    return lacks === undefined
+  }
+  const first = await untilAsked(saving)
+  if ('ended' in first) return told(first.ended) || fail(first.ended.lacks ?? `Please check the ${word} form`)
+  fail(wordsOf(first.asks))
+  later.after(saving, saved => told(saved) && goOn(rest))
+  return halt
+}
+
+export function closeForm() {
+  const form = formOnTop()
+  const paying = desk().payment.onShow() && document.querySelector<HTMLElement>('#accountingModal [data-bs-dismiss], #accountingModal .btn-close')
+  if (form) form.close()
+  else if (paying) paying.click()
+  else return fail(noForm)
+  ok('Closed')
+}

@@ -1,0 +1,155 @@
+// A form that is open, box by box: which one a clause means, and what it holds then.
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
+import type { FormBox } from '../../toolkit/rules/record-fields.ts'
+import type { VoiceCommand } from './command.ts'
+import type { Known } from './known.ts'
+import { norm, score } from './names.ts'
+import { wordsToDigits } from './numbers.ts'
+import { spokenDate } from './spoken-date.ts'
+
+/** What a box is called, beside its label. */
+const ofProduct: Record<string, string> = {
+  q_prod_name: 'product name, item name, name',
+  q_brand_name: 'brand name, brand, company',
+  q_prod_category: 'category, group',
+  q_model_name: 'model name, model',
+  q_variant: 'variant, colour, color, size',
+  q_hsn_code: 'hsn sac code, hsn code, sac code, hsn, sac',
+  q_uom_id: 'unit of measure, uom, unit, units',
+  q_prod_price: 'selling price, sale price, sales price, price, rate',
+  q_cost_price: 'purchase price, purchase rate, buying price, cost price, cost',
+  q_opening_qty: 'opening quantity, opening qty, opening stock, stock, quantity, qty',
+  q_low_stock_qty: 'low stock limit, low stock, minimum stock, min stock, reorder level',
+  q_tax_id: 'gst percent, gst rate, tax rate, tax, gst',
+  q_mrp: 'mrp, m r p',
+  q_disc_ret: 'retailer discount, retail discount',
+  q_disc_wh: 'wholesaler discount, wholesale discount',
+  q_disc_dis: 'distributor discount',
+  q_batch_no: 'batch number, batch no, batch',
+  q_expire: 'expiry date, best before, expiry, expire',
+  q_barcode_input: 'barcode, bar code',
+  q_sales_uom_id: 'sales uom, sales unit, loose unit',
+  q_loose_count: 'pieces per unit, one unit, how many',
+}
+const ofCustomer: Record<string, string> = {
+  q_cus_name: 'customer name, party name, name',
+  q_cus_phone: 'mobile number, phone number, mobile, phone, contact, number',
+  q_cus_email: 'email id, email, mail',
+  q_cus_pan: 'pan number, pan',
+  q_gst_num: 'gst number, gstin, gst no, gst',
+  q_cus_addr: 'address',
+  q_cus_pin: 'pin code, pincode, pin',
+  q_cus_city: 'city, town',
+  q_state_id: 'state',
+  q_tax_type: 'tax type',
+  q_cus_pr_type: 'customer type, price type',
+}
+const called = { ...ofProduct, ...ofCustomer }
+const titled = ['q_prod_name', 'q_brand_name', 'q_prod_category', 'q_model_name', 'q_variant', 'q_cus_name', 'q_cus_city', 'q_cus_addr']
+
+const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.split(', ') ?? []), norm(label)])].filter(Boolean)
+
+export const titleCase = (text: string) => text.replace(/(^|\s)\p{Ll}/gu, letter => letter.toUpperCase())
+
+/** Boxes that such a form has in other companies: what is said of them is no product. */
+function lacking(form: readonly FormBox[]) {
+  const has = (id: string) => form.some(box => box.id === id)
+  const ids = [ofProduct, ofCustomer].map(Object.keys).find(ids => ids.some(has)) ?? []
+  return ids.filter(id => !has(id)).map((id): FormBox => ({ id, label: '', kind: 'text', choices: [] }))
+}
+
+/** The box that a command names, and if none is called so, the one that is called most like it. */
+export function boxNamed(name: string, boxes: readonly FormBox[]) {
+  const key = norm(name)
+  const exact = boxes.find(box => namesOf(box).includes(key))
+  if (exact || !key || lacking(boxes).some(box => namesOf(box).includes(key))) return exact
+  const [best] = boxes.map(box => ({ box, fits: Math.max(...namesOf(box).map(name => score(key, name))) })).sort((a, b) => b.fits - a.fits)
+  return best && best.fits >= 0.6 ? best.box : undefined
+}
+
+const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
+
+function choiceFor({ id, label, choices }: FormBox, said: string) {
+  const rate = numberIn(said)
+  const ofRate = /tax|gst/i.test(`${id} ${label}`) && choices.find(text => Math.abs(numberIn(text) - rate) <= 0.01)
+  if (ofRate) return ofRate
+  const [best] = choices.map(text => ({ text, fits: norm(text) === norm(said) ? 1 : score(said, text) })).sort((a, b) => b.fits - a.fits)
+  return best && best.fits >= 0.5 ? best.text : undefined
+}
+
+/** "1,500 rupees" is 1500. */
+function amountIn(said: string) {
+  const text = wordsToDigits(said.toLowerCase())
+  return String(readAmount(text.replace(/rupees?|percent|%/g, '')) ?? text.replace(/[^\d.]/g, ''))
+}
+
+/** What the box holds when this is said of it; nothing when it can't hold it. */
+export function valueFor(box: FormBox, text: string, now: Date): string | boolean | undefined {
+  const said = text.trim()
+  const { id, kind } = box
+  if (!said) return
+  if (kind === 'choice') return choiceFor(box, said)
+  if (kind === 'switch') return !/^(?:no|off|false|disable|untick|uncheck|remove)/i.test(said)
+  if (kind === 'date') return spokenDate(said, now)
+  const value = () => {
+    if (/email/i.test(id)) return said.replace(/ at /gi, '@').replace(/ dot /gi, '.').replace(/\s/g, '').toLowerCase()
+    if (/phone|pin$/i.test(id)) return wordsToDigits(said.toLowerCase()).replace(/\D/g, '')
+    if (kind === 'amount') return amountIn(said)
+    if (/gst_num|pan|hsn|barcode|batch/i.test(id)) return said.replace(/\s/g, '').toUpperCase()
+    return titled.includes(id) && said === said.toLowerCase() ? titleCase(said) : said
+  }
+  return value() || undefined
+}
+
+/** The box whose name a clause begins with, the longest of them, and what is said of it. */
+function boxIn(clause: string, boxes: readonly FormBox[]) {
+  const key = norm(clause)
+  const [best] = boxes
+    .flatMap(box => namesOf(box).map(name => ({ box, name })))
+    .filter(({ name }) => key.startsWith(`${name} `))
+    .sort((a, b) => b.name.length - a.name.length)
+  if (!best) return
+  // "E-mail" is one word of the clause and two of the name.
+  const words = clause.trim().split(/\s+/)
+  let taken = 1
+  while (norm(words.slice(0, taken).join(' ')).length < best.name.length) taken++
+  const text = words
+    .slice(taken)
+    .join(' ')
+    .replace(/^(?:(?:is|to|as)\s+|[=:]\s*)/i, '')
+    .trim()
+  return text ? { field: namesOf(best.box)[0]!, text } : undefined
+}
+
+const noun = '(?: (?:the )?(?:product|customer|item|form))?'
+const controls: [said: RegExp, command: VoiceCommand][] = [
+  [/^(?:next(?: step)?|continue|go next|aage)$/, { action: 'form_step', choice: 1 }],
+  [/^(?:back|previous(?: step)?|go back|peeche)$/, { action: 'form_step', choice: -1 }],
+  [new RegExp(`^(?:save(?: it|${noun})|submit|done|ok save)$`), { action: 'save_form' }],
+  [/^(?:close|cancel)(?: (?:the )?(?:form|popup))?$/, { action: 'close_form' }],
+]
+
+/** While a form is open: its steps, and what stands in its boxes. One clause that names no box leaves the sentence to others. */
+export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceCommand[] | undefined {
+  if (!form) return
+  const text = said
+    .replace(/["“”!?]/g, ' ')
+    .replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
+    .replace(/\.(?!\d|com\b|in\b)/gi, ',')
+    .trim()
+  const whole = text.toLowerCase().replace(/[,\s]+$/, '')
+  const control = controls.find(([fits]) => fits.test(whole))
+  if (control) return [control[1]]
+  const clauses = text.split(/\s*[,;]\s*/).filter(Boolean)
+  const all = [...form, ...lacking(form)]
+  const fills = clauses.map(clause => boxIn(clause, all))
+  if (fills.length === 0 || !fills.every(fill => fill !== undefined)) return
+  return fills.map(fill => ({ action: 'fill_form', ...fill }))
+}
+
+/** For the service, which may know better what is meant. */
+export const formText = (boxes: readonly FormBox[]) =>
+  boxes
+    .slice(0, 40)
+    .map(({ label, choices }) => (choices.length > 0 ? `${label} [${choices.slice(0, 12).join(' / ')}]` : label))
+    .join('; ')

@@ -1,0 +1,39 @@
+// A day as it is said: "today", "15 October", "15/10/26", "2nd".
+import { addDays, type Day, months, today } from '../../toolkit/rules/calendar.ts'
+
+const days: Record<string, number> = {
+  ...{ today: 0, aaj: 0, indu: 0, innaiku: 0, tomorrow: 1 },
+  ...{ yesterday: -1, kal: -1, ninne: -1, netru: -1, 'day before yesterday': -2 },
+}
+const monthOf = (word: string) => months.findIndex(name => name.toLowerCase() === word.slice(0, 3)) + 1
+const two = (number: number) => String(number).padStart(2, '0')
+
+export function spokenDate(said: string, now: Date): Day | undefined {
+  const text = said
+    .toLowerCase()
+    .replace(/(\d)(?:st|nd|rd|th)\b/g, '$1')
+    .replace(/[,.]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return text
+  const day = today(now)
+  if (Object.hasOwn(days, text)) return addDays(day, days[text]!)
+  const thisYear = day.slice(0, 4)
+  /** A day past the month's end runs on into the next. */
+  const inMonth = (year: string, month: number, date: string) => addDays(`${year}-${two(month)}-01`, Number(date) - 1)
+
+  const figures = /^(\d{1,2})[ /-](\d{1,2})(?:[ /-](\d{4}|\d\d))?$/.exec(text)
+  if (figures) {
+    const [, date, month, year = thisYear] = figures
+    if (Number(month) < 1 || Number(month) > 12) return
+    const meant = inMonth(year.length === 2 ? `20${year}` : year, Number(month), date!)
+    return Number(meant.slice(5, 7)) === Number(month) ? meant : undefined
+  }
+  const named = /^(?:(\d{1,2}) ([a-z]+)|([a-z]+) (\d{1,2}))(?: (\d{4}))?$/.exec(text)
+  if (named) {
+    const [, date = named[4]!, , , , year = thisYear] = named
+    const month = monthOf((named[2] ?? named[3])!)
+    return month > 0 ? inMonth(year, month, date) : undefined
+  }
+  return /^\d{1,2}$/.test(text) ? inMonth(thisYear, Number(day.slice(5, 7)), text) : undefined
+}
