@@ -1,6 +1,6 @@
 // A company that keeps its books in a database of its own, without any cloud.
 import type { LedgerEntry, LedgerTransactions } from '../ledgers/operations.ts'
-import { type Accepted, local, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 export interface Series {
   labels: string[]
@@ -8,6 +8,7 @@ export interface Series {
 }
 const none: Series = { labels: [], values: [] }
 export type Account = Pick<LedgerTransactions, 'debitRows' | 'creditRows' | 'debitTotal' | 'creditTotal' | 'maxTotal'>
+const unsold = { grossProfit: 0, netSales: 0, ratio: 0 }
 const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }
 
 export const direct = {
@@ -21,6 +22,18 @@ export const direct = {
   }),
   /** All money that a customer's bills have brought or still owe. */
   getCustomerLedger: read<Account, { cus_id: number; from?: string; to?: string }>('getCustomerLedger', { otherwise: nothing }),
+  getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
+  getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
+    otherwise: { ratio: 0 },
+  }),
+  updateProductionEntry: write<Accepted, { id: number; prod_id: number; plate_count: number; p_date: string }>('updateProductionEntry', {
+    answer: accepted,
+    otherwise: refused,
+  }),
+  getAllProductionEntries: read<{ id: number; prod_name: string; plate_count: number; p_date: string; rem_amt: number; prod_id: number }[]>(
+    'getAllProductionEntries',
+    { otherwise: [] },
+  ),
   /** A head's entries, without the time of each. */
   getParticularTransactions: read<{ debitRows: LedgerEntry[]; creditRows: LedgerEntry[] }, { per_id: number; from?: string; to?: string }>(
     'getParticularTransactions',

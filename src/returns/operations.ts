@@ -53,6 +53,8 @@ export interface BillLine {
 export interface ForReturn {
   customer: Party & { mobile?: string; state?: string; tax_type: number; inv_date: string }
   items: BillLine[]
+  /** The return that this bill has, where each has one at most: it is corrected. */
+  saved?: SavedReturn
 }
 
 export interface ReturnHeader {

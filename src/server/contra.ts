@@ -13,12 +13,13 @@ async function find(db: Database, id: unknown) {
   return contra
 }
 
-async function store(db: Database, id: number | null, sent: Request, user: number) {
+async function store(db: Database, id: number | null, sent: Request, user: number, needsBank: boolean) {
   const [contra_stat, bank, second] = [Number(sent.contra_stat), Number(sent.contra_bank_id) || 0, Number(sent.to_bank_id) || 0]
   const { contra_date, contra_bank, contra_desc = '', bank_ref_no } = sent
   const contra_amt = Number(sent.contra_amt)
   await needOpenYear(db, contra_date)
-  if (!(contra_amt > 0) || !bank || (contra_stat === 2 && (!second || second === bank))) throw new Refusal('Amount and banks are needed')
+  if (!(contra_amt > 0) || (needsBank && !bank) || (contra_stat === 2 && (!bank || !second || second === bank)))
+    throw new Refusal('Amount and banks are needed')
   const [from_bank, to_bank] = contra_stat === 0 ? [0, bank] : [bank, contra_stat === 2 ? second : 0]
   const contra = { contra_stat, contra_amt, contra_date, contra_bank, contra_desc, from_bank, to_bank, bank_ref_no }
   await rebook(db, 'contra', id, async () => {
@@ -26,6 +27,19 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
     return id ?? (await db.insert('contra_mas', { ...contra, created_usr: user }))
   })
 }
+
+/** Where accounts aren't kept apart, an entry has a bank's name at most. */
+export const contraEntries = (needsBank: boolean) =>
+  ({
+    async addContra_desk({ data }, { db, user }) {
+      await store(db, null, data, user.id, needsBank)
+      return done()
+    },
+    async updateContra_desk({ data }, { db, user }) {
+      await store(db, (await find(db, data.id)).id, data, user.id, needsBank)
+      return done()
+    },
+  }) satisfies Subsystem['answers']
 
 export const contra: Subsystem = {
   tables: {
@@ -47,14 +61,7 @@ export const contra: Subsystem = {
            LEFT JOIN org_bank f ON f.id = c.from_bank LEFT JOIN org_bank t ON t.id = c.to_bank WHERE c.del_flag = 0 ORDER BY c.contra_date DESC, c.id DESC`,
         ),
       ),
-    async addContra_desk({ data }, { db, user }) {
-      await store(db, null, data, user.id)
-      return done()
-    },
-    async updateContra_desk({ data }, { db, user }) {
-      await store(db, (await find(db, data.id)).id, data, user.id)
-      return done()
-    },
+    ...contraEntries(true),
     async deleteContra_desk({ id }, { db }) {
       const found = await find(db, id)
       await rebook(db, 'contra', found.id, () => db.update('contra_mas', { id: found.id }, { del_flag: 1 }))

@@ -341,10 +341,22 @@ export const stock = {
   getBagDetailsByProduct: read<BagRow[], number>('getBagDetailsByProduct', { send: prod_id => ({ prod_id }), otherwise: [] }),
   getBagById: read<Bag | null, number>('getBagById', { send: id => ({ id }), otherwise: null }),
   deleteBagEntry: write<Accepted, number>('deleteBagEntry', { ...saves, send: id => ({ id }) }),
-  insertProductionEntry: write<Accepted, ProductionToSave>('insertProductionEntry', saves),
+  insertProductionEntry: write<Accepted & { note?: string }, ProductionToSave>('insertProductionEntry', {
+    ...saves,
+    answer: ({ note }) => ({ success: true, ...(note ? { note: String(note) } : {}) }),
+  }),
   getGroupedProductionEntries: read<ProductionSummary[]>('getGroupedProductionEntries', { otherwise: [] }),
   getProductionEntriesByProduct: read<ProductionRow[], number>('getProductionEntriesByProduct', { send: prod_id => ({ prod_id }), otherwise: [] }),
-  deleteProductionEntryWithBagAdjust: write<Accepted, Pick<ProductionRow, 'id' | 'prod_id' | 'plate_count'>>('deleteProductionEntryWithBagAdjust', saves),
+  deleteProductionEntryWithBagAdjust: write<Accepted & { restored_bags?: number; rem_amt?: number }, Pick<ProductionRow, 'id' | 'prod_id' | 'plate_count'>>(
+    'deleteProductionEntryWithBagAdjust',
+    {
+      ...saves,
+      answer: ({ restored_bags, rem_amt }) => ({
+        success: true,
+        ...(restored_bags === undefined ? {} : { restored_bags: Number(restored_bags), rem_amt: Number(rem_amt) }),
+      }),
+    },
+  ),
   getProductionReport: read<{ success: boolean; data: ProductionReportRow[] }>('getProductionReport', {
     answer: ({ data }) => ({ success: true, data: data as ProductionReportRow[] }),
     otherwise: { success: false, data: [] },

@@ -8,6 +8,8 @@ import { answering, choosing } from '../../test/answering.ts'
 import { atOneServer } from '../../test/at-one-server.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import type { SalePayment } from '../../trade/operations.ts'
+import { vouchersWork } from '../../vouchers/host/work.ts'
+import type { VoucherToSave } from '../../vouchers/operations.ts'
 import { billingWork } from '../host/work.ts'
 import type { SaleToSave } from '../operations.ts'
 
@@ -23,6 +25,7 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-')), says =
     tell: () => {},
   } as unknown as Host)
   const work = billingWork(unfinished)
+  const vouchers = vouchersWork(unfinished)
   const by =
     <Args, Answer>(save: (args: Args, from: typeof page) => Answer) =>
     (through: UserCloud, args: Args) => {
@@ -33,6 +36,7 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-')), says =
     folder,
     saveSale: by<SaleToSave, ReturnType<typeof work.saveSale>>(work.saveSale),
     savePayment: by<SalePayment, ReturnType<typeof work.saveSalePayment>>(work.saveSalePayment),
+    saveVoucher: by<VoucherToSave, ReturnType<typeof vouchers.saveVoucher>>(vouchers.saveVoucher),
     left(through: UserCloud) {
       cloud = through
       unfinished.leave(page)

@@ -5,22 +5,25 @@ import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
-import { type Answer, done, type Request } from '../../server/answers.ts'
+import { done, type Request } from '../../server/answers.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
+import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
-import { nextSale, numberOf } from './numbers.ts'
+import { nextSale, numberOf, type Series } from './numbers.ts'
+import { account, type PartyLine, partyAccount } from './parties.ts'
+import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Changes what was answered; a refusal stays one. */
 const changed =
-  <Data>(change: (data: Data, request: Request, db: Database) => unknown) =>
+  <Data>(change: (data: Data, request: Request, db: Database, own: Own) => unknown) =>
   (usual: Answer): Answer =>
   async (request, at) => {
     const reply: ApiReply = await usual(request, at)
-    return reply.success ? { ...reply, data: await change(reply.data as Data, request, at.db) } : reply
+    return reply.success ? { ...reply, data: await change(reply.data as Data, request, at.db, at) } : reply
   }
 
 const yearOf = async (db: Database, { fy_id, customFrom, customTo }: Request): Promise<Required<Span>> => {
@@ -36,6 +39,9 @@ const back = async (db: Database, span: Required<Span>) => ({
 
 // ---- sales
 
+/** Which bills a new one is numbered after. */
+const seriesOf = ({ profile }: Own, sales_type: number): Series => (profile === 'second' ? 'any' : sales_type)
+
 /** A discount on a new bill is noted as an expense too, and follows the bill's later ones. */
 async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
   const exp_amt = Number(totals?.discount) || 0
@@ -50,7 +56,7 @@ const saveSale =
     const { data } = request
     if (!reply.success || data.est_stat) return reply
     const saved = reply.data as { invoiceId: number }
-    const inv_num = await numberOf(at.db, data.invNum, Number(data.salesType) || 0, saved.invoiceId)
+    const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
     await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
@@ -150,6 +156,25 @@ export async function headAccount(data: Lines & Request, { args }: Request, db: 
   return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
 }
 
+/** The second kind of program began a party's and an income's ledger with what lay before. */
+const bringsDown = ({ profile }: Own) => profile === 'second'
+
+const party = changed<Request>(async (data, { args }, db, own) => ({ ...data, ...(await partyAccount(db, args, bringsDown(own))) }))
+
+/** Named after its type, whatever way it came in. */
+const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
+  const id = Number(args.per_id) || 0
+  const [type] = await db.find<{ income_name: string }>('income_mas', { id })
+  const named = (rows: PartyLine[], side: string) =>
+    rows.flatMap(row => (row.isBalance ? [] : { ...row, date: shownDate(row.sort_date), particulars: `${side} ${type?.income_name ?? ''}` }))
+  const [before] = await db.query<{ sum: number }>(
+    'SELECT COALESCE(SUM(other_amt), 0) AS sum FROM other_income WHERE inc_id = ? AND del_flag = 0 AND other_date < ?',
+    id,
+    bringsDown(own) ? String(args.from || '') : '',
+  )
+  return { ...data, ...account('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
+})
+
 /** A product's own price is that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -164,7 +189,21 @@ const keepPrice =
     return reply
   }
 
-export const differently: Record<string, (usual: Answer) => Answer> = {
+/** The newest stands first. */
+const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>(rows =>
+  rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)),
+)
+
+/** Some programs never touched how bills begin and who owns the company. */
+const saveCompany =
+  (usual: Answer): Answer =>
+  (request, at) => {
+    const { comp_inv, ownership_type, ...data } = request.data
+    return usual(at.profile === 'second' ? { ...request, data } : request, at)
+  }
+
+export const differently: Differently = {
+  ...entered,
   /** Several PCs may have the same user: one that logs out leaves the others logged in. */
   logout_desk: () => () => done(),
   /** Partners meet in the cloud. */
@@ -180,8 +219,8 @@ export const differently: Record<string, (usual: Answer) => Answer> = {
     ...data,
     customers: customers.filter(({ cus_cat }) => cus_cat === 0).sort((one, other) => other.id - one.id),
   })),
-  getLastInvoiceNumber_desk: changed<Request>(async (data, _request, db) => ({ ...data, invoiceNumber: await nextSale(db, 0) })),
-  getLastInvoiceNumberBlock_desk: changed<Request>(async (data, _request, db) => ({ ...data, invoiceNumber: await nextSale(db, 1) })),
+  getLastInvoiceNumber_desk: changed<Request>(async (data, _request, db, own) => ({ ...data, invoiceNumber: await nextSale(db, seriesOf(own, 0)) })),
+  getLastInvoiceNumberBlock_desk: changed<Request>(async (data, _request, db, own) => ({ ...data, invoiceNumber: await nextSale(db, seriesOf(own, 1)) })),
   generateInvoice_desk: saveSale,
 
   getSalesReport_desk: () => soldByClass,
@@ -192,16 +231,20 @@ export const differently: Record<string, (usual: Answer) => Answer> = {
       year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
   ),
 
+  getDebtorsList_desk: newestFirst,
+  getPurchaseCreditorsList_desk: newestFirst,
+  getCreditorsList_desk: newestFirst,
+  updateOrganisation_desk: saveCompany,
+
   getTrialBalance_desk: changed(trialRows),
   getTradingPL_desk: changed(tradingRows),
   getBalanceSheet_desk: changed<Row[]>(rows => rows.map(row => ({ ...row, is_block: kindOf(row) }))),
   getDayBook_desk: changed(wholeDocuments),
 
   ...Object.fromEntries(
-    ['newcus', 'other', 'invest', 'reserve', 'prepaid', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [
-      `getParticularTransactionsl${kind}_desk`,
-      entries,
-    ]),
+    ['invest', 'reserve', 'prepaid', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries]),
   ),
+  getParticularTransactionslnewcus_desk: party,
+  getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),
 }

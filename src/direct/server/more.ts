@@ -1,8 +1,11 @@
 // What only companies with a database of their own can ask.
 import type { Database } from '../../books/database.ts'
-import { type Answer, done, type Request, type Subsystem } from '../../server/answers.ts'
+import { analytics } from '../../server/analytics.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
+import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { headLines, shownDate } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
@@ -41,6 +44,35 @@ const customerLedger: Answer = async (request, { db }) => {
   return done({ debitRows: [], creditRows, debitTotal: 0, creditTotal, maxTotal: creditTotal })
 }
 
+/** What the usual answer to a question says; a refusal is one of the ratio too. */
+async function told<Data>(answer: Answer | undefined, request: Request, at: Parameters<Answer>[1]) {
+  const { success, message, data } = await answer!(request, at)
+  if (!success) throw new Refusal(message ?? '')
+  return data as Data
+}
+/** Of the active year: its id, what was sold, and the stock at its ends. */
+async function yearOf(at: Parameters<Answer>[1]) {
+  const { fy_id, netSales } = await told<{ fy_id: number; netSales: number }>(analytics.answers.getNetSales, {}, at)
+  const stock = await told<{ opening: number; closing: number }>(statements.answers.getStockPLData_desk, { fy_id }, at)
+  return { fy_id, netSales, ...stock }
+}
+
+/** All that was earned and spent counts, with the stock. */
+const grossProfitRatio: Answer = async (_request, at) => {
+  const { fy_id, netSales, opening, closing } = await yearOf(at)
+  const rows = await told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
+  const side = (which: number) => rows.reduce((sum, { stat, per_amt }) => sum + (Number(stat) === which ? per_amt : 0), 0)
+  const grossProfit = toPaise(closing + side(1) - opening - side(0))
+  return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
+}
+/** How often the stock was turned over, by what is left of it. */
+const stockTurnoverRatio: Answer = async (_request, at) => {
+  const { opening: openingStock, closing: closingStock } = await yearOf(at)
+  const { cogs } = await told<{ cogs: number }>(analytics.answers.getCOGS, {}, at)
+  const avgInventory = (openingStock + closingStock) / 2
+  return done({ cogs, openingStock, closingStock, avgInventory, ratio: avgInventory > 0 ? (cogs - closingStock) / avgInventory : 0 })
+}
+
 export const more: Subsystem = {
   tables: {},
   answers: {
@@ -55,6 +87,20 @@ export const more: Subsystem = {
         expenseTrend: await trend(db, 'exp_mas', 'exp_date', 'exp_amt'),
       }),
     getCustomerLedger: customerLedger,
+    getGrossProfitRatio: grossProfitRatio,
+    getStockTurnoverRatio: stockTurnoverRatio,
+    /** No bag is touched, and what was made stays: fewer plates are left of it. */
+    async updateProductionEntry({ id, prod_id, plate_count, p_date }, { db }) {
+      const entry = { prod_id: Number(prod_id), plate_count: Math.trunc(Number(plate_count)) || 0, p_date: String(p_date) }
+      return (await db.update('production_entry', { id: Number(id) || 0, del_flag: 0 }, entry)) ? done() : refuse('This entry no longer exists')
+    },
+    getAllProductionEntries: async (_request, { db }) =>
+      done(
+        await db.query(
+          `SELECT e.id, p.prod_name, e.plate_count, e.p_date, e.rem_amt, e.prod_id FROM production_entry e JOIN prod_mas p ON p.id = e.prod_id
+           WHERE e.del_flag = 0 AND p.prod_cat = 0 ORDER BY e.id DESC`,
+        ),
+      ),
     async getParticularTransactions({ per_id, ...period }, { db }) {
       const { debit, credit } = await headLines(db, Number(per_id) || 0, spanOf(period))
       const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: shownDate(sort_date) }))

@@ -12,8 +12,9 @@ import { differently } from './differences.ts'
 import { login } from './login.ts'
 import { more } from './more.ts'
 import { takeOver } from './old-books.ts'
+import type { Own, Profile } from './profile.ts'
 
-export const { answer, endpoints, furnish } = openServer([...subsystems, login, more], differently)
+export const { answer, endpoints, furnish } = openServer<Own>([...subsystems, login, more], differently)
 
 /** Entries may be dated in every year that there is. */
 async function openYears(db: Database) {
@@ -24,6 +25,7 @@ async function openYears(db: Database) {
 export interface Opened {
   books: Books
   code: string
+  profile?: Profile
 }
 
 /** `open` is asked until it answers; then the tables are there, and it isn't asked again. */
@@ -42,10 +44,10 @@ export function ownServer(open: () => Promise<Opened>): Road & { close(): Promis
     base: 'https://cloud.invalid/', // whatever is the cloud's alone finds nobody there
 
     async carry(endpoint, { body, signal }) {
-      const { books, code } = await opened()
+      const { books, code, profile = 'first' } = await opened()
       if (!endpoints.includes(endpoint)) return JSON.stringify(cloudOnly)
       const request = { ...(await fieldsOf(body)), secure_code: code }
-      const answering = answer(books, endpoint, request, { base: '', send: noMail, newOtp: noMail }).catch((error): ApiReply => {
+      const answering = answer(books, endpoint, request, { base: '', send: noMail, newOtp: noMail, profile }).catch((error): ApiReply => {
         if (isLost(error)) throw error
         const [, said] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
         if (said) return refuse(said)

@@ -17,7 +17,7 @@ test('the password in database.json is sealed from the first start on, and opens
     )
   await expect(settings(1)()).rejects.toThrow(`enter server, database, user and password in ${path}`)
   writeFileSync(path, JSON.stringify({ server: ' books.local:3307', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }))
-  const at = { host: 'books.local', port: 3307, database: 'ravi', user: 'nivra', password: 'Monsoon 26' }
+  const at = { host: 'books.local', port: 3307, database: 'ravi', user: 'nivra', password: 'Monsoon 26', profile: 'first' }
   expect(await settings(1)()).toEqual(at)
   expect(readFileSync(path, 'utf8')).not.toContain('Monsoon')
   expect(await settings(1)()).toEqual(at)

@@ -9,7 +9,7 @@ import { openDatabase } from '../../server/mysql.ts'
 import type { Operation } from '../../toolkit/rules/operations.ts'
 import { furnish } from '../server/own-server.ts'
 import { fillOld } from './old-database.ts'
-import { openOwn, password } from './own.ts'
+import { aCompany, openOwn, password } from './own.ts'
 
 /** A server that makes databases for Latin letters, whose power went during the first start. */
 async function cutOff(at: PoolOptions) {
@@ -22,32 +22,8 @@ async function cutOff(at: PoolOptions) {
   await books.close()
 }
 
-/** An empty company with a product, of which 30 are there, and a customer. */
-async function begin(before?: typeof cutOff) {
-  const own = await openOwn({ fill: before })
-  const { db } = own
-  const pc = await own.login()
-  await db.insert('org_mas', { org_name: 'Meena Textiles', comp_inv: 'COMP', ownership_type: '1', state_code: 29 })
-  await db.insert('prod_mas', { prod_name: 'Saree', cgst: 9, sgst: 9 })
-  await db.insert('prod_batch', { prod_id: 1, prod_price: 100 })
-  await bookStock(db, 'entry', { prod_id: 1, qty: 30, cost: 60, day })
-  const party = await db.insert('cus_mas', { cus_name: 'कावेरी', cus_cat: 0 })
-  const sale = (qty: number, invNum: string) => {
-    const sold = aSale(party, [[1, qty, 100]], null, 18)
-    return { ...sold, bill: { ...sold.bill, invNum } }
-  }
-  const balances = async () =>
-    Object.fromEntries(
-      (await db.query<{ per_id: number; per_amt: number }>('SELECT per_id, per_amt FROM per_mas_trans WHERE per_amt <> 0')).map(row => [
-        row.per_id,
-        row.per_amt,
-      ]),
-    )
-  return { ...own, ...pc, party, sale, balances, stock: () => stockOf(db, 1, day) }
-}
-
 test('a first bill is called what was shown, stands in every balance, and leaves none behind when it goes', async () => {
-  const { db, ask, cloud, sale, balances, stock } = await begin(cutOff)
+  const { db, ask, cloud, sale, balances, stock } = await aCompany({ fill: cutOff })
   const number = await ask('getlastinvoicenumber', {})
   expect(number).toBe('COMP/26-27/1')
   const { saveSale, savePayment } = openSaves()
@@ -63,7 +39,7 @@ test('a first bill is called what was shown, stands in every balance, and leaves
 })
 
 test('two counters that were shown the same number get two; a number of another form stays as it was typed', async () => {
-  const { db, login, cloud, sale, balances } = await begin()
+  const { db, login, cloud, sale, balances } = await aCompany()
   const other = await login('ravi')
   const save = async (through: typeof cloud, invNum: string) => {
     const { saveSale, savePayment } = openSaves()
@@ -82,7 +58,7 @@ test('two counters that were shown the same number get two; a number of another 
 test.skipIf(!inject('mariadb'))(
   'the database goes away in the middle of a save: nothing of it stands, and the bill waits among the unfinished ones',
   async () => {
-    const { at, db, cloud, sale, balances, stock } = await begin()
+    const { at, db, cloud, sale, balances, stock } = await aCompany()
     const elsewhere = await createConnection(at!)
     await elsewhere.query('LOCK TABLES bill_det WRITE')
     const { saveSale, left, complete } = openSaves()

@@ -255,7 +255,10 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   }
   function loadNew(which?: WhichBills) {
     begin()
-    loading = load(async () => ({ loaded: which && (await profile.lines(which)) })).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
+    loading = load(async () => {
+      const loaded = which && (await profile.lines(which))
+      return { loaded, saved: loaded?.saved }
+    }).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
     return loading
   }
 

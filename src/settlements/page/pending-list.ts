@@ -92,7 +92,11 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
 
   const rows = () => cards.flatMap(card => card.rows)
   const dueOf = (row: OpenEntry): DueBill => ({ id: row.id, number: row.title, due: row.due, date: dateLine(row, kind.dated) || '' })
-  const openOf = (whose: number) => rows().filter(row => row.whose === whose && row.due > 0)
+  /** Money goes to the oldest first, however the list stands. */
+  const openOf = (whose: number) =>
+    rows()
+      .filter(row => row.whose === whose && row.due > 0)
+      .sort((one, other) => Date.parse(one.doc_date ?? '') - Date.parse(other.doc_date ?? '') || 0)
   /** What is chosen while the list is read waits for it: the amounts that stand there may be paid already. */
   async function receive({ id }: OpenEntry) {
     await page.loaded()

@@ -1,0 +1,180 @@
+// What is entered in such a company otherwise than with a cloud. Each row sees to what differs, and leaves the rest to the usual answer.
+import type { Database } from '../../books/database.ts'
+import { CAPITAL, type Due, documents, dueKinds } from '../../books/documents.ts'
+import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../../books/returns.ts'
+import { done, type Request } from '../../server/answers.ts'
+import { contraEntries } from '../../server/contra.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { OwnAnswer as Answer, Differently } from './profile.ts'
+
+/** A receipt or a payment names its document, which knows whose it is. */
+const payment =
+  (due: Due, id: string, sentAs: string) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { kind, whose } = dueKinds[due]
+    const [found] = await at.db.find<Request>(documents[kind].header, { id: Number(request[id]) || 0, del_flag: 0 })
+    return usual({ ...request, [sentAs]: found?.[whose] ?? 0 }, at)
+  }
+
+/** How income came in stands on its voucher too. */
+const onVoucher =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    const { id, in_cash, in_bank } = request.data
+    const money = { in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0 }
+    if (reply.success) await at.db.update('other_income', { id: Number(id) || Number(reply.data) }, money)
+    return reply
+  }
+
+// ---- returns: a bill has one, and it grows
+
+const liveReturn = async (db: Database, kind: ReturnKind, bill: unknown) =>
+  (await db.find<{ id: number }>(returnKinds[kind].header, { inv_id: Number(bill) || 0, del_flag: 0 }))[0]
+
+/** What is saved for a bill that has a return already is that return, whole. */
+const oneReturn =
+  (kind: ReturnKind, part?: 'data') =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const sent = (part ? request[part] : request) as SentReturn
+    const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
+    const [bill] = bills
+    const known = !sent.edit_id && bills.size === 1 && (await liveReturn(at.db, kind, bill))
+    if (!known) return usual(request, at)
+    const items = sent.items.filter(({ qty }) => Number(qty) > 0)
+    const edited = { ...sent, items, edit_id: known.id }
+    return usual(part ? { ...request, [part]: edited } : edited, at)
+  }
+
+/** A bill is shown with its return. Among all bills of a party only those stand that have none yet. */
+const withReturn =
+  (kind: ReturnKind) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    const found = reply.data as { items: { bill_id: number }[] } | null | undefined
+    if (!reply.success || !found) return reply
+    const saved = new Map<number, number>()
+    for (const bill of new Set(found.items.map(({ bill_id }) => bill_id))) {
+      const known = await liveReturn(at.db, kind, bill)
+      if (known) saved.set(bill, known.id)
+    }
+    if (request.invoiceIds?.length > 0) return reply // a return that is open already
+    if (!request.invoiceId) return { ...reply, data: { ...found, items: found.items.filter(({ bill_id }) => !saved.has(bill_id)) } }
+    const own = saved.get(Number(request.invoiceId))
+    return own ? { ...reply, data: { ...found, saved: await savedReturn(at.db, kind, own) } } : reply
+  }
+
+// ---- owners: their capital is one sum, whenever they brought it
+
+interface Brought {
+  id: number
+  investor_name: string
+  invest_amt: number
+}
+const broughtBy = (db: Database, owner: string) =>
+  db.query<Brought>(
+    `SELECT id, investor_name, invest_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND LOWER(TRIM(investor_name)) = ? ORDER BY id`,
+    owner.trim().toLowerCase(),
+  )
+/** Whose capital is meant, by name or by one of its entries; nobody's when that is a loan. */
+async function capitalOf(db: Database, owner: unknown) {
+  if (Number.isNaN(Number(owner))) return broughtBy(db, String(owner))
+  const [entry] = await db.find<Brought>('invest_mas', { id: Number(owner) || 0, invest_type: CAPITAL, del_flag: 0 })
+  return entry && broughtBy(db, entry.investor_name)
+}
+
+/** Taken from the oldest entries first; what is beyond all of them is booked nowhere. What comes back goes to the first that has something. */
+const moveCapital =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { owner, amount } = request.data
+    const entries = await capitalOf(at.db, owner)
+    if (!entries) return usual(request, at)
+    let left = toPaise(Number(amount) || 0)
+    const to = entries.find(({ invest_amt }) => invest_amt > 0) ?? entries[0]
+    if (left > 0 && to) await at.db.update('invest_mas', { id: to.id }, { invest_amt: toPaise(to.invest_amt + left) })
+    for (const { id, invest_amt } of entries) {
+      if (left >= 0) break
+      const part = Math.min(Math.max(invest_amt, 0), -left)
+      if (part > 0) await at.db.update('invest_mas', { id }, { invest_amt: toPaise(invest_amt - part) })
+      left = toPaise(left + part)
+    }
+    return done()
+  }
+
+/** Each owner stands there once. */
+const ownersOnce =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    if (!reply.success || Number(request.invest_type) !== CAPITAL) return reply
+    const rows = reply.data as { investor_name: string }[]
+    const keyOf = ({ investor_name }: (typeof rows)[number]) => String(investor_name).trim().toLowerCase()
+    return { ...reply, data: rows.filter((row, place) => rows.findIndex(other => keyOf(other) === keyOf(row)) === place) }
+  }
+const allOfOwner =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const entries = await capitalOf(at.db, request.owner)
+    if (!entries) return usual(request, at)
+    const each = await Promise.all(entries.map(({ id }) => usual({ owner: id }, at)))
+    const sum = (part: 'cash' | 'bank') => toPaise(each.reduce((total, { data }) => total + (data as Record<typeof part, number>)[part], 0))
+    return done({ cash: sum('cash'), bank: sum('bank') })
+  }
+
+// ---- bags and plates: answers say what became of the bags
+
+const latestPlates = async (db: Database, prod_id: number) =>
+  (await db.query<{ rem_amt: number }>('SELECT rem_amt FROM production_entry WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1', prod_id))[0]
+    ?.rem_amt ?? 0
+const bagsLeft = async (db: Database, prod_id: number) =>
+  (await db.query<{ bags: number }>('SELECT COALESCE(SUM(t_bag), 0) AS bags FROM bag_mas WHERE prod_id = ? AND del_flag = 0', prod_id))[0]!.bags
+
+const noted =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [bag] = await at.db.query<{ t_plate: number }>(
+      'SELECT t_plate FROM bag_mas WHERE prod_id = ? AND t_bag > 0 AND del_flag = 0 ORDER BY id LIMIT 1',
+      Number(request.prod_id) || 0,
+    )
+    const reply = await usual(request, at)
+    const note = !bag ? 'No bag available; saved rem_amt.' : bag.t_plate <= 0 ? 't_plate is zero; saved rem_amt.' : undefined
+    return reply.success && note ? { ...reply, note } : reply
+  }
+const restored =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [entry] = await at.db.find<{ prod_id: number }>('production_entry', { id: Number(request.id) || 0 })
+    const product = entry?.prod_id ?? 0
+    const before = await bagsLeft(at.db, product)
+    const reply = await usual(request, at)
+    if (!reply.success) return reply
+    return { ...reply, restored_bags: (await bagsLeft(at.db, product)) - before, rem_amt: await latestPlates(at.db, product) }
+  }
+
+export const entered: Differently = {
+  saveDebtorPayment_desk: payment('sale', 'acc_id', 'cus_id'),
+  savePurchasePayment_desk: payment('purchase', 'exp_id', 'cus_id'),
+  saveCreditorPayment_desk: payment('expense', 'exp_id', 'per_id'),
+
+  addContra_desk: () => contraEntries(false).addContra_desk,
+  updateContra_desk: () => contraEntries(false).updateContra_desk,
+
+  addOtherIncome_desk: onVoucher,
+  updateOtherIncome_desk: onVoucher,
+
+  saveSalesReturn_desk: oneReturn('salesReturn', 'data'),
+  savePurchaseReturnMasSub: oneReturn('purchaseReturn'),
+  getInvoiceForSalesReturn_desk: withReturn('salesReturn'),
+  getInvoiceForPurchaseReturn: withReturn('purchaseReturn'),
+
+  updateInvestorAmount_desk: moveCapital,
+  getWithdrawalOwners_desk: ownersOnce,
+  getOwnerCashBankBalance_desk: allOfOwner,
+
+  insertProductionEntry: noted,
+  deleteProductionEntryWithBagAdjust: restored,
+}

@@ -1,0 +1,135 @@
+// The ledger of a party as such companies know it: each bill in one line with its tax, what was paid of it, and what came back.
+import type { Database } from '../../books/database.ts'
+import { documents } from '../../books/documents.ts'
+import { type PartySide, partySides } from '../../books/ledgers.ts'
+import { returnKinds } from '../../books/returns.ts'
+import { addDays } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { bookedKinds } from '../../toolkit/rules/records.ts'
+import { shownDate } from './ledgers.ts'
+
+type Side = 'debit' | 'credit'
+export interface PartyLine {
+  date: string
+  sort_date: string
+  particulars: string
+  details: string
+  ref: string
+  amount: number
+  [mark: string]: unknown
+}
+
+/** The bill stands on one side, its money on the other. Programs that read these texts know their blanks. */
+const words = {
+  sale: {
+    bill: 'debit',
+    says: 'To Sales',
+    ref: 'Inv:',
+    paid: 'credit',
+    money: 'By',
+    advance: 'By Advance From Customer',
+    back: 'salesReturn',
+    came: 'To Sales Return',
+    cameRef: 'Inv:',
+  },
+  purchase: {
+    bill: 'credit',
+    says: 'By Purchase',
+    ref: 'Purchase :',
+    paid: 'debit',
+    money: 'To',
+    advance: 'To Advance to Supplier',
+    back: 'purchaseReturn',
+    came: 'By Purchase Return',
+    cameRef: 'Purchase:',
+  },
+} as const
+
+interface Money {
+  at: string
+  entry_stat: number
+  group_id: number | null
+  inv_id: number
+  inv_amt: number
+  adv_inv_amt: number | null
+  in_cash: number
+  in_bank: number
+}
+
+/** Whatever was paid of a party's bills, and the bills with their first payment. */
+const moneyOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
+  db.query<Money>(
+    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank
+     FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0
+     WHERE h.cus_id = ? AND h.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
+    party,
+    from,
+    before,
+  )
+
+async function linesOf(db: Database, trade: PartySide, party: number, from: string, before: string) {
+  const { bill, says, paid, money, advance, ref, back, came, cameRef } = words[trade]
+  const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
+  const { source, invs_type } = bookedKinds[trade]
+  for (const row of await moneyOf(db, trade, party, from, before)) {
+    const add = (side: Side, particulars: string, amount: number | null) =>
+      Number(amount) > 0 &&
+      lines[side].push({
+        ...{ date: shownDate(row.at), sort_date: row.at, particulars, details: '', ref: `${ref}${row.inv_id}`, amount: Number(amount) },
+        ...{ source, entry_stat: row.entry_stat ? 1 : 0, pay_group_id: row.group_id || 0, inv_id: row.inv_id, invs_type },
+      })
+    add(paid, `${money} Cash in Hand`, row.in_cash)
+    add(paid, `${money} Cash at Bank`, row.in_bank)
+    if (row.entry_stat) continue
+    add(paid, advance, row.adv_inv_amt)
+    add(bill, says, row.inv_amt)
+  }
+  const { header, refund } = returnKinds[back]
+  const returned = bookedKinds[back]
+  const goods = await db.query<{ id: number; at: string; inv_id: number; amount: number }>(
+    `SELECT r.id, r.salesrt_date AS at, r.inv_id, a.in_cash + a.in_bank + a.in_credit AS amount FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
+     WHERE r.cus_id = ? AND r.del_flag = 0 AND r.salesrt_date >= ? AND r.salesrt_date < ? ORDER BY r.salesrt_date, r.id`,
+    party,
+    from,
+    before,
+  )
+  for (const { id, at, inv_id, amount } of goods)
+    if (amount > 0)
+      lines[bill].push({
+        ...{ date: shownDate(at), sort_date: at, particulars: came, details: '', ref: `${cameRef}${inv_id}`, amount: toPaise(amount) },
+        ...{ source: returned.source, entry_stat: 0, [returned.id!]: id },
+      })
+  return lines
+}
+
+const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
+const isReturn = ({ particulars }: PartyLine) => particulars.endsWith('Return')
+
+/** `categ` is 0 for a customer, 1 for a supplier, 2 for who is both. `withBefore`: what lay before stands there as one line. */
+export async function partyAccount(
+  db: Database,
+  { per_id, categ, from, to }: { per_id?: unknown; categ?: unknown; from?: string; to?: string },
+  withBefore: boolean,
+) {
+  const party = Number(per_id) || 0
+  const trades = ([['sale'], ['purchase'], Object.keys(partySides)][Number(categ) || 0] ?? ['sale']) as PartySide[]
+  const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
+  let before = 0
+  for (const trade of trades) {
+    const own = await linesOf(db, trade, party, from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31')
+    for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
+    if (!withBefore || !from) continue
+    const earlier = await linesOf(db, trade, party, '0000-01-01', from)
+    before += sumOf(earlier.debit.filter(line => !isReturn(line))) - sumOf(earlier.credit.filter(line => !isReturn(line)))
+  }
+  return account('Customer', party, lines, toPaise(before))
+}
+
+/** With a balance from before as an undated line of its own. */
+export function account(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
+  const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), isBalance: true as const }
+  const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit
+  const creditRows = before < 0 ? [{ ...brought, particulars: 'By Balance B/D' }, ...credit] : credit
+  const [debitTotal, creditTotal] = [sumOf(debitRows), sumOf(creditRows)]
+  return { per_id, per_name, ord_id: null, status: 0, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+}
