@@ -3,7 +3,12 @@ import { spawn } from 'node:child_process'
 import './ready.mjs'
 
 const { buildPages, buildProgram } = await import('./build.mjs')
-const programs = { 'src/nivra.ts': 'nivra', 'practice-cloud/start.ts': 'practice', 'practice-cloud/shop/start.ts': 'shop' }
+const programs = {
+  'src/nivra.ts': 'nivra',
+  'practice-cloud/start.ts': 'practice',
+  'practice-cloud/shop/start.ts': 'shop',
+  'src/voice/host/speech-program.ts': 'speech',
+}
 await Promise.all([buildPages(), ...Object.entries(programs).map(([entry, name]) => buildProgram(entry, `build/${name}.js`))])
 const program = process.env.NIVRA_CLOUD ? 'build/nivra.js' : 'build/practice.js'
 process.on('SIGINT', () => {}) // the program hears it too, and ends first

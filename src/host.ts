@@ -63,6 +63,7 @@ import { toolkitWork } from './toolkit/host/work.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { openOrigins } from './trade/host/origins.ts'
+import type { SpeechPlace } from './voice/host/offline.ts'
 import { openVoice } from './voice/host/work.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
 
@@ -73,11 +74,13 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   release?: string
   /** Where its shop's network lies, when not at the usual ports. */
   shopPlace?: ShopPlace
+  /** How it hears without the internet, when not as usual. */
+  speechPlace?: Partial<SpeechPlace>
   /** Ends Nivra, and opens it anew. */
   restart?: () => unknown
 }
 
-export function openHost({ server, release, shopPlace, restart = () => {}, ...around }: Around) {
+export function openHost({ server, release, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
   const { told, tell, dress } = openTold(around.windows)
@@ -100,7 +103,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
-  const voice = openVoice(host)
+  const voice = openVoice(host, speechPlace)
   const shop = openShopNetwork(host, unfinished, origins, { config, standing, server: ownServer, restart })
   const { ask, forget } = dispatcher(
     operations,

@@ -11,6 +11,7 @@ import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
 import type { ShopPlace } from '../shop-network/host/config.ts'
+import type { SpeechPlace } from '../voice/host/offline.ts'
 
 type Cloud = Pick<PracticeCloud, 'base' | 'close'> & {
   /** Another way to it than the network. */
@@ -28,10 +29,12 @@ interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   cloud: Its
   /** Ports of a shop's network of its own. */
   shopPlace?: ShopPlace
+  /** Hearing without the internet. */
+  speechPlace?: Partial<SpeechPlace>
 }
 
 /** A whole Nivra of its own, in a browser that others may share: host, user-data folder, and one window. It closes its cloud, too. */
-export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud, shopPlace }: Wanted<Its>) {
+export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud, shopPlace, speechPlace }: Wanted<Its>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
@@ -52,7 +55,17 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     },
     origin,
   )
-  const host: OpenHost = openHost({ folder, server: cloud.road ?? cloud.base, hidden, apart: openApart(file), windows, desktop, printers, shopPlace })
+  const host: OpenHost = openHost({
+    folder,
+    server: cloud.road ?? cloud.base,
+    hidden,
+    apart: openApart(file),
+    windows,
+    desktop,
+    printers,
+    shopPlace,
+    speechPlace,
+  })
   if (as !== null) {
     const books = cloud.books(company)
     const [user] = await books.query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)

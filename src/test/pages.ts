@@ -10,6 +10,8 @@ declare module 'vitest' {
     pages: string
     /** What a Shop Server runs. */
     shopProgram: string
+    /** Hears on this PC. */
+    speechProgram: string
   }
 }
 
@@ -17,7 +19,9 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-pages-'))
   const shopProgram = buildProgram('practice-cloud/shop/start.ts', 'build/shop.js')
+  const speechProgram = buildProgram('src/voice/host/speech-program.ts', 'build/speech.js')
   project.provide('pages', await buildPages(folder, ['page', 'test']))
   project.provide('shopProgram', await shopProgram)
+  project.provide('speechProgram', await speechProgram)
   return () => rmSync(folder, { recursive: true, force: true })
 }

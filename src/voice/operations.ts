@@ -60,6 +60,21 @@ export type LiveEvent =
   | { type: 'error'; message: string }
   | { type: 'closed' }
 
+/** How this PC stands to hearing without the internet. */
+export interface OfflineStatus {
+  success: true
+  supported: boolean
+  /** The speech model is there, whole. */
+  ready: boolean
+  downloading: boolean
+  /** In bytes. */
+  done: number
+  total: number
+  lang: 'en'
+}
+/** `ms`: how long it took to hear. */
+export type HeardOffline = { success: true; text: string; ms?: number } | { success: false; message: string }
+
 /** What voice was used for since the last report. */
 export interface VoiceUse {
   sentences: number
@@ -76,5 +91,11 @@ export const voice = {
   voiceTranscribe: local<Heard, Recorded>('read', refused as (message: string) => Heard),
   voiceParse: local<ParseAnswer, ParseAsked>('read', refused as (message: string) => ParseAnswer),
   voiceUsageAdd: local<Accepted, VoiceUse>('aside', refused),
+  voiceOfflineStatus: local<OfflineStatus>('read', { success: true, supported: false, ready: false, downloading: false, done: 0, total: 0, lang: 'en' }),
+  voiceOfflineDownload: local<Accepted>('read', refused),
+  voiceOfflineCancel: local<Accepted>('read', refused),
+  voiceOfflineWarm: local<Accepted>('read', refused),
+  /** `bytes`: samples of 32 bits, 16,000 a second. */
+  voiceOfflineTranscribe: local<HeardOffline, { bytes: Uint8Array }>('read', refused as (message: string) => HeardOffline),
   voiceOpenMicSettings: local<Accepted>('read', refused),
 }

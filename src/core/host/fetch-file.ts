@@ -1,6 +1,8 @@
 // Fetches a large file to the disk, part by part.
-import type { Hash } from 'node:crypto'
+import { createHash, type Hash } from 'node:crypto'
+import { createReadStream, renameSync, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
 
 export interface Fetching {
   /** So many milliseconds without a byte are a failure. */
@@ -8,35 +10,55 @@ export interface Fetching {
   /** One that is larger isn't read to its end. */
   largest?: number
   /** Sees every byte: whoever fetches the file knows what it must come to. */
-  hash: Hash
+  hash?: Hash
   /** Gives it up. */
   signal?: AbortSignal
+  /** What is there of the file stays, and only the rest is fetched. */
+  goesOn?: boolean
 }
+
+export class Refused extends Error {
+  constructor(
+    readonly status: number,
+    address: string,
+  ) {
+    super(`Download failed (${status}) for ${decodeURIComponent(new URL(address).pathname.split('/').at(-1)!)}`)
+  }
+}
+
+export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
 /** Answers whether the file was read to its end. `told` hears how many bytes are there, and how many there will be. */
 export async function fetchFile(
   address: string,
   file: string,
-  { patience, largest = Number.POSITIVE_INFINITY, hash, signal }: Fetching,
+  { patience, largest = Number.POSITIVE_INFINITY, hash, signal, goesOn }: Fetching,
   told: (read: number, size: number) => void,
 ) {
   const silence = new AbortController()
   const giveUp = () => silence.abort(new Error('The download has stopped'))
   let timer = setTimeout(giveUp, patience)
-  const out = await open(file, 'w', 0o700)
+  let read = goesOn ? sizeOf(file) : 0
+  const out = await open(file, read ? 'a' : 'w', 0o700)
   try {
-    const response = await fetch(address, { signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal })
-    if (!response.ok || !response.body)
-      throw new Error(`Download failed (${response.status}) for ${decodeURIComponent(new URL(address).pathname.split('/').at(-1)!)}`)
-    const size = Number(response.headers.get('content-length')) || Number.POSITIVE_INFINITY
-    let read = 0
+    const response = await fetch(address, {
+      headers: read ? { range: `bytes=${read}-` } : {},
+      signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
+    })
+    if (!response.ok || !response.body) throw new Refused(response.status, address)
+    if (read && response.status !== 206) {
+      await out.truncate(0) // it sends the whole file
+      read = 0
+    }
+    const rest = Number(response.headers.get('content-length')) || Number.POSITIVE_INFINITY
+    const size = read + rest
     for await (const part of response.body) {
       clearTimeout(timer)
       timer = setTimeout(giveUp, patience)
-      hash.update(part)
-      await out.write(part)
+      if (read + part.length > largest) return false
+      hash?.update(part)
+      await out.writeFile(part)
       told((read += part.length), size)
-      if (read > largest) return false
     }
     await out.sync()
     return true
@@ -44,4 +66,73 @@ export async function fetchFile(
     clearTimeout(timer)
     await out.close()
   }
+}
+
+// ---- files whose bytes are known
+
+export interface KnownFile {
+  name: string
+  size: number
+  /** SHA-256, in hexadecimal. */
+  digest: string
+}
+
+export async function isFile(path: string, { size, digest }: KnownFile, signal?: AbortSignal) {
+  if (sizeOf(path) !== size) return false
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash, { signal })
+  return hash.digest('hex') === digest
+}
+export const partOf = (path: string) => `${path}.part`
+
+const tries = 2
+
+/** For people; the network's own words say nothing to them. */
+function plainly(error: Error) {
+  if (error instanceof Refused) return new Error(`Download failed (${error.status})`)
+  if (error instanceof TypeError) return new Error(error.message === 'terminated' ? 'Download was cut off' : 'Download failed')
+  return error
+}
+
+/**
+ * Fetches a file from the first of several places that has it. What has come stays for the next time, whatever ends this one; the file gets its name once
+ * its digest is the expected one.
+ */
+export async function fetchKnown(
+  sources: readonly string[],
+  path: string,
+  file: KnownFile,
+  { patience, signal }: { patience: number; signal: AbortSignal },
+  told: (read: number) => void,
+) {
+  const part = partOf(path)
+  async function attempt(source: string) {
+    if (sizeOf(part) > file.size) rmSync(part)
+    if (sizeOf(part) < file.size) {
+      const address = `${source.replace(/\/?$/, '/')}${encodeURIComponent(file.name)}`
+      const isWhole = await fetchFile(address, part, { patience, signal, largest: file.size, goesOn: true }, told)
+      if (!isWhole) throw new Error('Download is larger than expected')
+      if (sizeOf(part) < file.size) throw new Error('Download was cut off')
+    }
+    if (!(await isFile(part, file, signal))) {
+      rmSync(part)
+      throw new Error('File check failed')
+    }
+    renameSync(part, path)
+  }
+
+  let failure = new Error('Download failed')
+  for (const source of sources)
+    for (let count = 0; count < tries; count++) {
+      try {
+        signal.throwIfAborted()
+        return await attempt(source)
+      } catch (error) {
+        if (signal.aborted) throw new Error('Download cancelled')
+        if ((error as NodeJS.ErrnoException).code === 'ENOSPC') throw new Error('The disk is full')
+        failure = plainly(error as Error)
+        if (error instanceof Refused && error.status >= 400 && error.status < 500) break
+      }
+    }
+  throw failure
 }

@@ -87,7 +87,10 @@ while ($line = $given.ReadLine()) {
 
 /** Without the format PowerShell reads its input itself, and the script finds none. */
 const args = ['-NoProfile', '-NonInteractive', '-InputFormat', 'None', '-Command', script]
-const worker = openWorker({ program: 'powershell.exe', args, env: { NIVRA_SPOOLER: spooler } }, IDLE_MS)
+const worker = openWorker(
+  { program: 'powershell.exe', args, env: { NIVRA_SPOOLER: spooler } },
+  { idleMs: IDLE_MS, late: 'Raw print timed out', stopped: 'raw print worker stopped' },
+)
 
 /** It never left, or has been printed: some queues keep what they have printed. */
 const isDone = ({ waits, status }: { waits: boolean; status: string }) => !waits || /\b(printed|complete)\b/i.test(status)

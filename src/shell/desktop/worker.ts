@@ -16,16 +16,27 @@ interface Worker {
   ended: Promise<never>
 }
 
-const READY_MS = 20_000
+interface Manners {
+  /** It leaves when nothing was asked for so long. */
+  idleMs: number
+  /** So long it may take to get ready. */
+  readyMs?: number
+  /** What is said of it when it gives no answer in time, and when it has ended. */
+  late: string
+  stopped: string
+}
 
-export function openWorker({ program, args, env }: Command, idleMs: number) {
+export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined
+  let running: Worker['child'] | undefined
   let idle: NodeJS.Timeout | undefined
 
-  async function exchange({ child, lines, ended }: Worker, question: object, limit: number) {
-    const tooLong = new Promise<never>((_, fail) => setTimeout(fail, limit, new Error('Raw print timed out')).unref())
-    child.stdin.write(`${JSON.stringify(question)}\n`)
+  async function exchange({ child, lines, ended }: Worker, question: object, limit: number, bytes?: Uint8Array) {
+    let timer: NodeJS.Timeout | undefined
+    const tooLong = new Promise<never>((_, fail) => (timer = setTimeout(fail, limit, new Error(late)).unref()))
+    child.stdin.write(`${JSON.stringify(bytes ? { ...question, bytes: bytes.length } : question)}\n`)
+    if (bytes) child.stdin.write(bytes)
     try {
       const [line] = await Promise.race([once(lines, 'line'), ended, tooLong])
       return JSON.parse(line.trim()) as { value?: unknown; error?: string }
@@ -33,20 +44,26 @@ export function openWorker({ program, args, env }: Command, idleMs: number) {
       worker = undefined
       child.kill()
       throw new Unconfirmed((error as Error).message)
+    } finally {
+      clearTimeout(timer)
     }
   }
 
   async function start(): Promise<Worker> {
     const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['pipe', 'pipe', 'ignore'] })
+    running = child
     child.stdin.on('error', () => {}) // it has ended
     const ended = new Promise<never>((_, fail) => {
       child.on('error', fail)
-      child.on('exit', () => fail(new Error('raw print worker stopped')))
+      child.on('exit', () => fail(new Error(stopped)))
     })
-    ended.catch(() => (worker = undefined))
+    ended.catch(() => running === child && (worker = undefined))
     const started = { child, lines: createInterface({ input: child.stdout }), ended }
-    const { error } = await exchange(started, { do: 'ready' }, READY_MS).catch(failed => ({ error: String(failed.message) }))
-    if (error) throw new Error(error)
+    const { error } = await exchange(started, { do: 'ready' }, readyMs).catch(failed => ({ error: String(failed.message) }))
+    if (error) {
+      child.kill()
+      throw new Error(error)
+    }
     return started
   }
 
@@ -67,11 +84,11 @@ export function openWorker({ program, args, env }: Command, idleMs: number) {
     }, idleMs).unref()
   }
 
-  /** Fails with the program's own words, or as `Unconfirmed`. */
-  const ask = <T>(question: object, limit: number) =>
+  /** Fails with the program's own words, or as `Unconfirmed`. `bytes` follow the question's line as they are; the line says how many. */
+  const ask = <T>(question: object, limit: number, bytes?: Uint8Array) =>
     turn(async () => {
       try {
-        const { value, error } = await exchange(await ready(), question, limit)
+        const { value, error } = await exchange(await ready(), question, limit, bytes)
         if (error) throw new Error(error)
         return value as T
       } finally {
@@ -79,5 +96,9 @@ export function openWorker({ program, args, env }: Command, idleMs: number) {
       }
     })
 
-  return { ask, warm: () => void ask({ do: 'ready' }, READY_MS).catch(error => console.error(program, error.message)) }
+  return {
+    ask,
+    warm: () => void ask({ do: 'ready' }, readyMs).catch(error => console.error(program, error.message)),
+    end: () => void running?.kill(),
+  }
 }

@@ -64,6 +64,8 @@ export interface Told {
   shopNetwork: { tone: 'good' | 'warn' | 'bad'; text: string; works: boolean } | null
   /** Bills kept on this PC until the server takes them. */
   offlineOrders: number
+  /** The speech model on its way to this PC, in bytes, or how that ended. */
+  speechModel: { done: number; total: number } | { ended: 'ready' | 'stopped'; why?: string }
   /** Only in an installed Nivra. */
   update: Update
 }

@@ -4,10 +4,13 @@ import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { VoiceUse, voice } from '../operations.ts'
 import { openLive } from './live.ts'
+import { openOffline, type SpeechPlace } from './offline.ts'
 import { voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
-export function openVoice({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>) {
+export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tell'>, place?: Partial<SpeechPlace>) {
+  const { cloud, desktop } = host
+  const offline = openOffline(host, place)
   const meter = openMeter()
   const live = openLive(meter)
   /** Sentences of reports that didn't arrive. */
@@ -32,6 +35,7 @@ export function openVoice({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>) {
 
   const work: WorkOf<typeof voice> = {
     ...voiceService(meter),
+    ...offline.work,
     rtStart: live.start,
     rtAudio({ bytes }, from) {
       live.hear(bytes, from)
@@ -44,5 +48,13 @@ export function openVoice({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>) {
     voiceUsageAdd: async (use, from) => ({ success: await report(use, from) }),
     voiceOpenMicSettings: async () => ({ success: await desktop.settingsOf('microphone') }),
   }
-  return { work, /** The window shows another page. */ leave: live.stop, close: live.close }
+  return {
+    work,
+    /** The window shows another page. */
+    leave: live.stop,
+    close() {
+      live.close()
+      offline.close()
+    },
+  }
 }

@@ -1,0 +1,91 @@
+// Hearing without the internet: what this PC can, the model, and the program that hears with it.
+import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { availableParallelism } from 'node:os'
+import { fileURLToPath } from 'node:url'
+import type { KnownFile } from '../../core/host/fetch-file.ts'
+import type { Host } from '../../core/host/host.ts'
+import { openWorker } from '../../shell/desktop/worker.ts'
+import type { HeardOffline, OfflineStatus } from '../operations.ts'
+import { openModel, usualModel, usualSources } from './speech-model.ts'
+
+/** What is another one in tests. */
+export interface SpeechPlace {
+  isSupported: boolean
+  files: readonly KnownFile[]
+  sources: readonly string[]
+  /** The program that hears. */
+  program: string
+  free?: () => number
+}
+
+const READY_MS = 180_000
+const HEARING_MS = 120_000
+const IDLE_MS = 10 * 60_000
+const shortest = 1600
+const longest = 480_000
+const bytesEach = 4
+
+const unavailable = 'Offline voice is not available on this computer yet.'
+
+const ownProgram = () => fileURLToPath(new URL('./speech.js', import.meta.url))
+/** A PC on which the recogniser couldn't be installed does without. */
+function canHear() {
+  if (process.platform !== 'win32' || !existsSync(ownProgram())) return false
+  try {
+    const { resolve } = createRequire(import.meta.url)
+    return Boolean(resolve('sherpa-onnx-node') && resolve(`sherpa-onnx-win-${process.arch}/package.json`))
+  } catch {
+    return false
+  }
+}
+
+export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'cloud' | 'tell'>, place: Partial<SpeechPlace> = {}) {
+  const supported = place.isSupported ?? canHear()
+  const { files = usualModel, program = ownProgram(), free } = place
+  const model = openModel({ folder, files, free, sources: () => place.sources ?? usualSources(cloud.base) }, tell)
+  const threads = Math.max(1, Math.min(4, availableParallelism() - 1))
+  const engine = openWorker(
+    { program: process.execPath, args: [program, model.folder, String(threads)] },
+    { idleMs: IDLE_MS, readyMs: READY_MS, late: 'Offline voice took too long', stopped: 'Offline voice engine stopped' },
+  )
+  const refused = (message: string) => ({ success: false as const, message })
+
+  const work = {
+    voiceOfflineStatus: (): OfflineStatus => ({ success: true, supported, ready: supported && model.isReady(), ...model.status(), lang: 'en' }),
+    voiceOfflineDownload: async () => (supported ? model.download() : refused(unavailable)),
+    voiceOfflineCancel() {
+      model.cancel()
+      return { success: true }
+    },
+    async voiceOfflineWarm() {
+      if (!supported || !model.isReady()) return { success: false }
+      return engine.ask({ do: 'ready' }, READY_MS).then(
+        () => ({ success: true }),
+        (error: Error) => refused(error.message),
+      )
+    },
+    async voiceOfflineTranscribe({ bytes }: { bytes: Uint8Array }): Promise<HeardOffline> {
+      if (!supported) return refused(unavailable)
+      if (!model.isReady()) return refused('Offline voice is not downloaded — click 💻 in the voice bar.')
+      const samples = (bytes?.length ?? 0) / bytesEach
+      if (samples < shortest || !Number.isInteger(samples)) return { success: true, text: '' }
+      if (samples > longest) return refused('That was too long — please speak in shorter sentences.')
+      try {
+        const { text, ms } = await engine.ask<{ text: string; ms: number }>({ do: 'hear' }, HEARING_MS, bytes)
+        return { success: true, text: text.trim(), ms }
+      } catch (error) {
+        console.error('voiceOfflineTranscribe', (error as Error).message)
+        return refused('Offline voice could not understand that — please say it again.')
+      }
+    },
+  }
+  return {
+    work,
+    /** What has come of the model stays. */
+    close() {
+      model.cancel()
+      engine.end()
+    },
+  }
+}
