@@ -12,6 +12,7 @@ import { type Feed, openFeed } from './feed.ts'
 import { fields } from './fields.ts'
 import { openGreetings } from './greetings.ts'
 import { guestAddress, guestPage } from './guest-page.ts'
+import { openLessons } from './lessons.ts'
 import { practiceOtp } from './logins.ts'
 import { isTile, places, tile } from './maps.ts'
 import { paperAt, readPaper } from './papers.ts'
@@ -64,6 +65,7 @@ export async function practiceCloud({
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
   const exchange = await openExchange(books, folder)
   const greetings = openGreetings(folder)
+  const lessons = openLessons(folder)
 
   const desk = {
     waiting: new Map<string, Request>(),
@@ -85,7 +87,15 @@ export async function practiceCloud({
     answer: (endpoint, request) => here(endpoint, request),
   })
   const pack = shopProgram ? openPack(shopProgram) : undefined
-  const consoles = openConsoles({ folder, companies: () => [...books].map(([code, { db }]) => [code, db]), desk, base: () => base(), shops, greetings })
+  const consoles = openConsoles({
+    folder,
+    companies: () => [...books].map(([code, { db }]) => [code, db]),
+    desk,
+    base: () => base(),
+    shops,
+    greetings,
+    lessons,
+  })
   const atTheDesk = inTurn() // two that register at once get two codes
 
   async function done(endpoint: string, request: Request) {
@@ -102,7 +112,7 @@ export async function practiceCloud({
     const code = String(request.secure_code)
     return answer(books.get(code), endpoint, request, {
       ...{ base: base(), send: desk.send, newOtp: () => practiceOtp, shop: shops.stateOf(code) },
-      ...{ portalSays, exchange: exchange.db, shops, greetings },
+      ...{ portalSays, exchange: exchange.db, shops, greetings, lessons },
     })
   }
 
@@ -175,6 +185,7 @@ export async function practiceCloud({
     shopServer: (connected: boolean, code = companies[0]!.code) => shops.pretend(code, connected),
     shops,
     greetings,
+    lessons,
     books: (code = companies[0]!.code) => books.get(code)!.db,
     async close() {
       shops.close()

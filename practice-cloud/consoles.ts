@@ -14,6 +14,7 @@ import { isAuditorLocked, keepPermissions, permissions } from '../src/server/use
 import { type ConsoleKind, consoleKinds } from '../src/toolkit/rules/consoles.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { openGreetings, type PublishedGreetings } from './greetings.ts'
+import { type KeptLessons, openLessons } from './lessons.ts'
 import { practiceOtp, practicePassword, users } from './logins.ts'
 import { type Desk, registration } from './registration.ts'
 import type { Shops } from './shop/shops.ts'
@@ -121,12 +122,13 @@ export interface Around {
   base(): string
   shops: Pick<Shops, 'list' | 'allow' | 'log' | 'takeOver' | 'reset'>
   greetings?: PublishedGreetings
+  lessons?: KeptLessons
 }
 
 type Waiting = { kind: ConsoleKind; purpose: string; email_id: string; details?: Request }
 type Handler = (request: Request) => ApiReply | Promise<ApiReply>
 
-export function openConsoles({ folder, companies, desk: outside, base, shops, greetings = openGreetings() }: Around) {
+export function openConsoles({ folder, companies, desk: outside, base, shops, greetings = openGreetings(), lessons = openLessons() }: Around) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()
   const waiting = new Map<string, Waiting>()
@@ -464,6 +466,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
   /** What the team publishes for every company. */
   const publishing: Record<string, Signed> = {
     ...greetings.team,
+    ...lessons.team,
     async event_orgPreview({ secure_code }) {
       const db = companies().find(([code]) => code === secure_code)?.[1]
       return db ? ownOrganisation.answers.getOrganisation_desk!({}, at(db, userTypeOf.support)) : refuse('There is no such company', 404)

@@ -8,6 +8,7 @@ import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
 import { guests } from './guest-page.ts'
+import { lessons } from './lessons.ts'
 import { portals } from './portals.ts'
 import { releaseNotes } from './release-notes.ts'
 import type { CloudSubsystem } from './shared.ts'
@@ -18,6 +19,7 @@ export const subsystems: CloudSubsystem[] = [
   ...commonOnes,
   releaseNotes,
   greetings,
+  lessons,
   filing,
   gstr2b,
   gstr1Filing,

@@ -1,6 +1,7 @@
 import type { Database } from '../src/books/database.ts'
 import type { Answer, At, Subsystem } from '../src/server/answers.ts'
 import type { PublishedGreetings } from './greetings.ts'
+import type { KeptLessons } from './lessons.ts'
 import type { Shops } from './shop/shops.ts'
 
 /** What this cloud's own answers reach beyond what any server has. */
@@ -12,6 +13,7 @@ export interface Shared {
   /** How its companies stand to their Shop Servers. */
   shops?: Shops
   greetings?: PublishedGreetings
+  lessons?: KeptLessons
 }
 export type CloudAt = At & Shared
 export type CloudAnswer = Answer<Shared>

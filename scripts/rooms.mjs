@@ -8,6 +8,7 @@ const standsOn = {
   organisation: [],
   consoles: ['organisation'],
   greetings: ['print', 'consoles'],
+  lessons: ['consoles'],
   masters: ['organisation'],
   trade: ['masters', 'books'],
   billing: ['trade'],

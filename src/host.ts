@@ -27,6 +27,7 @@ import { openGreetings } from './greetings/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
 import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
+import { openLessons } from './lessons/host/work.ts'
 import { smallPictures } from './masters/host/product-pictures.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
@@ -99,6 +100,7 @@ export function openHost({ server, release, shopPlace, speechPlace, restart = ()
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const greetings = openGreetings(host, documents, pictures, consoles)
+  const lessons = openLessons(host)
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
@@ -139,6 +141,7 @@ export function openHost({ server, release, shopPlace, speechPlace, restart = ()
       ...studentsWork(documents, unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...greetings.work,
+      ...lessons.work,
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),
       poSave: savePurchaseOrder(unfinished),
@@ -167,6 +170,7 @@ export function openHost({ server, release, shopPlace, speechPlace, restart = ()
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
     media: (path: string) => mediaAt(cloud.base, path),
+    framed: lessons.leads,
     async saved() {
       await unfinished.saved()
       await consoles.saved()

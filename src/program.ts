@@ -80,6 +80,7 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     ask: (...asked) => host.ask(...asked),
     serve: (...asked) => host.serve(...asked),
     media: path => host.media(path),
+    framed: (...asked) => host.framed(...asked),
     saved: () => host.saved(),
     browse: desktop.browse,
     async arrived(file, name) {

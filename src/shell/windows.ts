@@ -19,6 +19,8 @@ export interface Answers {
   serve(path: string, shipped: Served | undefined, window: Page | undefined): Promise<Served | number> | Served | undefined
   /** Where a photo or video of the server's is, by its path here. */
   media(path: string): From | undefined
+  /** Where a frame may lead that one of Nivra's own windows holds; undefined when this is nobody's business. */
+  framed?(url: URL, isRedirect: boolean, holds: (window: Page) => Promise<boolean>): Promise<Answered | undefined>
   /** Ends when no save is under way, or takes too long. */
   saved(): Promise<unknown>
   /** The answer as it travels to the page: a text, or one that was squeezed. */
@@ -71,8 +73,16 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
   }
 
-  async function answer({ url, frame, origin: from, isDocument, isRead, body: sent }: Asked): Promise<Answered> {
+  /** A frame right in the page of a window, whatever process draws it. */
+  async function isHeldBy(page: Page, frameId: string) {
+    const window = [...windows.values()].find(window => window.page === page)
+    return (await window?.control.send('DOM.getFrameOwner', { frameId }).catch(() => undefined)) !== undefined
+  }
+
+  async function answer({ url, frame, origin: from, isDocument, isRead, isRedirect, body: sent }: Asked): Promise<Answered> {
     const shown = isDocument ? windows.get(frame) : undefined
+    const framed = isDocument && !shown && (await answers.framed?.(url, isRedirect, page => isHeldBy(page, frame)))
+    if (framed) return framed
     if (url.origin !== origin) return shown ? sites.leads(url, shown) : 'pass' // frames inside a page may show what they like
     if (shown?.site || shown?.opener?.site) return 'nothing' // an outside site has no business with Nivra's pages
     if (url.pathname.startsWith(mediaPath)) return (isRead && !isDocument && answers.media(url.pathname + url.search)) || 404

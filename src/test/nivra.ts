@@ -49,6 +49,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
       ask: (...asked) => host.ask(...asked),
       serve: (...asked) => host.serve(...asked),
       media: path => host.media(path),
+      framed: (...asked) => host.framed(...asked),
       saved: () => host.saved(),
       browse: desktop.browse,
       arrived: (file, name) => void arrived.push([name, readFileSync(file, 'utf8')]),

@@ -1,0 +1,63 @@
+// Plays lessons in a window of their own. There is one, and the last list that any screen sends it plays.
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Page } from '../../shell/windows.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { Lessons, lessons, Playing } from '../operations.ts'
+import { leadsTo, playAddress, toPlay } from '../rules/video-link.ts'
+
+const size = { width: 1240, height: 760 }
+/** After that a window that was to open is tried anew. */
+const OPENS_MS = 5000
+const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
+
+export function openLessons({ cloud, session, windows, desktop }: Host) {
+  let playing: Playing | undefined
+  let player: Page | undefined
+  let awaitedUntil = 0
+
+  const work: WorkOf<typeof lessons> = {
+    async tutorialsCustomerList() {
+      if (!session.getSecureCode() || !session.getUserDetails()) throw new Refusal('Not logged in')
+      const reply = (await cloud.userApi('tutorial_customerList_desk', {}, undefined, true)) as Lessons
+      return { ...reply, success: reply.success === true, data: reply.data ?? [] }
+    },
+
+    async tutorialPlay(asked, from) {
+      const next = toPlay(asked)
+      if (!next) throw new Refusal("This link can't be played")
+      playing = next
+      const isOpen = player && !player.closed
+      if (isOpen) player!.tell('tutorialPlayerState', playing)
+      else if (Date.now() < awaitedUntil)
+        return { success: true } // it asks what plays when it is there
+      else awaitedUntil = Date.now() + OPENS_MS
+      await windows.beside('tutorial_player', size, from)
+      return { success: true }
+    },
+    tutorialPlayerInit(_none, from) {
+      player = from
+      awaitedUntil = 0
+      return playing ?? null
+    },
+    tutorialPlayerSelect(index) {
+      if (!playing?.list[index]) return null
+      playing = { ...playing, index }
+      return playing
+    },
+    tutorialOpenExternal: async address => isWeb(address) && desktop.browse(address),
+  }
+
+  return {
+    work,
+    /** What becomes of an address that a frame heads for; undefined when it isn't the player's. */
+    async leads(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
+      if (!playing || !player || player.closed || !(await holds(player))) return
+      const lesson = playing.list[playing.index]!
+      const way = leadsTo(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)
+      if (way !== 'outside') return way
+      if (isWeb(url.href)) void desktop.browse(url.href)
+      return 'nothing'
+    },
+  }
+}

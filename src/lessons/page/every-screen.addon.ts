@@ -1,0 +1,57 @@
+// A company's screens lead to videos that explain them: from the title bar, by a key, and by a round button that is there only where this very screen
+// has some. Nobody waits for any of it, no failure is told, and nothing shows until there are lessons.
+import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { screenAt } from '../../toolkit/rules/screens.ts'
+import type { Lessons } from '../operations.ts'
+import { type Catalogue, catalogueFor, counted } from '../rules/catalogue.ts'
+import type { Drawer } from './drawer.ts'
+import { roundButton } from './round-button.ts'
+
+const screen = document.body.dataset.screen ?? ''
+const title = 'Tutorials'
+
+function install() {
+  let catalogue: Catalogue | undefined
+  let drawer: Drawer | undefined
+
+  const icon = document.querySelector('#releaseBtn')
+    ? addTitleIcon({
+        ...{ id: 'tutorialTitlebarBtn', icon: 'bi-mortarboard', title, badge: 'tutorialTitlebarCount', before: '#releaseBtn' },
+        press: () => toggle(),
+      })
+    : undefined
+  if (icon) icon.hidden = true
+  const round = roundButton(() => void open(true))
+
+  function take(reply: Lessons) {
+    if (!reply.success) return
+    catalogue = catalogueFor(screen, reply)
+    const { all, here, own, of } = catalogue
+    if (icon) {
+      icon.hidden = all.length === 0
+      icon.title = `${title}${own.length > 0 ? ` — ${counted(own.length, 'video')} for this page` : ''} (Alt+Shift+T)`
+      setBadge('tutorialTitlebarCount', own.length)
+    }
+    const names = here.filter(({ key }) => of(key).length > 0).map(({ name }) => name)
+    round.show(own.length > 0 && `${names.join(' / ')} tutorials · ${own.length} — drag to move`)
+    drawer?.draw(catalogue)
+  }
+
+  const open = once(async (onlyOwn: boolean) => {
+    if (!catalogue?.all.length) return
+    const { openDrawer } = await import('./drawer.ts')
+    drawer = openDrawer(catalogue, onlyOwn)
+    void ask('tutorialsCustomerList').then(take) // what the team has added since
+    await drawer.closed
+    drawer = undefined
+  })
+  const toggle = () => (drawer ? drawer.close() : void open(false))
+
+  addKeys([{ key: 'Alt+Shift+T', says: title, layer: 'popup', when: () => !!catalogue?.all.length, act: toggle }])
+  void askLater('tutorialsCustomerList').then(take)
+}
+
+if (window.parent === window && screen && !screenAt(screen)?.bare) install()

@@ -1,0 +1,65 @@
+// The lessons by module, and which of them belong to a screen.
+import type { Lesson, Lessons, Module } from '../operations.ts'
+
+export const byPlace = (a: Lesson, b: Lesson) => a.sort_order - b.sort_order || a.id - b.id
+
+export function byModule(lessons: readonly Lesson[]) {
+  const all = new Map<string, Lesson[]>()
+  for (const lesson of [...lessons].sort(byPlace)) {
+    const list = all.get(lesson.module_key)
+    list ? list.push(lesson) : all.set(lesson.module_key, [lesson])
+  }
+  return (key: string) => all.get(key) ?? []
+}
+
+export type Catalogue = ReturnType<typeof catalogueFor>
+
+/** `page` is the screen's address. */
+export function catalogueFor(page: string, { modules, data }: Lessons) {
+  const all = Array.isArray(data) ? data : []
+  const known = Array.isArray(modules) ? modules : []
+  const of = byModule(all)
+  const isHere = ({ pages }: Module) => pages?.some(name => name.toLowerCase() === page.toLowerCase()) ?? false
+  const here = known.filter(isHere)
+  const first = page === 'home' && known.find(({ key }) => key === 'getting_started')
+  if (first && !here.includes(first)) here.unshift(first)
+  const own = here.flatMap(({ key }) => of(key))
+  const moduleOf = new Map(known.map(module => [module.key, module]))
+  const texts = new Map(
+    all.map(lesson => {
+      const { name = '', group = '' } = moduleOf.get(lesson.module_key) ?? {}
+      return [lesson, [lesson.title, lesson.description, name, group].join('\n').toLowerCase()]
+    }),
+  )
+  return {
+    modules: known,
+    all,
+    /** The screen's modules, and all their lessons. */
+    here,
+    own,
+    of,
+    nameOf: (key: string) => moduleOf.get(key)?.name || 'Tutorials',
+    find(text: string, onlyOwn: boolean) {
+      const wanted = text.toLowerCase()
+      return all.filter(lesson => texts.get(lesson)!.includes(wanted) && (!onlyOwn || own.includes(lesson)))
+    },
+  }
+}
+
+export const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
+
+const SIZE = 42
+const EDGE = 6
+/** The strip of the window's own buttons, and a little. */
+const TOP = 34
+export interface Corner {
+  r: number
+  b: number
+}
+/** Where the round button can stand, by its distances from the window's right and bottom edges. */
+export const placeWithin = ({ r, b }: Corner, width: number, height: number): Corner => ({
+  r: Math.min(Math.max(r, EDGE), Math.max(EDGE, width - SIZE - EDGE)),
+  b: Math.min(Math.max(b, EDGE), Math.max(EDGE, height - SIZE - TOP)),
+})
+/** Whether its words have room on its left. */
+export const hasRoomLeft = ({ r }: Corner, width: number) => width - r - SIZE >= 280
