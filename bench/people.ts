@@ -1,7 +1,9 @@
 // A company with many people: who came today is there at once, and whom one looks for is found as one types.
 import type { KeyInput } from 'puppeteer-core'
-import { today } from '../src/toolkit/rules/calendar.ts'
+import { type Payslip, payslipPage } from '../src/hr/rules/papers.ts'
+import { addMonths, monthStart, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
+import { emptyPdfOf } from './paper.ts'
 import { atCloud } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
@@ -101,4 +103,37 @@ const search: Row = {
   goes: 16,
 }
 
-export const manyPeople = [register, month, attendance, search]
+const lastMonth = addMonths(monthStart(today(new Date())), -1).slice(0, 7)
+const slip: Row = {
+  what: 'A pay slip as a PDF',
+  async go() {
+    const { host, windows, cloud } = await company(40)
+    const [{ id } = { id: 1 }] = await cloud.books().query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name = 'Vikram Shetty'")
+    const payslip = JSON.parse(String(await host.ask('harloPayslip', { emp_id: id, ym: lastMonth }, windows.main))) as { answer: Payslip }
+    await new Promise(done => setTimeout(done, 400)) // it is looked at first
+    const from = performance.now()
+    await host.ask('harloHtmlToPdf', { html: payslipPage(payslip.answer).text, file_name: 'Payslip' }, windows.main)
+    return performance.now() - from
+  },
+  against: { what: 'an empty PDF of the same browser', go: async () => emptyPdfOf(await company(40)).go() },
+  limit: 1.5,
+}
+
+const digits = [...'1234567890'] as KeyInput[]
+const exit: Row = {
+  what: 'A key in an amount of the exit form',
+  async go() {
+    const trial = await company(40)
+    if (!(await trial.page.$('.exit-form [name=bonus]:focus'))) {
+      await trial.opens('hr_exit', 'tr[data-rk]')
+      await trial.page.click('tr[data-rk]')
+      await trial.page.waitForSelector('.exit-form .net')
+      await trial.page.focus('.exit-form [name=bonus]')
+    }
+    return trial.presses(digits.shift() ?? 'Backspace')
+  },
+  limit: 16,
+  goes: 16,
+}
+
+export const manyPeople = [register, month, attendance, slip, exit, search]
