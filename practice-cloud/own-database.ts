@@ -1,6 +1,9 @@
-// Opens Nivra with a practice company that keeps its books in a database of its own: on MariaDB where this PC has one, else on SQLite.
+// Opens Nivra with a practice company that keeps its books in a database of its own: on MariaDB where this PC has one, else on SQLite. With `companies` all
+// practice companies have one, and a one-time password follows the login.
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { companiesServer } from '../src/direct/server/companies.ts'
+import { inFolder } from '../src/direct/server/mail.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
 import { runProgram } from '../src/program.ts'
 import { openDatabase } from '../src/server/mysql.ts'
@@ -8,12 +11,13 @@ import type { Books } from '../src/server/records.ts'
 import { columns } from '../src/server/tables.ts'
 import { endWith, openFolder, userFolder } from '../src/shell/folder.ts'
 import { companies, openCompany } from './companies.ts'
-import { practicePassword, users } from './logins.ts'
+import { practiceOtp, practicePassword, users } from './logins.ts'
 import { copyRows, databaseIn, hasMariaDb, startMariaDb } from './mariadb.ts'
 import { subsystems } from './server.ts'
 
 const company = companies[0]!
-const folder = await openFolder(join(userFolder(), 'practice-database'))
+const areSeveral = process.argv[2] === 'companies'
+const folder = await openFolder(join(userFolder(), areSeveral ? 'practice-databases' : 'practice-database'))
 const data = join(folder, 'mariadb')
 
 /** Is there when all else is. */
@@ -34,19 +38,31 @@ async function onMariaDb(): Promise<Books> {
 }
 
 let end = async () => {}
-if (hasMariaDb) {
+const onServer = hasMariaDb && !areSeveral
+if (onServer) {
   if (!existsSync(data)) mkdirSync(data)
   end = startMariaDb(data, { keep: true })
 }
-const server = ownServer(async () => ({ books: await (hasMariaDb ? onMariaDb() : openCompany(company, join(folder, 'books'))), code: company.code }))
+const outside = { post: inFolder(join(folder, 'letters')), newOtp: () => practiceOtp }
+const named = (code: string) => companies.find(company => company.code === code)
+const several = () =>
+  companiesServer(
+    {
+      knows: code => named(code) !== undefined,
+      open: async code => ({ books: await openCompany(named(code)!, join(folder, 'books')), code, profile: 'companies', name: code.toLowerCase() }),
+    },
+    outside,
+  )
+const one = () => ownServer(async () => ({ books: await (onServer ? onMariaDb() : openCompany(company, join(folder, 'books'))), code: company.code }), outside)
+const server = areSeveral ? several() : one()
 
 console.log(`
-Nivra opens on a database of its own (${hasMariaDb ? 'MariaDB' : 'SQLite'}), without any cloud.
+Nivra opens on a database of its own (${onServer ? 'MariaDB' : 'SQLite'}), without any cloud.
 
-  User name  ${users[0]!.username}
+${areSeveral ? `  Companies  ${companies.map(({ code }) => code).join(', ')}\n` : ''}  User name  ${users[0]!.username}
   Password   ${practicePassword}
 `)
-runProgram({ folder, login: 'index', server: () => server })
+runProgram({ folder, login: areSeveral ? 'login' : 'index', server: () => server })
   .then(server.close)
   .then(end)
   .then(() => process.exit(), endWith)

@@ -12,6 +12,11 @@ export interface Letter {
   subject: string
   text: string
   files?: { name: string; type: string; bytes: Uint8Array }[]
+  /** The same with pictures, which it names as "cid:NAME". */
+  html?: string
+  pictures?: { name: string; type: string; bytes: Uint8Array }[]
+  /** What was asked is done also when it can't be sent. */
+  aside?: true
 }
 
 export interface User {

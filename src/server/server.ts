@@ -22,7 +22,10 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
   for (const { tables } of subsystems) addTables(tables)
   const open = joined(...subsystems.map(subsystem => subsystem.open ?? {}))
   const answers = joined(...subsystems.map(subsystem => subsystem.answers))
-  for (const [endpoint, change] of Object.entries(differently)) answers[endpoint] = change(answers[endpoint]!)
+  for (const [endpoint, change] of Object.entries(differently)) {
+    const table = Object.hasOwn(open, endpoint) ? open : answers
+    table[endpoint] = change(table[endpoint]!)
+  }
   const first = joined(...subsystems.map(subsystem => subsystem.first ?? {}))
   const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) as NonNullable<Subsystem['only']>
 

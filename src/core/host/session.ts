@@ -31,11 +31,12 @@ export function openSession(folder: string) {
     store.exec('DELETE FROM website')
     store.prepare('INSERT INTO website (secure_code) VALUES (?)').run(secureCode)
   }
-  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string, login_stat = 1) => {
+  /** Where each company has a database, `db_name` is how that is called. */
+  const setUser = ({ user_id, user_type, desk_auth_key, db_name }: LoggedIn & { db_name?: string }, secureCode: string, login_stat = 1) => {
     store.exec('DELETE FROM user_mas')
     store
       .prepare('INSERT INTO user_mas (user_id, user_type, desk_auth_key, db_name, login_stat) VALUES (?, ?, ?, ?, ?)')
-      .run(user_id, user_type, desk_auth_key, secureCode, login_stat)
+      .run(user_id, user_type, desk_auth_key, db_name ?? secureCode, login_stat)
   }
   const getSecureCode = () => (code.get() as { secure_code: string } | undefined)?.secure_code || null
   const getUserDetails = () => (user.get() as LoggedIn | undefined) ?? null
@@ -50,7 +51,7 @@ export function openSession(folder: string) {
     getClient: () => openClient,
 
     setSecureCode: change(setCode),
-    login: change((who: LoggedIn) => {
+    login: change((who: LoggedIn & { db_name?: string }) => {
       setUser(who, getSecureCode()!)
       store.exec('DELETE FROM support_mode') // this login is the user's own, whatever a console had opened before
       openClient = null
@@ -58,7 +59,10 @@ export function openSession(folder: string) {
     /** What the server says of a login, unless another has taken its place meanwhile. */
     refresh: change((asked: LoggedIn & { secure_code: string | null }, now: LoggedIn & { stat: number }) => {
       const isSame = getUserDetails()?.desk_auth_key === asked.desk_auth_key && getSecureCode() === asked.secure_code
-      if (isSame) setUser(now, asked.secure_code!, now.stat)
+      if (isSame)
+        store
+          .prepare('UPDATE user_mas SET user_id = ?, user_type = ?, desk_auth_key = ?, login_stat = ?')
+          .run(now.user_id, now.user_type, now.desk_auth_key, now.stat)
     }),
     logout: change(() => store.exec('UPDATE user_mas SET login_stat = 0')),
     enterClient: change((who: LoggedIn, entered: OpenClient) => {

@@ -26,8 +26,8 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> =>
     async verifyOtp({ otp, user_id }) {
       const reply = await cloud.commonApi('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
       if (reply.status !== 200) return { status: reply.status, success: false, message: reply.message }
-      const { id, user_type, desk_auth_key } = reply.data as { id: number; user_type: number; desk_auth_key: string }
-      session.login({ user_id: id, user_type, desk_auth_key })
+      const { id, ...who } = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string }
+      session.login({ user_id: id, ...who })
       return { success: true }
     },
 

@@ -1,10 +1,12 @@
 // What is entered in such a company otherwise than with a cloud. Each row sees to what differs, and leaves the rest to the usual answer.
 import type { Database } from '../../books/database.ts'
 import { CAPITAL, type Due, documents, dueKinds } from '../../books/documents.ts'
+import { heads } from '../../books/heads.ts'
 import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../../books/returns.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { contraEntries } from '../../server/contra.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { suspenseLetter } from './mail.ts'
 import type { OwnAnswer as Answer, Differently } from './profile.ts'
 
 /** A receipt or a payment names its document, which knows whose it is. */
@@ -25,6 +27,18 @@ const onVoucher =
     const { id, in_cash, in_bank } = request.data
     const money = { in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0 }
     if (reply.success) await at.db.update('other_income', { id: Number(id) || Number(reply.data) }, money)
+    return reply
+  }
+
+/** Whoever looks after the books hears of an expense that no head was chosen for. */
+const tellSuspense =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    if (!reply.success || Number(request.data.per_sub_id) !== heads.unmapped) return reply
+    const admins = await at.db.find<{ email_id: string }>('email_admin', { del_flag: 0 })
+    const to = admins.flatMap(({ email_id }) => email_id || []).join(',')
+    if (to) at.send(suspenseLetter(to, request.data))
     return reply
   }
 
@@ -163,6 +177,8 @@ export const entered: Differently = {
   addContra_desk: () => contraEntries(false).addContra_desk,
   updateContra_desk: () => contraEntries(false).updateContra_desk,
 
+  addExpenseFull_desk: tellSuspense,
+  updateExpenseFull_desk: tellSuspense,
   addOtherIncome_desk: onVoucher,
   updateOtherIncome_desk: onVoucher,
 

@@ -5,6 +5,9 @@ import { hashed, isPassword } from '../../core/host/password.ts'
 import { done, refuse, type Subsystem } from '../../server/answers.ts'
 import { noteLogin } from '../../server/history.ts'
 import { columns } from '../../server/tables.ts'
+import { hashOf } from './key.ts'
+import { otpLetter } from './mail.ts'
+import type { Differently, Own } from './profile.ts'
 
 interface User {
   id: number
@@ -16,17 +19,20 @@ interface User {
 /** Unknown names take as long as wrong passwords. */
 const nobody = hashed(randomBytes(16).toString('hex'))
 
-export const login: Subsystem = {
+export const login: Subsystem<Own> = {
   tables: {
     /** `stat` is 1 for whoever logged in last, on whatever PC. Programs of long ago read it; here each PC knows its own user. */
     user_mas: columns({ whole: 'stat' }),
     // Only such databases have a product's price beside those of its batches, and how income came in.
     prod_mas: columns({ money: 'prod_price' }),
     other_income: columns({ money: 'in_cash in_bank' }),
+    /** Who hears of expenses without a head. */
+    email_admin: columns({ text: 'email_id' }),
   },
 
   open: {
-    async login({ username, password }, { db, code }) {
+    async login({ username, password }, { db, code, profile }) {
+      if (profile === 'companies') return refuse('A one-time password is needed', 403)
       const [user] = await db.query<User>(
         "SELECT id, user_type, password, desk_auth_key FROM user_mas WHERE username = ? AND username <> '' AND del_flag = 0 ORDER BY id LIMIT 1",
         String(username ?? ''),
@@ -43,9 +49,46 @@ export const login: Subsystem = {
   answers: {},
 }
 
+const noSuchLogin = refuse('Log in by name and password', 404)
+
+/** Where several companies have their databases, a one-time password follows name and password. The database keeps none of what it is told in the clear. */
+export const inTwoSteps: Differently = {
+  login_desk:
+    () =>
+    async ({ email_id: username, password }, { db, profile, newOtp, send, support }) => {
+      if (profile !== 'companies') return noSuchLogin
+      const users = await db.query<User & { email_id: string }>(
+        "SELECT * FROM user_mas WHERE (username = ? OR LOWER(email_id) = ?) AND username <> '' AND del_flag = 0 ORDER BY id",
+        String(username ?? ''),
+        String(username ?? '').toLowerCase(),
+      )
+      const user = users.find(user => isPassword(String(password ?? ''), user.password || nobody))
+      if (users.length === 0) isPassword(String(password ?? ''), nobody)
+      if (!user) return refuse('Invalid login', 401)
+      if (!user.email_id) return refuse('This user has no e-mail address, and gets no one-time password')
+      const otp = newOtp()
+      await db.update('user_mas', { id: user.id }, { desk_otp: hashed(otp) })
+      send(otpLetter(user.email_id, otp, support))
+      return done({ user_id: user.id })
+    },
+  verifyOtp_desk:
+    () =>
+    async ({ user_id, otp }, { db, profile, name }) => {
+      if (profile !== 'companies') return noSuchLogin
+      const [user] = await db.find<User & { desk_otp: string | null }>('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
+      const typed = String(otp ?? '').trim()
+      if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return refuse('Invalid OTP', 401)
+      const desk_auth_key = randomBytes(16).toString('hex')
+      const isFirst = await db.update('user_mas', { id: user.id, desk_otp: user.desk_otp }, { desk_otp: null, desk_auth_key: hashOf(desk_auth_key), stat: 1 })
+      if (!isFirst) return refuse('Invalid OTP', 401)
+      await noteLogin(db, user.id)
+      return done({ id: user.id, user_type: user.user_type, desk_auth_key, db_name: name })
+    },
+}
+
 /** Makes a user, or gives one a new password; every login with the old one ends. The first may do everything. */
-export async function setPassword(db: Database, username: string, password: string) {
-  const changes = { password: hashed(password), desk_auth_key: null }
+export async function setPassword(db: Database, username: string, password: string, email_id?: string) {
+  const changes = { password: hashed(password), desk_auth_key: null, ...(email_id && { email_id }) }
   if (await db.update('user_mas', { username, del_flag: 0 }, changes)) return
   const isFirst = (await db.query('SELECT id FROM user_mas WHERE del_flag = 0 LIMIT 1')).length === 0
   await db.insert('user_mas', { username, f_name: username, user_type: isFirst ? 1 : 2, ...changes })

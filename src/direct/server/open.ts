@@ -20,13 +20,13 @@ export function tooOld(version: string) {
 }
 
 /** The company's own database, as its settings name it. */
-export async function openOwn({ profile, ...settings }: Settings): Promise<Opened> {
-  const books = await openDatabase({ ...settings, connectTimeout: 5000 })
+export async function openOwn({ profile, host, port, database, user, password }: Settings): Promise<Opened> {
+  const books = await openDatabase({ host, port, database, user, password, connectTimeout: 5000 })
   try {
     const [server] = await books.db.query<RowDataPacket>('SELECT VERSION() AS version')
     const fault = tooOld(server!.version)
     if (fault) throw new Refusal(fault)
-    return { books, code: settings.database, profile }
+    return { books, code: database, profile }
   } catch (error) {
     await books.close()
     throw error

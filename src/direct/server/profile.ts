@@ -1,11 +1,16 @@
-// Programs of two kinds have kept such databases. `database.json` says whose ways a company goes on with.
+// Programs of three kinds have kept such databases. `database.json` says whose ways a company goes on with.
 import type { Answer } from '../../server/answers.ts'
 
-export const profiles = ['first', 'second'] as const
+/** `companies`: a database for each of several companies, which a code chooses. */
+export const profiles = ['first', 'second', 'companies'] as const
 export type Profile = (typeof profiles)[number]
 
 export interface Own {
   profile: Profile
+  /** The address that letters name for help. */
+  support: string
+  /** How the company's database is called among several. */
+  name?: string
 }
 export type OwnAnswer = Answer<Own>
 /** Made of the usual answer. */

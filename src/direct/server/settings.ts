@@ -1,4 +1,5 @@
-// `database.json` in the user-data folder: which database is the company's. People fill it in; the password in it is sealed from the first start on.
+// `database.json` in the user-data folder: which database is the company's, or those of several companies. People fill it in; the passwords in it are
+// sealed from the first start on.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { jsonFile } from '../../core/host/json-file.ts'
@@ -6,16 +7,33 @@ import type { Secrets } from '../../shell/desktop/secrets.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { type Profile, profiles } from './profile.ts'
 
-interface Kept {
+interface Account {
   /** "books.example.com", or with its port "192.168.1.10:3307". */
   server: string
-  database: string
   user: string
   /** As it was typed, or sealed. */
   password: string | { sealed: string }
+}
+interface Access extends Account {
+  database: string
+}
+interface Company extends Access {
+  name: string
+  /** Six letters and numbers, as users type it. */
+  code: string
+}
+interface Mail extends Account {
+  /** The sender: "books@example.com". */
+  from: string
+}
+interface Kept extends Access {
   /** Whose ways the company goes on with; "first" where nothing is said. */
   profile?: string
+  /** Of the profile "companies", which has no database beside them. */
+  companies?: Company[]
+  mail?: Mail
 }
+
 export interface Settings {
   host: string
   port: number
@@ -24,34 +42,86 @@ export interface Settings {
   password: string
   profile: Profile
 }
+export interface MailSettings {
+  host: string
+  port: number
+  user: string
+  password: string
+  from: string
+}
 
-const empty: Kept = { server: '', database: '', user: '', password: '' }
+const empty: Access = { server: '', database: '', user: '', password: '' }
+/** Six codes are the companies' own. */
+const codes = ['', '', '', '', '', '', 'TEST07', 'TEST08', 'TEST09', 'TEST10', 'TEST11', 'TEST12', 'TEST13', 'TEST14', 'TEST15', 'ADMINS']
+const rows = (): Company[] => codes.map((code, place) => ({ name: place ? `db${place + 1}` : 'db', code, ...empty }))
 
 const isProfile = (name: string): name is Profile => (profiles as readonly string[]).includes(name)
+const isAccess = (found: object | undefined) => ['server', 'database', 'user'].every(field => typeof (found as Record<string, unknown>)?.[field] === 'string')
+const isWhole = ({ profile, companies, ...own }: Kept) =>
+  profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
-  const file = jsonFile<Kept>(path, ({ server, database, user }) => [server, database, user].every(field => typeof field === 'string'), 2)
+  const file = jsonFile<Kept>(path, isWhole, 2)
 
   /** Read anew each time: whoever has just filled it in needn't start Nivra again. */
-  return async (): Promise<Settings> => {
+  function read() {
     if (!existsSync(path)) file.write(empty)
     const kept = file.read()
     if (!kept) throw new Refusal(`${path} can't be read. It needs "server", "database", "user" and "password".`)
-    const missing = (['server', 'database', 'user'] as const).filter(field => !kept[field].trim())
-    if (missing.length > 0) throw new Refusal(`Nivra doesn't know the company's database yet: enter ${missing.join(', ')} and password in ${path}.`)
     const profile = kept.profile?.trim() || 'first'
-    if (!isProfile(profile)) throw new Refusal(`${path} has a profile that Nivra doesn't know: ${profile}. It can be ${profiles.join(' or ')}.`)
-    const { password } = kept
-    const [host, port] = kept.server.trim().split(':')
-    const at = { host: host!, port: Number(port) || 3306, database: kept.database.trim(), user: kept.user.trim(), profile }
+    if (!isProfile(profile)) throw new Refusal(`${path} has a profile that Nivra doesn't know: ${profile}. It can be ${profiles.join(', ')}.`)
+    if (profile === 'companies' && !kept.companies) file.write({ ...kept, companies: rows() })
+    return { ...kept, profile }
+  }
+
+  /** `find` leads to the account in what the file holds, where its password is sealed. */
+  async function opened(find: (kept: Kept) => Account | undefined) {
+    const { server, user, password } = find(read())!
+    const [host, port] = server.trim().split(':')
+    const at = { host: host!, port: Number(port) || 0, user: user.trim() }
     if (typeof password === 'object' && password) {
-      const opened = await secrets.unseal(Buffer.from(String(password.sealed), 'base64'))
-      if (opened === null) throw new Refusal(`The password in ${path} was sealed on another PC, or for another user. Enter it there again.`)
-      return { ...at, password: opened }
+      const text = await secrets.unseal(Buffer.from(String(password.sealed), 'base64'))
+      if (text === null) throw new Refusal(`The password in ${path} was sealed on another PC, or for another user. Enter it there again.`)
+      return { ...at, password: text }
     }
     const sealed = password && (await secrets.seal(String(password)))
-    if (sealed) file.write({ ...kept, password: { sealed: sealed.toString('base64') } })
+    const now = sealed && file.read()
+    if (now) {
+      find(now)!.password = { sealed: sealed.toString('base64') }
+      file.write(now)
+    }
     return { ...at, password: String(password ?? '') }
   }
+
+  async function access(find: (kept: Kept) => Access | undefined, whose: string): Promise<Settings> {
+    const kept = read()
+    const own = find(kept)!
+    const missing = (['server', 'database', 'user'] as const).filter(field => !own[field].trim())
+    if (missing.length > 0) throw new Refusal(`Nivra doesn't know ${whose} database yet: enter ${missing.join(', ')} and password in ${path}.`)
+    const { port, ...at } = await opened(find)
+    return { ...at, port: port || 3306, database: own.database.trim(), profile: kept.profile }
+  }
+
+  const company = (code: string) => read().companies?.findIndex(row => code !== '' && row.code === code) ?? -1
+
+  return {
+    profile: () => read().profile,
+    async own() {
+      if (read().profile === 'companies') throw new Refusal('Nivra looks after several companies now. Close it, and open it again.')
+      return access(kept => kept, "the company's")
+    },
+    /** Codes are told apart by their letters as they stand. */
+    knows: (code: string) => company(code) >= 0,
+    async of(code: string) {
+      const place = company(code)
+      return { ...(await access(kept => kept.companies![place], `the ${code}`)), name: read().companies![place]!.name }
+    },
+    /** None where letters aren't mailed. */
+    async mail(): Promise<MailSettings | null> {
+      const { mail } = read()
+      return mail?.server ? { ...(await opened(kept => kept.mail)), from: mail.from || mail.user } : null
+    },
+  }
 }
+export type DatabaseSettings = ReturnType<typeof databaseSettings>

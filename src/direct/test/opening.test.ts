@@ -14,7 +14,7 @@ test('the password in database.json is sealed from the first start on, and opens
     databaseSettings(
       folder,
       openSecrets(async () => Buffer.alloc(32, key)),
-    )
+    ).own
   await expect(settings(1)()).rejects.toThrow(`enter server, database, user and password in ${path}`)
   writeFileSync(path, JSON.stringify({ server: ' books.local:3307', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }))
   const at = { host: 'books.local', port: 3307, database: 'ravi', user: 'nivra', password: 'Monsoon 26', profile: 'first' }

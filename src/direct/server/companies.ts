@@ -1,0 +1,32 @@
+// Several companies, each with a database of its own: the code that a request names chooses it. A database is opened when somebody first asks for it.
+import type { Road } from '../../core/host/cloud.ts'
+import { done, refuse } from '../../server/answers.ts'
+import { type Opened, type Outside, ownServer } from './own-server.ts'
+
+interface Companies {
+  knows(code: string): boolean
+  open(code: string): Promise<Opened>
+}
+
+const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('secure_code') : JSON.parse(String(body ?? '{}')).secure_code) ?? '')
+
+export function companiesServer({ knows, open }: Companies, outside?: Outside) {
+  const servers = new Map<string, ReturnType<typeof ownServer>>()
+  function serverOf(code: string) {
+    const server = servers.get(code) ?? ownServer(() => open(code), outside)
+    servers.set(code, server)
+    return server
+  }
+  return {
+    base: 'https://cloud.invalid/',
+    async carry(endpoint, request) {
+      const code = codeIn(request.body)
+      if (!knows(code)) return JSON.stringify(refuse('Invalid Secure Code', 404))
+      if (endpoint !== 'validateSecureCode') return serverOf(code).carry(endpoint, request)
+      const fault = await serverOf(code).reach()
+      return JSON.stringify(fault ? refuse(fault, 503) : done())
+    },
+    isThere: async () => true, // each company's is another one
+    close: async () => void (await Promise.all([...servers.values()].map(server => server.close()))),
+  } satisfies Road & Record<string, unknown>
+}
