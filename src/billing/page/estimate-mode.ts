@@ -8,6 +8,21 @@ import { html } from '../../toolkit/rules/html.ts'
 import { inMode, type OrderLine, taxedAgain } from '../rules/order-lines.ts'
 import type { SaleBill } from './sale.ts'
 
+/** Lines that were there before an estimate keep their GST; only those of a sales order follow the switch both ways. */
+function applyMode(bill: SaleBill) {
+  const lines: OrderLine[] = bill.now.lines
+  if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
+}
+
+/** The cursor stays where it is. */
+export function setEstimate(bill: SaleBill, estimate: boolean) {
+  bill.change({ estimate })
+  applyMode(bill)
+  if (estimate) return
+  const products = new Map(bill.catalogue.products.map(product => [product.id, product]))
+  bill.change({ lines: bill.now.lines.map(line => taxedAgain(line, products.get(line.id), bill.pricing())) })
+}
+
 export function showEstimateMode(bill: SaleBill) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',
@@ -16,19 +31,8 @@ export function showEstimateMode(bill: SaleBill) {
   const banner = the('#estimateModeBanner')
   bill.whenChanged(({ estimate }) => void (banner.hidden = !estimate))
 
-  /** Lines that were there before an estimate keep their GST; only those of a sales order follow the switch both ways. */
-  function applyEstimateModeToSoLines() {
-    const lines: OrderLine[] = bill.now.lines
-    if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
-  }
-
   function toggleEstimateMode() {
-    bill.change({ estimate: !bill.now.estimate })
-    applyEstimateModeToSoLines()
-    if (!bill.now.estimate) {
-      const products = new Map(bill.catalogue.products.map(product => [product.id, product]))
-      bill.change({ lines: bill.now.lines.map(line => taxedAgain(line, products.get(line.id), bill.pricing())) })
-    }
+    setEstimate(bill, !bill.now.estimate)
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
     ui.toast(name, 'info', `${name} — Active.`)
     the(bill.view.product).focus() // a barcode that is scanned now belongs there
@@ -44,5 +48,5 @@ export function showEstimateMode(bill: SaleBill) {
       act: toggleEstimateMode,
     },
   ])
-  publish({ toggleEstimateMode, applyEstimateModeToSoLines })
+  publish({ toggleEstimateMode, applyEstimateModeToSoLines: () => applyMode(bill) })
 }

@@ -85,10 +85,18 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const [group, when] = ['This bill', () => !topModal()]
   const ofWay: KeyRow[] = [
     { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() },
-    { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, when, act: () => void generate() },
+    { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, makes: 'the e-way bill', when, act: () => void generate() },
   ]
   const ofInvoice: KeyRow[] = [
-    { key: 'F8', label: 'E-invoice', says: 'Register the bill with the tax office', group, when: () => when() && isRegistrable(), act: () => void register() },
+    {
+      key: 'F8',
+      label: 'E-invoice',
+      says: 'Register the bill with the tax office',
+      group,
+      makes: 'the e-invoice',
+      when: () => when() && isRegistrable(),
+      act: () => void register(),
+    },
   ]
   addKeys([...(hasEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
 

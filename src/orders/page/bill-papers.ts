@@ -77,8 +77,8 @@ salesPage.on(({ bill }) => {
   if (main) makeMain(main)
   const group = 'This bill'
   addKeys([
-    { key: 'F5', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, when: () => !topModal(), act: '#addGenDc' },
-    { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, when: () => !topModal(), act: '#addQuataion' },
+    { key: 'F5', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, makes: 'a DC', when: () => !topModal(), act: '#addGenDc' },
+    { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, makes: 'a proforma invoice', when: () => !topModal(), act: '#addQuataion' },
   ])
 
   publish({ loadSalesOrderIntoBilling: (id: number) => loadOrder(bill, id) })

@@ -36,7 +36,7 @@ salesPage.on(opened => {
   const { bill } = opened
   void doAsked(opened)
   const counter = onDemand(() => openCounter(opened))
-  mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on) })
+  mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on), counter })
 
   bill.lineAdded.on(({ index, line }) => {
     if (mode.isOn && dining.isAvailable) return { index, line: inArea(line, dining.extraAt(bill.now.seat), bill.pricing()) }

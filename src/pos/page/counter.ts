@@ -117,7 +117,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     { key: 'F3', label: 'Tables', says: 'Back to the tables', act: () => void seating.toFloor() },
     { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
     { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: () => void held.hold() },
-    { key: 'F8', label: 'Generate', says: 'Generate Invoice', act: () => void generate() },
+    { key: 'F8', label: 'Generate', says: 'Generate Invoice', makes: 'the invoice', act: () => void generate() },
     { key: 'Ctrl+D', label: 'Discount', says: 'Discount of the bill', act: () => the<HTMLInputElement>('#posDiscount').select() },
   ]
   addKeys([
@@ -150,7 +150,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   choosePaymentButtons()
 
   const counter = {
-    ...{ show, held, generate, later, enter: products.enter },
+    ...{ show, held, clear, generate, later, enter: products.enter },
     /** What the kitchen has of the order. */
     sent() {
       const { numbers } = held.cooking

@@ -86,7 +86,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     shared: known.shared.filter(({ hold_key }) => hold_key !== key),
   })
   return {
-    ...{ refresh, draw },
+    ...{ refresh, draw, rows },
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
     /** Known before the server can tell. */

@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { View } from '../../trade/page/bill.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
+import type { Counter } from './counter.ts'
 import { dining } from './dining.ts'
 import { floor } from './floor.ts'
 import { back, catalogue, order, toggle } from './markup.ts'
@@ -31,13 +32,17 @@ let isOn = false
 interface Shown {
   whyNot(): string | undefined
   show(on: boolean): void
+  counter(): Counter
 }
-let shown: Shown = { whyNot: () => undefined, show: () => {} }
+let shown: Shown | undefined
 
 export const mode = {
   get isOn() {
     return isOn
   },
+  /** Of the bill on the page, for who works there without a hand. */
+  counter: () => shown!.counter(),
+
   /** The next bill takes the place of the last. */
   follow(bill: Shown) {
     shown = bill
@@ -47,7 +52,7 @@ export const mode = {
 
   /** Answers whether it is on. Who asks for it is told why not, and finds it again at the next bill. */
   enter({ remember = true } = {}) {
-    const reason = shown.whyNot()
+    const reason = shown?.whyNot()
     if (reason && remember) void ui.alert('POS Billing', reason, 'info')
     if (isOn || reason) return isOn
     if (remember) localStorage.setItem(REMEMBERED, '1')
@@ -66,7 +71,7 @@ function wear(on: boolean) {
   isOn = on
   dress()
   scrollTo(0, 0)
-  shown.show(on)
+  shown?.show(on)
 }
 
 /** Whoever never opens it neither waits for it nor has it on the page. */

@@ -44,6 +44,8 @@ export interface KeyRow {
   says?: string
   /** The heading on the rail that the row stands under. */
   group?: string
+  /** The document that it makes, "the invoice": who presses it in the user's place asks before. */
+  makes?: string
 }
 
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
@@ -136,11 +138,14 @@ function route(event: KeyboardEvent) {
   }
 }
 
-/** Presses a key of the table: a click on its row of the rail. */
+/** What the key would make now. */
+export const madeBy = (name: string) => layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
+
+/** Presses a key of the table: a click on its row of the rail. Answers whether anybody took it. */
 export function pressKey(name: string) {
   const [key = '', ...held] = name.split('+').reverse()
   const init = { key, ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
-  ;(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
+  return !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
 }
 
 /** For a key that a framed page had no use for: what belongs to the window around it answers. */

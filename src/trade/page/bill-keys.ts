@@ -57,6 +57,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
       says: `Save the ${kind}${payments ? ' and take the payment' : ''}`,
       when: () => !topModal() && rendered(the(generate)),
       act: save,
+      makes: 'the invoice',
     })),
     { key: 'Alt+C', label: words.party, act: { seek: toParty } },
     { key: 'Alt+I', label: words.product ?? 'Product', act: { seek: toProduct } },

@@ -4,9 +4,11 @@ import { mode } from '../../pos/page/mode.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
 import { bar } from './bar.ts'
+import { clearOrder, draft, openHeld, toOrder } from './counter.ts'
 import { desk } from './desk.ts'
 import { closeForm, editCustomer, editProduct, fillForm, newCustomer, newProduct, stepForm } from './forms.ts'
 import { addItem, changeLines, type GoOn, isLocked, locked, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
+import { actOnPage, editSerial, pressOrdered, setBillDiscount, setDate, setNote, setWalkInBoxes } from './page-actions.ts'
 import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
@@ -43,11 +45,14 @@ const paper = (id: string, missing: string): Row => ({
   needs: [lines('Add some items first'), party, closed],
   does: (_command, rest, goOn) => makePaper(id, missing, rest, goOn),
 })
-const missing: Row = { does: () => fail('That is not available here'), aside: true }
 const papers: Record<string, Row> = {
   e_invoice: paper('generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'),
   e_way: paper('generateEwayBtn', 'E-Way Bill is not enabled in Settings'),
 }
+
+/** At the counter by touch F6 puts the order aside. */
+const pressByName: Row['does'] = (command, rest, goOn) =>
+  mode.isOn && command.key?.trim().toLowerCase() === 'f6' ? draft({ action: 'pos_draft' }, rest, goOn) : pressOrdered(command, rest, goOn)
 
 /** What starts and ends voice billing is the session's. */
 export const control = { pause: () => {}, stop: () => {} }
@@ -57,14 +62,23 @@ const rows: Record<Action, Row> = {
   walkin_customer: { needs: [unpaid, open], does: (_command, rest, goOn) => setWalkIn(rest, goOn) },
   new_customer: { needs: [notPaying], does: newCustomer },
   edit_customer: { needs: [notPaying], does: editCustomer },
-  add_item: { needs: [unpaid, open], does: addItem },
+  add_item: {
+    needs: [unpaid, open],
+    async does(command, rest, goOn) {
+      await toOrder()
+      return addItem(command, rest, goOn)
+    },
+  },
   set_qty: change,
   set_price: change,
   set_mrp: change,
   set_free_qty: change,
   set_discount: change,
   remove_item: { needs: [unpaid, open, lines('No items in the bill')], does: removeLines },
-  clear_items: { needs: [() => mode.isOn && 'Clearing the bill is not available here', unpaid, open, lines('No items in the bill')], does: removeLines },
+  clear_items: {
+    needs: [unpaid, open, lines('No items in the bill')],
+    does: (command, rest, goOn) => (mode.isOn ? clearOrder(rest, goOn) : removeLines(command)),
+  },
   set_serial: change,
   new_product: { needs: [notPaying], does: newProduct },
   edit_product: { needs: [unpaid, open, lines('No items in the bill')], does: editProduct },
@@ -79,15 +93,15 @@ const rows: Record<Action, Row> = {
   generate_proforma: paper('addQuataion', 'Proforma invoice is not available on this bill'),
   generate_dc: paper('addGenDc', 'Delivery challan is not available on this bill'),
   save_eway: save,
-  page_action: { does: (command, rest, goOn) => act(papers[command.target ?? ''] ?? missing, command, rest, goOn) },
-  press_key: missing,
-  set_date: missing,
-  set_note: missing,
-  edit_serial: { ...change, does: command => (command.serial ? changeLines({ ...command, action: 'set_serial' }) : missing.does(command, [], () => {})) },
-  pos_draft: missing,
-  pos_held: missing,
-  set_bill_discount: missing,
-  set_walkin: missing,
+  page_action: { does: (command, rest, goOn) => act(papers[command.target ?? ''] ?? { does: actOnPage }, command, rest, goOn) },
+  press_key: { does: pressByName },
+  set_date: { needs: [notPaying], does: setDate },
+  set_note: { does: setNote },
+  edit_serial: { ...change, does: command => (command.serial ? changeLines({ ...command, action: 'set_serial' }) : editSerial(command)) },
+  pos_draft: { needs: [notPaying], does: draft },
+  pos_held: { needs: [notPaying], does: openHeld },
+  set_bill_discount: { needs: [notPaying], does: setBillDiscount },
+  set_walkin: { does: setWalkInBoxes },
   form_step: { does: stepForm },
   chat: { does: ({ text, reply_en }) => bar.log(text ?? reply_en ?? '', 'chat'), aside: true },
   choose: { does: ({ choice }) => questions.choose(choice), aside: true },

@@ -1,6 +1,7 @@
 // The bill that voice works on, and what it knows of it. The next bill has a desk of its own: nothing of this one gets there.
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import type { Party } from '../../masters/operations.ts'
+import { message } from '../../toolkit/page/ui.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import type { Typed } from '../../trade/rules/money-split.ts'
 import type { VoiceCommand } from '../rules/command.ts'
@@ -63,6 +64,18 @@ export function sitDown(opened: OpenedSale) {
   now = openDesk(opened)
   before?.end()
   return now
+}
+
+/** From the press that saves a bill on, what is said is for the next one. */
+export async function aBill() {
+  for (;;) {
+    const { bill, ended } = desk()
+    if (!bill.isClosed || (await message.now())) return
+    let stop = () => {}
+    const asks = new Promise<true>(asked => void (stop = message.whenShown(() => asked(true))))
+    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(stop)
+    if (isAsking) return
+  }
 }
 
 // ---- lines

@@ -15,7 +15,7 @@ import { figure } from '../rules/speech.ts'
 import { type Asked, looksLikeBilling, understand } from '../rules/understand.ts'
 import { bar } from './bar.ts'
 import { run } from './commands.ts'
-import { desk, placeOf } from './desk.ts'
+import { aBill, desk, placeOf } from './desk.ts'
 import { names } from './names.ts'
 import { questions, type Retry } from './questions.ts'
 import { enqueue } from './queue.ts'
@@ -66,21 +66,10 @@ async function answerPage(said: string) {
   return true
 }
 
-/** From the press that saves a bill on, what is said is for the next one. */
-async function aBill() {
-  for (;;) {
-    const { bill, ended } = desk()
-    if (!bill.isClosed || (await message.now())) return
-    let stop = () => {}
-    const asks = new Promise<true>(asked => void (stop = message.whenShown(() => asked(true))))
-    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(stop)
-    if (isAsking) return
-  }
-}
-
 async function handle(said: string, parse: Parse) {
   if (!said || (isNoise(said) && !(isThanks(said) && Date.now() - voice.actedAt < thanksMs))) return
   voice.sentences++
+  voice.heard = said
   const began = performance.now()
   bar.heard(said)
   if (!questions.open) bar.repeat(false)

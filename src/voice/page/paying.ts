@@ -32,7 +32,7 @@ const notReady = 'Generate Invoice is not ready — check the bill'
 const generateButton = () => the<HTMLButtonElement>('#generateInvoiceBtn')
 
 /** `goOn` once the payment popup is open. */
-async function generate(goOn: () => unknown, after?: SaveKind) {
+export async function generate(goOn: () => unknown, after?: SaveKind) {
   const now = desk()
   const { bill, payment, toPay } = now
   if (payment.onShow()) {

@@ -184,7 +184,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     follow(opened: OpenedSale) {
       const now = sitDown(opened)
       questions.clear()
-      later.drop()
+      later.billEnds()
       let isNew = now.bill.now.savedId === null
       now.bill.saved.first(({ wasSaved }) => void (isNew = !wasSaved))
       now.payment.whenOpened(due => {

@@ -12,6 +12,8 @@ export const voice = {
   speaking: false,
   /** Since the last report of what was used. */
   sentences: 0,
+  /** The sentence that is being handled. */
+  heard: '',
   /** When a sentence last led to something. */
   actedAt: Number.NEGATIVE_INFINITY,
   /** The microphone goes off some time after this. */

@@ -4,6 +4,7 @@ import type { PayMode, VoiceCommand } from './command.ts'
 import { type Known, lineNamed } from './known.ts'
 import { isTalk } from './phrases.ts'
 import { productIn, quantityIn, units } from './products.ts'
+import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
 
 const rupees = '(?:rs|₹|rupees?)'
@@ -52,6 +53,27 @@ const billDiscount = (said: (string | undefined)[]) => {
   return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
 }
 
+const pageTargets: [said: string, target: string][] = [
+  ['vehicle(?: details?)?', 'vehicle'],
+  ['(?:change |switch )?sales type', 'sales_type'],
+  ['estimate(?: mode)? on', 'estimate_on'],
+  ['(?:estimate(?: mode)? off|normal mode)', 'estimate_off'],
+  ['estimate(?: mode)?', 'estimate_mode'],
+  ['price (?:mode|(?:including|inclusive|excluding|exclusive)(?: of)?(?: gst)?)', 'gst_mode'],
+  ['duplicate(?: this| the)?(?: invoice| bill)?', 'duplicate'],
+  ['pos(?: mode| billing)?|standard (?:mode|billing)', 'pos_mode'],
+  ['(?:previous|earlier) (?:invoice|bill)', 'prev_invoice'],
+  ['next (?:invoice|bill)', 'next_invoice'],
+  ['refresh(?: page)?', 'refresh'],
+  ['(?:all |show )?shortcuts', 'shortcuts'],
+  ['(?:customer search|search customer)', 'customer_search'],
+  ['(?:(?:item|product) search|search (?:item|product))', 'item_search'],
+  ['print only', 'print_only'],
+  ['(?:go )?home(?: page| screen)?', 'home'],
+]
+/** Whether a day is meant doesn't depend on today's: "date syrup" is a product. */
+const isDate = (text: string) => spokenDate(text, new Date(0)) !== undefined
+
 type Made = (VoiceCommand | undefined) | Promise<VoiceCommand | undefined>
 type Row = [said: RegExp, made: (known: Known, ...groups: (string | undefined)[]) => Made]
 
@@ -71,6 +93,19 @@ const rows: Row[] = [
   [said('MAKE(?:d ?c|delivery challan|challan)'), () => command('generate_dc')],
   [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?'), () => command('generate_invoice')],
 
+  // the page
+  ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
+  [said('(?:(?:invoice|bill|change|set) )*(?:date)IS (.+)'), (_known, date) => (isDate(date!) ? command('set_date', { date }) : undefined)],
+  [said('edit(?: the)? serial(?: numbers?| no)?(?: (?:of|on|for) (.+))?'), (known, place) => change('edit_serial', {}, place, known)],
+
+  // orders that are parked
+  [said('(?:hold|draft) only|only hold|draft without kot'), () => command('pos_draft', { target: 'hold' })],
+  [said('hold(?: it| this)?(?: the)?(?: bill| order)?'), () => command('pos_draft')],
+  [said('(?:show )?(?:held (?:bills?|orders?)|drafts)'), () => command('pos_held')],
+  [said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'), (_known, name) => command('pos_held', { name })],
+  [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)"), (_known, name) => command('pos_held', { name })],
+  [said('pay(?: now)?'), () => command('generate_invoice')],
+
   // how it is paid
   [
     said('(?:rest|balance|remaining|baaki|baki|bakki)(?: amount)?(?: in| by| on| through)? MODE'),
@@ -87,6 +122,11 @@ const rows: Row[] = [
   ],
 
   // who buys
+  [
+    said(String.raw`walk ?in(?: customer)?(?: phone| mobile)?(?: number| no)?IS (\d[\d ]{8,}\d)`),
+    (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') }),
+  ],
+  [said('walk ?in(?: customer)? (?:name)IS (.+)'), (_known, name) => command('set_walkin', { name })],
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
     said(String.raw`new customer(?: (.*?))??(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),

@@ -25,3 +25,41 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('edit product')).toEqual(['⚠ Enter Edit & Delete Password'])
   expect(await till.asked()).toEqual([])
 })
+
+test('Date, discount, modes and keys are ordered by name; what makes a document is asked first, and the sentence goes on', async () => {
+  const till = await openByVoice()
+  const { say, question } = till
+  expect(await say('f6')).toEqual(['⚠ Add some items first'])
+  await say('customer kaveri')
+  await say('tata salt 3')
+  await say('date 2nd')
+  const day = await till.text('#invoiceDate')
+  expect(day).toMatch(/-02$/)
+  expect(await say('date 15 october 2031')).toEqual(['⚠ That date is outside the allowed range'])
+  expect(await till.text('#invoiceDate')).toBe(day)
+  expect(await say('estimate on, estimate off')).toEqual(['✔ Estimate mode ON', '✔ Estimate mode OFF (normal)'])
+  expect(await say('bill discount 10 percent')).toEqual(['✔ Bill discount ₹8.64 (10%)']) // of 86.40
+  expect(await say('walk-in phone 98450 12345')).toEqual(['⚠ Phone / name boxes are for the walk-in customer'])
+  expect(await say('vehicle details')).toEqual(['⚠ Vehicle details is not available here'])
+  await say('press f6')
+  expect(await question()).toContain('❓ Generate a proforma invoice? (F6)')
+  await say('alt s, cash')
+  expect(await question()).toContain('❓ Generate the invoice? (Alt + S)')
+  expect(await say('yes')).toEqual(['✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ Cash ₹/)])
+})
+
+test('At the counter by touch an order is parked as the kitchen question is answered, and opened again', async () => {
+  const till = await openByVoice({ company: 'NIVRA3' })
+  const { say, log } = till
+  expect(await say('draft')).toEqual(['⚠ Draft is a POS feature — say "POS mode" first'])
+  await say('pos mode')
+  await say('masala dosa 2, walk-in name ravi')
+  expect(await say('draft, idli 2')).toEqual(['• Save Draft — say yes, hold only or cancel'])
+  await say('hold only')
+  await expect.poll(log).toContainEqual(expect.stringMatching(/^✔ Idli .* × 2 added/)) // on the next order
+  expect(await say('clear all')).toEqual(['• Clear all items? — say yes or no'])
+  await say('yes')
+  await expect.poll(log).toContain('✔ All items removed')
+  expect(await say("resume ravi's draft")).toEqual([expect.stringMatching(/^✔ Opened draft: Ravi ₹/)])
+  expect(await till.text('.order-lines .wide')).toBe('Masala Dosa')
+})

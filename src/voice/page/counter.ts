@@ -1,0 +1,103 @@
+// The counter by touch, by voice: orders are parked, opened again and cleared by its own buttons' actions, and what it asks is read out.
+import { floor } from '../../pos/page/floor.ts'
+import { mode } from '../../pos/page/mode.ts'
+import { seating } from '../../pos/page/tables.ts'
+import type { HeldRow } from '../../pos/rules/held-rows.ts'
+import { message } from '../../toolkit/page/ui.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { inLatin } from '../rules/known.ts'
+import { score } from '../rules/names.ts'
+import { figure } from '../rules/speech.ts'
+import { aBill, desk } from './desk.ts'
+import type { GoOn } from './goods.ts'
+import { readMessage } from './page-actions.ts'
+import { halt, questions } from './questions.ts'
+import { later } from './queue.ts'
+import { fail, ok } from './say.ts'
+import { voice } from './state.ts'
+import { untilAsked } from './until-asked.ts'
+
+/** What is ordered where tables are chosen is taken away. */
+export const toOrder = async () => void (mode.isOn && floor.isOpen && (await seating.takeaway()))
+
+/** "Hold" alone may be misheard for a draft that the kitchen is to be told of. */
+const withoutTicket = /\b(?:only|without|no|bina|beda|bed|venda|vendam|vaddu|nahin?|illa|mat)\b/i
+
+/** What the cashier wants of the question for the kitchen; nothing when he is to be asked. */
+function kitchenAnswer(target: string | undefined) {
+  if (target === 'kot' || target === 'print') return 'yes'
+  if ((target === 'hold' || target === 'no_kot') && withoutTicket.test(inLatin(voice.heard))) return 'other'
+}
+
+export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  if (!mode.isOn) return fail('Draft is a POS feature — say "POS mode" first', 'Draft is in POS mode.')
+  const { now } = desk().bill
+  if (now.lines.length === 0) return fail('Add some items first')
+  if (now.savedId !== null) return fail('This invoice is already saved — draft is not available')
+  const held = mode.counter().held.hold()
+  let says = 'Draft saved'
+  let first = await untilAsked(held)
+  const answer = kitchenAnswer(target)
+  const asks = 'asks' in first && (await message.now())
+  if (asks && answer && asks.title === 'Save Draft' && asks.answers.includes('other')) {
+    says = answer === 'yes' ? 'Draft saved — KOT printing' : 'Draft saved (hold only)'
+    const goesOn = untilAsked(held)
+    await message.answer(answer)
+    first = await goesOn
+  }
+  async function done(isHeld: boolean | undefined) {
+    if (!isHeld) return false
+    ok(says)
+    await aBill() // what else was said is for the next order
+    return true
+  }
+  if ('ended' in first) return (await done(first.ended)) ? undefined : halt
+  await readMessage()
+  later.after(held, async isHeld => (await done(isHeld)) && goOn(rest), { outlivesBill: true })
+  return halt
+}
+
+const nameOf = ({ table, customer }: HeldRow) => [table, customer].filter(Boolean).join(' ')
+const labelOf = (row: HeldRow) => `${nameOf(row)} ₹${figure(row.total)}`
+
+async function resume(row: HeldRow, says: string) {
+  const opened = mode.counter().held.resume(row.key)
+  const first = await untilAsked(opened)
+  if ('ended' in first) return first.ended ? ok(says) : fail('The draft was not opened')
+  await readMessage()
+  later.after(opened, isOpen => isOpen && ok(says))
+  return halt
+}
+
+export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  if (!mode.isOn) return fail('Held bills are in POS mode — say "POS mode" first', 'Held bills are in POS mode.')
+  const { held } = mode.counter()
+  await held.refresh()
+  const rows = held.rows()
+  if (rows.length === 0) return fail('Nothing on hold')
+  const fits = (row: HeldRow) => Math.max(...[row.customer, row.table, nameOf(row)].filter(Boolean).map(text => score(name!, text)))
+  const [best] = name ? rows.map(row => ({ row, fits: fits(row) })).sort((a, b) => b.fits - a.fits) : []
+  const meant = best && best.fits >= 0.6 ? best.row : rows[(choice ?? 0) - 1]
+  if (meant) return resume(meant, `Opened draft: ${labelOf(meant)}`)
+  const options = rows.slice(0, 8).map(row => ({
+    label: labelOf(row),
+    pick: async () => (await resume(row, 'Draft opened')) !== halt && goOn(rest),
+  }))
+  return questions.choice('Which held bill?', options)
+}
+
+export async function clearOrder(rest: VoiceCommand[], goOn: GoOn) {
+  const { bill } = desk()
+  const cleared = mode.counter().clear()
+  const first = await untilAsked(cleared)
+  if ('ended' in first) return
+  await readMessage()
+  async function goesOn() {
+    if (desk().bill === bill && !bill.isClosed && bill.now.lines.length > 0) return
+    ok('All items removed')
+    await aBill()
+    return goOn(rest)
+  }
+  later.after(cleared, goesOn, { outlivesBill: true })
+  return halt
+}

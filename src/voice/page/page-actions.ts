@@ -1,0 +1,187 @@
+// What is done with the page, and not with what stands on the bill: its keys and buttons by name, date and note, and what it asks, read out.
+import { setEstimate } from '../../billing/page/estimate-mode.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { mode } from '../../pos/page/mode.ts'
+import { usable, use } from '../../toolkit/page/controls.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
+import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
+import { type Message, message } from '../../toolkit/page/ui.ts'
+import { nearest, today } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { titleCase } from '../rules/form.ts'
+import { orderedKey } from '../rules/keys.ts'
+import { figure } from '../rules/speech.ts'
+import { spokenDate } from '../rules/spoken-date.ts'
+import { bar } from './bar.ts'
+import { desk, placeOf } from './desk.ts'
+import { type GoOn, isLocked, linesOf, locked, type Spoken } from './goods.ts'
+import { generate } from './paying.ts'
+import { questions } from './questions.ts'
+import { fail, ok, say } from './say.ts'
+
+// ---- keys
+
+/** The next control, or the one before, round the page. */
+function moveCursor(by: 1 | -1) {
+  const stops = [...document.querySelectorAll<HTMLElement>('input:not([type=hidden]), select, textarea, button')].filter(
+    stop => stop.tabIndex >= 0 && !stop.closest('#vbBar') && usable(stop),
+  )
+  const here = stops.indexOf(document.activeElement as HTMLElement)
+  stops.at(here < 0 && by > 0 ? 0 : (here + by) % stops.length)?.focus()
+}
+
+/** A key that nobody takes does what the browser does with one that is really pressed. */
+function press(name: string) {
+  if (pressKey(name)) return true
+  if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
+  else if (name === 'Enter' && document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
+  else return false
+  return true
+}
+
+export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  if (!key) return fail('Say the key, e.g. alt G')
+  const ordered = orderedKey(key)
+  if (!ordered) return fail(`Unknown key "${key}"`)
+  const { name, told } = ordered
+  const makes = madeBy(name)
+  function pressed() {
+    press(name)
+    ok(`Pressed ${told}`)
+  }
+  if (!makes || desk().payment.onShow()) return pressed()
+  if (desk().bill.now.lines.length === 0) return fail('Add some items first')
+  return questions.confirm(`Generate ${makes}? (${told})`, () => {
+    if (makes === 'the invoice') return generate(() => goOn(rest)) // what was said with it is for the payment
+    pressed()
+    return goOn(rest)
+  })
+}
+
+// ---- what the page can do, by name
+
+interface PageAction {
+  /** What is told when it is done. */
+  says: string
+  key?: string
+  button?: string
+  act?: () => unknown
+}
+const estimate = (wanted?: boolean): PageAction => ({
+  says: '',
+  act() {
+    const { bill } = desk()
+    if (bill.now.opened === 'challan') return fail('Estimate mode is not available')
+    const on = wanted ?? !bill.now.estimate
+    if (on !== bill.now.estimate) setEstimate(bill, on)
+    ok(bill.now.estimate ? 'Estimate mode ON' : 'Estimate mode OFF (normal)')
+  },
+})
+const actions: Record<string, PageAction> = {
+  add_irn: { says: 'Add IRN', button: 'addIrnBtn' },
+  add_e_way: { says: 'Add E-Way', button: 'addEwayBtn' },
+  vehicle: { says: 'Vehicle details', button: 'vehicleBtn' },
+  sales_type: { says: 'Sales type switched', button: 'salesTypeToggle' },
+  estimate_mode: estimate(),
+  estimate_on: estimate(true),
+  estimate_off: estimate(false),
+  gst_mode: { says: 'Price Incl. / Excl. GST switched', key: 'Alt+3' },
+  duplicate: { says: 'Duplicate invoice', key: 'Alt+J' },
+  pos_mode: { says: 'POS / Standard billing switched', button: 'posModeToggleBtn' },
+  prev_invoice: { says: 'Previous invoice', key: 'PageUp' },
+  next_invoice: { says: 'Next invoice', key: 'PageDown' },
+  refresh: { says: 'Refreshed', act: () => desk().bill.renewCatalogue() },
+  shortcuts: { says: 'All shortcuts', key: 'Alt+K' },
+  customer_search: { says: 'Customer search', act: () => use(the(desk().bill.view.party)) },
+  item_search: { says: 'Item search', act: () => use(the(desk().bill.view.product)) },
+  print_only: { says: 'Print', key: 'Alt+P' },
+  home: { says: 'Home', key: 'Alt+H' },
+}
+
+function pushed(id: string) {
+  const button = document.querySelector<HTMLButtonElement>(`#${id}`)
+  // A switch may lie under the view that is on show.
+  if (!button || button.disabled || !(usable(button) || id.includes('Toggle'))) return false
+  button.click()
+  return true
+}
+
+export async function actOnPage({ target = '' }: VoiceCommand) {
+  const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
+  if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
+  const { says, key, button, act } = action
+  if ((key && !pressKey(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
+  await act?.()
+  if (says) ok(says)
+}
+
+// ---- what the page asks
+
+/** Reads it out; whoever hears it answers by voice or by hand. */
+export function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) {
+  const question = title || 'Please confirm'
+  const [shown, spoken] = answers.length > 2 ? ['say yes, hold only or cancel', 'Say yes, hold only, or cancel.'] : ['say yes or no', 'Say yes or no.']
+  bar.log(`${question} — ${shown}`)
+  say(`${question.replace(/\?$/, '')}. ${spoken}`, 'prompt')
+}
+export const readMessage = async () => {
+  const now = await message.now()
+  if (now) readOut(now)
+}
+
+// ---- date, note, serial numbers, discount, and who walked in
+
+const shownDate = (day: string) => day.split('-').reverse().join('-')
+
+export function setDate({ date = '' }: VoiceCommand) {
+  const { bill } = desk()
+  const box = document.querySelector<HTMLInputElement>('#invoiceDate')
+  if (!box || box.readOnly || box.disabled || isLocked()) return fail("Invoice date can't be changed here")
+  const now = new Date()
+  const day = spokenDate(date, now)
+  if (!day) return fail(`Didn't get the date "${date}" — say e.g. "date 15 October"`, 'Sorry, which date?')
+  const latest = 'untilToday' in box.dataset ? nearest(today(now), box.min, box.max) : box.max
+  if (nearest(day, box.min, latest) === day) write(box, day, { __userPick: true })
+  bill.now.date === day ? ok(`Invoice date ${shownDate(day)}`) : fail('That date is outside the allowed range')
+}
+
+export function setNote({ text }: VoiceCommand) {
+  if (!text) return fail('Say the note, e.g. note deliver by evening')
+  if (isLocked()) return fail(locked)
+  desk().bill.change({ note: text })
+  ok(`Note: ${text}`)
+}
+
+export function editSerial(command: Spoken) {
+  const now = desk()
+  const [line] = linesOf(command)
+  const place = line ? placeOf(line) : -1
+  if (!line || place < 0) return fail('No items in the bill')
+  const tool = now.bill.lineTools.find(({ name }) => name === 'serial')
+  if (!tool) return fail('Serial No. is turned off in Settings')
+  now.last = line
+  void tool.act(now.bill, place)
+  ok(`Serial number editor — ${line.prod_name}`)
+}
+
+export function setBillDiscount({ discount_amount, amount = discount_amount, discount_percent: percent }: VoiceCommand) {
+  const box = document.querySelector<HTMLInputElement>('#overallDiscountInput')
+  if (!box || box.closest('[hidden], .d-none')) return fail('Bill discount is turned off in Settings (Secondary Discount)')
+  if (isLocked()) return fail(locked)
+  const off = percent === undefined ? (discount_amount ?? amount) : toPaise((desk().bill.totals().subtotal * percent) / 100)
+  if (off === undefined) return fail('Say the discount, e.g. bill discount 50')
+  // At the counter by touch one that was typed in percent gives way.
+  write(mode.isOn ? the<HTMLInputElement>('#posDiscount') : box, String(off))
+  ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
+}
+
+export function setWalkInBoxes({ phone, name }: VoiceCommand) {
+  const { bill } = desk()
+  if (!isWalkIn(bill.now.party)) return fail('Phone / name boxes are for the walk-in customer')
+  const number = phone?.replace(/\D/g, '').slice(-10)
+  const called = name && titleCase(name)
+  if (!number && !called) return fail('Say the phone number or name')
+  bill.change({ contact: { ...bill.now.contact, ...(number && { phone: number }), ...(called && { name: called }) } })
+  ok(`Walk-in ${[number && `phone ${number}`, called && `name ${called}`].filter(Boolean).join(', ')}`)
+}

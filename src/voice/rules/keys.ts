@@ -1,0 +1,18 @@
+// Keys as they are ordered: "alt+g" is Alt+G of the key table.
+
+const names: Record<string, string> = {
+  ...{ pageup: 'PageUp', pagedown: 'PageDown', esc: 'Escape', escape: 'Escape', enter: 'Enter', return: 'Enter', tab: 'Tab', space: ' ' },
+  ...{ up: 'ArrowUp', down: 'ArrowDown', left: 'ArrowLeft', right: 'ArrowRight' },
+  ...{ delete: 'Delete', del: 'Delete', backspace: 'Backspace', home: 'Home', end: 'End' },
+}
+
+/** The key as its table has it, and as it is told; nothing when no key is meant. */
+export function orderedKey(said: string) {
+  const parts = said.toLowerCase().replace(/\s/g, '').replaceAll('control', 'ctrl').replaceAll('option', 'alt').split('+').filter(Boolean)
+  const last = parts.pop() ?? ''
+  const key = names[last] ?? (/^f\d\d?$/.test(last) || last.length === 1 ? last.toUpperCase() : undefined)
+  if (!key) return
+  const held = ['ctrl', 'alt', 'shift'].filter(name => parts.includes(name))
+  const told = [...held, last].map(name => name[0]!.toUpperCase() + name.slice(1))
+  return { name: [...held.map(name => name[0]!.toUpperCase() + name.slice(1)), key].join('+'), told: told.join(' + ') }
+}
