@@ -40,7 +40,9 @@ test('an increment counts from its day; a corrected one takes back what it had c
   // One that was forgotten, of an earlier day, changes nothing of what counts now.
   const first = await raise(addDays(now, -40), 320_000, { inc_type: 'promotion', new_desig_id: 2 })
   expect(await pay()).toEqual({ ctc_annual: 336_000, desig_id: 2 })
-  await raise(addDays(now, 5), 400_000)
+  const later = { emp_id, eff_date: addDays(now, 5), inc_type: 'increment', new_ctc: 400_000 }
+  for (let time = 0; time < 2; time++) await must('harloSave_desk', { entity: 'increment', row: later, sent_as: 'one form' }) // its answer got lost
+  expect(await db.find('harlo_increment', { emp_id, new_ctc: 400_000 })).toHaveLength(1)
   expect(await pay()).toMatchObject({ ctc_annual: 336_000 })
   await save('increment', { id: second, new_ctc: 330_000 })
   expect(await pay()).toMatchObject({ ctc_annual: 330_000 })
@@ -56,7 +58,7 @@ test('an increment counts from its day; a corrected one takes back what it had c
   expect((await ask('harloSave_desk', { entity: 'increment', row: { emp_id, eff_date: now, new_ctc: 1 } }, manager)).success).toBe(false)
 })
 
-test('goals are written by managers for their people, and updated by whose they are', async () => {
+test('goals are written by managers for their people, and updated by whose they are; a review is told once it is no draft', async () => {
   const { ask, must, id, save } = await open()
   const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
   const goal = { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }
@@ -69,6 +71,12 @@ test('goals are written by managers for their people, and updated by whose they 
   const goals = (await must('harloList_desk', { entity: 'goal' }, employee)).data
   expect(new Set(goals.map(({ emp_name }: { emp_name: string }) => emp_name))).toEqual(new Set(['Deepika Poojary']))
   expect(goals.at(-1)).toMatchObject({ achieved: 'Twice', self_rating: 4.5 })
+
+  const review = await save('review', { emp_id: deepika, cycle: 'Q1-2026', status: 'draft', mgr_score: 3 }, manager)
+  const own = async (as: number) => (await must('harloList_desk', { entity: 'review', filter: { cycle: 'Q1-2026' } }, as)).data
+  expect([await own(employee), await own(manager)]).toMatchObject([[], [{ rating_band: 'Meets expectations' }]])
+  await save('review', { id: review, status: 'submitted' }, manager)
+  expect(await own(employee)).toHaveLength(1)
 })
 
 test('an asset is allocated exactly while somebody has it; nobody is enrolled twice', async () => {

@@ -89,11 +89,14 @@ export const hrLists: Subsystem = {
 
   answers: harlo({
     async harloList({ entity: name, filter = {} }, { db, who }) {
-      const { sees, follows } = entityNamed(name)! as unknown as Entity<Request>
+      const { sees, follows, tells = () => true } = entityNamed(name)! as unknown as Entity<Request>
       const rows = await listOf(db, name)
       const his = await whoseRows(db, who, sees)
+      const isWriter = (row: Request) => holds(who.role, 'hr') || (holds(who.role, 'mgr') && Number(row.emp_id) !== who.me)
       const asked = Object.entries(filter)
-      const shown = rows.filter(row => his(Number(row.emp_id)) && asked.every(([field, value]) => String(row[field] ?? '') === String(value)))
+      const shown = rows.filter(
+        row => his(Number(row.emp_id)) && (tells(row) || isWriter(row)) && asked.every(([field, value]) => String(row[field] ?? '') === String(value)),
+      )
       const names = shown.some(({ emp_id }) => emp_id) ? await namesOf(db) : undefined
       return done(
         shown.map(row => ({

@@ -22,6 +22,20 @@ const card = (candidate: Candidate, now: Board) => {
   }</button>`
 }
 
+/** Arrows lead from card to card, and to the next stage that has any. */
+function walk(event: KeyboardEvent) {
+  const column = (event.target as Element).closest('section')
+  const down = { ArrowDown: 1, ArrowUp: -1 }[event.key] ?? 0
+  const right = { ArrowRight: 1, ArrowLeft: -1 }[event.key] ?? 0
+  if (!column || (!down && !right)) return
+  const cards = (of: Element) => [...of.querySelectorAll<HTMLElement>('[data-candidate]')]
+  const columns = [...column.parentElement!.children].filter(one => cards(one).length > 0)
+  const there = cards(columns[columns.indexOf(column) + right] ?? column)
+  const place = cards(column).indexOf(event.target as HTMLElement) + down
+  event.preventDefault()
+  there[Math.min(Math.max(place, 0), there.length - 1)]?.focus()
+}
+
 async function drawPipeline({ into, tools, view, isOver }: At) {
   const now = await board()
   if (isOver()) return
@@ -42,6 +56,7 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
       here.length > 0 ? here.map(candidate => card(candidate, now)) : html`<p class="none">—</p>`
     }</div></section>`
   })}</div>`.text
+  the('.pipeline', into).addEventListener('keydown', walk)
   the('.pipeline', into).addEventListener('click', async ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-candidate]')?.dataset.candidate
     const candidate = now.candidates.find(candidate => String(candidate.id) === id)

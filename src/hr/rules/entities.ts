@@ -49,11 +49,13 @@ export interface Entity<R> {
   empty?: string
   /** Who gets the list from the server; everybody when left out. Of rows that name an employee `own` are his alone, `team` also his manager's. */
   sees?: HrRight | 'own' | 'team'
+  /** Until then HR and managers have it to themselves, whoever it is about. */
+  tells?: (row: R) => boolean
   /** Who adds and changes one; HR when left out. */
   edits?: HrRight
   /** No two share it. */
   unique?: keyof R & string
-  /** Several may be the same in all that is known of them. */
+  /** Several may be the same in what is sent of them: only what the same form sends twice is one. */
   alike?: true
   /** Columns that no form holds. */
   more?: { whole?: string; money?: string; text?: string }

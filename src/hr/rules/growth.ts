@@ -121,6 +121,7 @@ const review: Entity<Review> = {
   table: 'harlo_review',
   sees: 'team',
   edits: 'mgr',
+  tells: ({ status }) => status !== 'draft',
   follows: verdict,
   fields: [
     { ...employee, wide: 6 },
@@ -177,6 +178,7 @@ const increment: Entity<Increment> = {
   table: 'harlo_increment',
   order: 'eff_date DESC',
   sees: 'own',
+  alike: true, // what it replaces is filled in when it is saved
   follows: change,
   more: { whole: 'counts was_desig_id', money: 'was_ctc' },
   fields: [
