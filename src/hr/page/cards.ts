@@ -71,7 +71,7 @@ export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(
 export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
   const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
   const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
-  return html`<p class="legend">${names.map(name => html`<span>${name}</span>`)}</p><div class="columns pairs-of">${list.map(
+  return html`<p class="pair-names">${names.map(name => html`<span>${name}</span>`)}</p><div class="columns pairs-of">${list.map(
     ({ label, pair }) => html`<div><span>${pair.map((value, place) => bar(value, names[place]!, label))}</span>${label}</div>`,
   )}</div>`
 }
