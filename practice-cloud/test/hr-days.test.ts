@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addDays, addMonths, type Day, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, eachDay, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { openTill } from './till.ts'
 
@@ -47,6 +47,8 @@ test('a day is punched, marked and corrected, and nobody sets his own', async ()
   expect(await dayOf(deepika)).toMatchObject({ status: 'A', by_hand: 1, clock_in: '' })
 
   const ask = (reason: string) => says(employee, 'CorrectionRequest', { date: tuesday, req_status: 'P', req_in: '09:00', req_out: '18:00', reason })
+  const typo = { date: tuesday, req_status: 'P', req_in: '18:00', req_out: '09:00', reason: 'Forgot' }
+  expect(await says(employee, 'CorrectionRequest', typo)).toBe('The out time must be after the in time') // not told to who decides
   await ask('Forgot')
   await ask('Forgot to punch')
   const waiting = (await says(lead, 'Approvals')).corrections.filter((one: { emp_id: number }) => one.emp_id === deepika)
@@ -90,7 +92,7 @@ test('leave takes working days from its balance, is there once, and is decided b
 })
 
 test('a roster changes what days are, and wages go by what a month comes to', async () => {
-  const { says, deepika, must, db } = await openHr()
+  const { says, deepika, must, db, id, ask } = await openHr()
   const first = addMonths(monthStart(now), -1)
   const roster = (fields: object) =>
     says(lead, 'RosterSave', {
@@ -109,6 +111,7 @@ test('a roster changes what days are, and wages go by what a month comes to', as
     'Select employees',
   ])
   expect(await says(lead, 'RosterGet', { from: first, to: addDays(first, 13) })).toHaveLength(12)
+  expect(await roster({ emp_ids: [deepika, await id('Basavaraj Chikkanagoudar')] })).toMatch(/^Your own days that are over/)
 
   await db.update('payroll', {}, { del_flag: 1 }) // what is paid isn't suggested again
   const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
@@ -117,5 +120,28 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   for (const { emp_id, payable_days } of muster.rows) {
     const hint = gross.get(emp_id) as { gross: number; rate: number }
     expect(hint.gross).toBeCloseTo(toPaise((hint.rate / Number(monthEnd(first).slice(8))) * payable_days), 1)
+  }
+  for (const as of [lead, employee]) expect((await ask('payrollWageGross_desk', { date: monthStart(now) }, as)).success).toBe(false)
+})
+
+test('who joins or leaves in a month is paid for his own part of it, and a month of paid leave is paid', async () => {
+  const { says, db, deepika, rekha, id, must } = await openHr()
+  const usha = await id('Usha Kamath')
+  const first = addMonths(monthStart(now), -1)
+  const [joined, left] = [next(1, addDays(first, 7)), next(6, addDays(first, 7))] // a Monday and a Saturday with Sundays before and after
+  for (const table of ['payroll', 'harlo_leave', 'harlo_attendance', 'harlo_roster']) await db.update(table, {}, { del_flag: 1 })
+  await db.update('emp_profile', { emp_id: deepika }, { doj: joined })
+  for (const emp_id of [deepika, rekha]) await says(owner, 'AttendanceMark', { emp_id, date: joined, status: 'P' })
+  await says(owner, 'ExitSave', { emp_id: rekha, status: '3', resign_date: first, lwd: left })
+  await says(owner, 'LeaveBalanceAdjust', { emp_id: usha, lt_id: 3, year: first.slice(0, 4), opening: 31 })
+  await says(owner, 'LeaveApply', { emp_id: usha, lt_id: 3, from_date: first, to_date: monthEnd(first), approve_now: 1 })
+
+  const sundays = (from: Day, to: Day) => eachDay(from, to).filter(day => weekday(day) === 0).length
+  const { rows } = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
+  const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data
+  const length = Number(monthEnd(first).slice(8))
+  for (const [emp, days] of [[deepika, 1 + sundays(joined, monthEnd(first))] as const, [rekha, 1 + sundays(first, left)] as const, [usha, length] as const]) {
+    const { gross, rate } = hints.find(({ emp_id }: { emp_id: number }) => emp_id === emp)
+    expect([gross, rows.find(({ emp_id }: { emp_id: number }) => emp_id === emp).payable_days]).toEqual([toPaise((rate / length) * days), days])
   }
 })

@@ -40,7 +40,7 @@ export async function keepDay(db: Database, emp_id: number, att_date: Day, chang
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
-const found = ({ staff }: Days, emp_id: unknown): HrEmployee => {
+export const found = ({ staff }: Days, emp_id: unknown): HrEmployee => {
   const person = staff.find(one => one.emp_id === Number(emp_id))
   if (!person) throw new Refusal('This employee no longer exists')
   return person
@@ -174,7 +174,14 @@ export const hrAttendance: Subsystem = {
       const muster: Muster = {
         days: daysIn(ym).length,
         rows: days.staff
-          .filter(person => isWorking(person) && sees(person.emp_id) && (!dept || person.dept_id === dept) && person.doj <= monthEnd(first))
+          // Who left in this month is still paid for it.
+          .filter(
+            person =>
+              (isWorking(person) || (days.lastDay(person) ?? '') >= first) &&
+              sees(person.emp_id) &&
+              (!dept || person.dept_id === dept) &&
+              person.doj <= monthEnd(first),
+          )
           .map(person => {
             const { emp_id, emp_name, emp_code, dept_name } = person
             return { emp_id, emp_name, emp_code, dept_name, ...sums(person) }
@@ -277,8 +284,10 @@ export const hrAttendance: Subsystem = {
       if (last < first) throw new Refusal('To date must be on or after From date')
       if (daysFrom(first, last) > 366) throw new Refusal('A roster is planned for a year at most')
       const sees = await whoseDays(db, who)
+      const mayChange = (emp_id: number) => emp_id !== who.me || first >= today(new Date()) || holds(who.role, 'hr') // a day off that is over would be a day paid
       const ids = (Array.isArray(emp_ids) ? emp_ids : []).map(Number).filter(sees)
       if (ids.length === 0) throw new Refusal('Select employees')
+      if (!ids.every(mayChange)) throw new Refusal('Your own days that are over are changed by HR: leave yourself out, or begin today')
       const items = Number(clear) === 1 ? [''] : ((Array.isArray(rotation) ? rotation : []) as unknown[]).map(String)
       if (items.length === 0) throw new Refusal('Tick at least one shift')
       const days = rotated(items, { from: first, to: last, every: Number(rotate_every_days), weekdays: (Array.isArray(weekdays) ? weekdays : []).map(Number) })

@@ -1,8 +1,9 @@
 // Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
-import { type HrEmployee, type Shift, weekOff } from '../hr/rules/boot.ts'
+import { type HrEmployee, isWorking, type Shift, weekOff } from '../hr/rules/boot.ts'
 import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
+import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
 import { type Day, eachDay, indiaClock, monthEnd } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -36,12 +37,25 @@ export interface DayFound extends Judged {
   holiday?: Holiday
 }
 
+/** The last day of whoever leaves, for as long as it holds: who thought better of it or came back has none. */
+async function lastDays(db: Database) {
+  const exits = await db.query<{ emp_id: number; lwd: Day; status: string }>(
+    "SELECT emp_id, lwd, status FROM harlo_exit WHERE lwd <> '' AND status <> ? AND del_flag = 0 ORDER BY id",
+    WITHDRAWN,
+  )
+  const last = new Map(exits.map(exit => [exit.emp_id, exit]))
+  return (person: HrEmployee) => {
+    const exit = last.get(person.emp_id)
+    return exit && exit.lwd >= person.doj && !(exit.status === SETTLED && isWorking(person)) ? exit.lwd : undefined
+  }
+}
+
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
 /** What the days between two days follow from; both are included. `employee`: only his are read. */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
-  const [staff, shifts, settings, holidays, entries, roster, leaves] = await Promise.all([
+  const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay] = await Promise.all([
     staffOf(db),
     listOf<Shift & { id: number }>(db, 'shift'),
     hrSettings(db),
@@ -54,6 +68,7 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
       to,
       from,
     ),
+    lastDays(db),
   ])
   const [entriesOf, rosterOf, leavesOf] = [byEmployee(entries), byEmployee(roster), byEmployee(leaves)]
 
@@ -63,18 +78,20 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
     const free = weekOff(person, settings)
     const entryOn = new Map(entriesOf.get(emp_id)?.map(entry => [entry.att_date, entry]))
     const rosterOn = new Map(rosterOf.get(emp_id)?.map(row => [row.roster_date, row]))
+    const last = lastDay(person) ?? '9999-12-31'
     return (day: Day): DayFound | undefined => {
       if (day < doj) return
-      const [plan, entry] = [planned(day, { shift_id, free }, shifts, rosterOn.get(day)), entryOn.get(day)]
+      const hasLeft = day > last // nobody is paid for the Sundays after that
+      const [plan, entry] = [planned(day, { shift_id, free: hasLeft ? [] : free }, shifts, hasLeft ? undefined : rosterOn.get(day)), entryOn.get(day)]
       const leaveOn = leavesOf.get(emp_id)?.find(leave => leave.from_date <= day && leave.to_date >= day)
-      const holiday = holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
+      const holiday = hasLeft ? undefined : holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
       // Not spread: a month of 500 people takes half the time.
       return Object.assign(judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), { plan, entry, leaveOn, holiday })
     }
   }
 
   const lateMarks = Number(settings.late_count_halfday) || 0
-  return { staff, now, today: now.slice(0, 10), lateMarks, daysOf }
+  return { staff, now, today: now.slice(0, 10), lateMarks, daysOf, lastDay }
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
 
@@ -87,7 +104,7 @@ export function monthFor({ daysOf, today, lateMarks }: Days, ym: string) {
   return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks })
 }
 
-/** What wages go by. Late marks count by the month, so they cost those who are paid by it. */
+/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. Late marks count by the month, so they cost those who are paid by it. */
 export async function attendedBetween(db: Database, from: Day, to: Day) {
   const { staff, daysOf, lateMarks, today } = await daysBetween(db, from, to)
   const days = eachDay(from, to).filter(day => day <= today)
@@ -104,7 +121,10 @@ export async function attendedBetween(db: Database, from: Day, to: Day) {
         known.map(({ day }) => day),
         byMonth ? lateMarks : 0,
       )
-      return known.map(({ att_date, day }, place) => ({ att_date, work_min: workedIn(day), pays: pays[place]! }))
+      return [
+        ...month.slice(0, month.length - known.length).map(att_date => ({ att_date, work_min: 0, pays: 0 })),
+        ...known.map(({ att_date, day }, place) => ({ att_date, work_min: workedIn(day), pays: pays[place]!, onLeave: day.paidLeave > 0 })),
+      ]
     })
   }
 }

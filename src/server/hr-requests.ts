@@ -7,7 +7,7 @@ import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { keepDay, typedTimes } from './hr-attendance.ts'
+import { found, keepDay, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, decided, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
@@ -27,8 +27,8 @@ const counted = (days: number) => `${days} ${days === 1 ? 'day' : 'days'}`
 
 /** How many working days leave takes, and how many of them in the year after. */
 async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_day: number) {
-  const { staff, daysOf } = await daysBetween(db, from, to, { employee: emp_id })
-  const on = daysOf(staff.find(person => person.emp_id === emp_id)!)
+  const days = await daysBetween(db, from, to, { employee: emp_id })
+  const on = days.daysOf(found(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}
     return plan?.off !== undefined || holiday !== undefined
@@ -44,6 +44,16 @@ const corrections = (db: Database, which: string, ...values: (string | number)[]
     `SELECT c.*, e.emp_name FROM harlo_correction c JOIN emp_mas e ON e.id = c.emp_id AND e.del_flag = 0 WHERE ${which} AND c.del_flag = 0 ORDER BY c.id DESC`,
     ...values,
   )
+
+/** The times that a day would have. What can't be is said to who asks, not to who decides. */
+async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: Pick<Correction, 'emp_id' | 'att_date' | 'req_in' | 'req_out'>) {
+  const days = await daysBetween(db, att_date, att_date, { employee: emp_id })
+  const on = days.daysOf(found(days, emp_id))(att_date)
+  if (!on) throw new Refusal('That day lies before the first one here')
+  const stored = (moment: string | undefined) => moment?.slice(11, 16)
+  const asked = { clock_in: req_in || stored(on.entry?.clock_in), clock_out: req_out || stored(on.entry?.clock_out) }
+  return typedTimes(att_date, on, asked, 'Correction')
+}
 
 /** All that waits for somebody's word. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
@@ -183,6 +193,7 @@ export const hrRequests: Subsystem = {
         ...{ req_status: ['P', 'HD', 'OD'].includes(req_status) ? text(req_status) : 'P' },
         ...{ req_in: text(req_in).slice(0, 5), req_out: text(req_out).slice(0, 5), reason: text(reason) },
       }
+      await timesAsked(db, { emp_id: who.me, att_date, ...asked })
       const [other] = await corrections(db, 'c.emp_id = ? AND c.att_date = ? AND c.status IN (0, 4)', who.me, att_date)
       // The same day asked for once more: the last word counts.
       if (other) await db.update('harlo_correction', { id: other.id }, asked)
@@ -205,18 +216,9 @@ export const hrRequests: Subsystem = {
       const [correction] = await corrections(db, 'c.id = ?', Number(id) || 0)
       const status = Number(approve) === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, correction, status))) return done()
-      const { emp_id, att_date, req_status, req_in, req_out } = correction!
+      const { emp_id, att_date, req_status } = correction!
       if (status === APPROVED) {
-        const { staff, daysOf } = await daysBetween(db, att_date, att_date, { employee: emp_id })
-        const on = daysOf(staff.find(person => person.emp_id === emp_id)!)(att_date)
-        if (!on) throw new Refusal('That day lies before the first one here')
-        const stored = (moment: string | undefined) => moment?.slice(11, 16)
-        const times = typedTimes(
-          att_date,
-          on,
-          { clock_in: req_in || stored(on.entry?.clock_in), clock_out: req_out || stored(on.entry?.clock_out) },
-          'Correction',
-        )
+        const times = await timesAsked(db, correction!)
         await keepDay(db, emp_id, att_date, { ...times, status: req_status, by_hand: 1, is_regularized: 1 })
       }
       await db.update('harlo_correction', { id: correction!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })

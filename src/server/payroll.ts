@@ -3,15 +3,20 @@ import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
+import type { MenuAccessRow } from '../core/operations.ts'
+import { menuAccess } from '../frame/rules/menu-access.ts'
+import { holds } from '../hr/rules/roles.ts'
 import { monthOfWage } from '../hr/rules/salary.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
 import { type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { screens } from '../toolkit/rules/screens.ts'
+import { type Answer, done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { employees } from './employees.ts'
 import { attendedBetween } from './hr-days.ts'
+import { hrUsers } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -167,6 +172,21 @@ const received = ({ in_cash, in_bank, org_bank_id, bank_ref_no }: Request, creat
   ...{ in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, created_usr },
 })
 
+/** Employees and managers of HR's see nobody's pay here either, unless their menu has the payroll. */
+async function mayPay(db: Database, user: User) {
+  const who = (await hrUsers(db)).find(({ user_id }) => user_id === user.id)
+  if (!who || holds(who.role, 'hr')) return true
+  const rows = await db.query<MenuAccessRow>('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)
+  return menuAccess(screens.payroll.menu!, rows) === 'open'
+}
+const forPayers = (answers: Record<string, Answer>) =>
+  Object.fromEntries(
+    Object.entries(answers).map(([endpoint, answer]): [string, Answer] => [
+      endpoint,
+      async (request, at) => ((await mayPay(at.db, at.user)) ? answer(request, at) : refuse('You are not allowed to do this', 403)),
+    ]),
+  )
+
 export const payrollBooks: Subsystem = {
   tables: {
     payroll: columns({
@@ -187,7 +207,7 @@ export const payrollBooks: Subsystem = {
     payroll_fill: columns({ entered: true, whole: 'emp_id emp_count', money: 'net_total', text: 'payroll_date src_date' }),
   },
   indexes: { payroll: ['pay_date', 'emp_id'], payroll_pay: ['payroll_id', 'group_id'] },
-  answers: {
+  answers: forPayers({
     getPayrollByDate: async ({ date }, { db }) => done(await wagesOn(db, dayOf(date))),
     getPayroll: async (_request, { db }) => done(await db.query('SELECT *, pay_date AS date FROM payroll WHERE del_flag = 0 ORDER BY pay_date, emp_id')),
     payrollWageGross_desk: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
@@ -271,5 +291,5 @@ export const payrollBooks: Subsystem = {
            ) o WHERE open >= 0.005 GROUP BY date ORDER BY date DESC`,
         ),
       ),
-  },
+  }),
 }

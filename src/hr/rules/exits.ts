@@ -12,7 +12,7 @@ export const exitStages: Record<string, readonly [label: string, tone: Tone, emp
   3: ['Settled (exited)', 'good', '3'],
   4: ['Withdrawn', 'bad', '1'],
 }
-export const SETTLED = '3'
+export const [SETTLED, WITHDRAWN] = ['3', '4']
 /** He hasn't left, and hasn't thought better of it. */
 export const isUnderWay = (status: string) => ['0', '1', '2'].includes(status)
 export const exitTypes = {

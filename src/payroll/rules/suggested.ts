@@ -15,6 +15,8 @@ export interface Attended {
   work_min: number
   /** How much of the day is paid, also without work: leave, a holiday. Left out, any work pays the whole day. */
   pays?: number
+  /** On leave that is paid: a month of it is a month's wage. */
+  onLeave?: boolean
 }
 
 /** Why a gross is suggested. */
@@ -44,8 +46,10 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const rate = earner.wage_rate
   const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
-  const gross = worked.length === 0 ? 0 : earner.wage_type === 'monthly' ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
-  return { gross: toPaise(gross), hours, absent, present: worked.length > 0 }
+  const isMonthly = earner.wage_type === 'monthly'
+  const present = worked.length > 0 || (isMonthly && known.some(({ onLeave }) => onLeave))
+  const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
+  return { gross: toPaise(gross), hours, absent, present }
 }
 
 /** The month for which wages of a day are: a monthly wage is paid once the month is over. */
