@@ -3,6 +3,7 @@
 import { mode } from '../../pos/page/mode.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
+import { replyTo } from '../rules/talk.ts'
 import { bar } from './bar.ts'
 import { clearOrder, draft, openHeld, toOrder } from './counter.ts'
 import { desk } from './desk.ts'
@@ -12,8 +13,8 @@ import { actOnPage, editSerial, pressOrdered, setBillDiscount, setDate, setNote,
 import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
-import { fail } from './say.ts'
-import { renewIdle } from './state.ts'
+import { answerAloud, fail } from './say.ts'
+import { renewIdle, voice } from './state.ts'
 import { wordsOf } from './until-asked.ts'
 
 /** Why it can't be done now. */
@@ -48,6 +49,14 @@ const paper = (id: string, missing: string): Row => ({
 const papers: Record<string, Row> = {
   e_invoice: paper('generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'),
   e_way: paper('generateEwayBtn', 'E-Way Bill is not enabled in Settings'),
+}
+
+function chat(command: VoiceCommand) {
+  const reply = replyTo(command, voice.heard)
+  if (reply === 'elsewhere') return bar.log(`Not for me: "${voice.heard}"`)
+  if (!reply) return
+  bar.log(reply.text, 'chat')
+  void answerAloud(reply)
 }
 
 /** At the counter by touch F6 puts the order aside. */
@@ -103,7 +112,7 @@ const rows: Record<Action, Row> = {
   set_bill_discount: { needs: [notPaying], does: setBillDiscount },
   set_walkin: { does: setWalkInBoxes },
   form_step: { does: stepForm },
-  chat: { does: ({ text, reply_en }) => bar.log(text ?? reply_en ?? '', 'chat'), aside: true },
+  chat: { does: chat, aside: true },
   choose: { does: ({ choice }) => questions.choose(choice), aside: true },
   yes: { does: () => questions.answer(true), aside: true },
   no: { does: () => questions.answer(false), aside: true },

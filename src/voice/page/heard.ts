@@ -145,6 +145,7 @@ function knownNow(): Known {
     question: questions.known(),
     lines: productsOn(bill.now.lines),
     form: formOnTop()?.boxes(),
+    timeOfDay: timeOfDay(new Date().getHours()),
     ...(place >= 0 && { lastLine: place }),
     justAdded: Date.now() - addedAt < justAddedMs,
     product: name => names.find('product', { action: 'add_item', name }),

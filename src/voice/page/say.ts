@@ -33,18 +33,48 @@ export const speech = {
   isAudible: () => hasVoices() && (speechSynthesis.speaking || performance.now() < audibleUntil),
 }
 
+/** The system's voice for a language, which for English is an Indian one. */
+const voiceFor = (language: string) =>
+  speechSynthesis.getVoices().find(({ lang }) => (language === 'en' ? /^en[-_]in$/i.test(lang) : lang.toLowerCase().startsWith(language)))
+
 /** A newer reply cuts the one before it. */
 export function say(text: string, level: Level) {
   if (!text || !window.speechSynthesis || mode === 'mute' || (level === 'info' && mode !== 'all')) return
+  speak(spokenText(text), atRate, voiceFor('en'))
+}
+
+function speak(text: string, rate: number, voice: SpeechSynthesisVoice | undefined) {
   speech.cut()
-  const reply = Object.assign(new SpeechSynthesisUtterance(spokenText(text)), { lang: 'en-IN', rate: atRate })
-  reply.voice = speechSynthesis.getVoices().find(({ lang }) => /^en[-_]in$/i.test(lang)) ?? null
+  const reply = Object.assign(new SpeechSynthesisUtterance(text), { lang: voice?.lang ?? 'en-IN', rate })
+  reply.voice = voice ?? null
   audibleUntil = performance.now() + longestMs
   latest = reply
   const ended = () => latest === reply && (audibleUntil = performance.now() + afterMs)
   reply.addEventListener('end', ended)
   reply.addEventListener('error', ended)
   speechSynthesis.speak(reply)
+}
+
+const chatRate = 1.05
+const patience = 500
+/** The browser reads the list of voices when it is first asked for it. */
+let voices: Promise<unknown> | undefined
+const listed = () =>
+  (voices ??= hasVoices()
+    ? Promise.resolve()
+    : new Promise(done => {
+        speechSynthesis.addEventListener('voiceschanged', done, { once: true })
+        setTimeout(done, patience)
+      }))
+
+/** Small talk, in its own language where the system speaks it. No English voice reads Kannada. */
+export async function answerAloud({ text, lang, english }: { text: string; lang: string; english?: string }) {
+  if (!window.speechSynthesis || mode === 'mute') return
+  await listed()
+  const language = lang.slice(0, 2).toLowerCase()
+  const own = voiceFor(language)
+  if (own || language === 'en') speak(text, chatRate, own)
+  else if (english) speak(english, chatRate, voiceFor('en'))
 }
 
 export function ok(text: string, spoken = text) {

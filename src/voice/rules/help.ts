@@ -45,6 +45,7 @@ export const help: [topic: string, ...examples: string[]][] = [
     'clear all, then yes',
   ],
   ['Forms', 'in Add Product or Add Customer any box by its name: UOM kg', 'tax 18 percent', 'state Karnataka', 'next', 'back', 'save', 'close'],
+  ['Chat', 'who are you', 'good morning', 'namaskara', 'ನೀನು ಯಾರು', 'तुम कौन हो', 'how are you', 'thank you', 'Zevra Voice Assistant answers in your language'],
   ['Keys', 'alt G', 'control S', 'F5', 'page down', 'escape', 'shift tab'],
   ['Control', 'undo', 'total?', 'pause', 'stop', 'an option by its number or name', 'any language, or a mix'],
 ]

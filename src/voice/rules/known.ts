@@ -4,6 +4,7 @@ import type { Named } from '../operations.ts'
 import { norm, phon, score, sim } from './names.ts'
 import { isLatin, translit } from './script.ts'
 import type { Found } from './shelf.ts'
+import type { PartOfDay } from './talk.ts'
 
 export type Question =
   | { type: 'confirm' }
@@ -20,6 +21,7 @@ export interface Known {
   lastLine?: number
   /** Voice has just added a line: a number alone is its quantity. */
   justAdded: boolean
+  timeOfDay?: PartOfDay
   /** The boxes of the form that is open. */
   form?: readonly FormBox[]
   /** The product that a name means. */

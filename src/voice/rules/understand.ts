@@ -6,6 +6,7 @@ import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
 import { inEnglish, inIndian } from './sentence.ts'
+import { smallTalk } from './talk.ts'
 import { tidied } from './tidy.ts'
 
 export interface Asked extends Known {
@@ -36,7 +37,7 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
 
 type Stage = (said: string, known: Asked) => VoiceCommand[] | undefined | Promise<VoiceCommand[] | undefined>
 /** What the page understands by itself. */
-const stages: Stage[] = [quick, byOption, inForm, inEnglish, inIndian]
+const stages: Stage[] = [quick, byOption, smallTalk, inForm, inEnglish, inIndian]
 
 type Understood =
   | {

@@ -30,6 +30,8 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   const till = await openByVoice()
   const { say, question } = till
   expect(await say('f6')).toEqual(['⚠ Add some items first'])
+  expect(await say('good evening')).toEqual(['💬 Good evening! What shall I bill?'])
+  await expect.poll(till.aloud).toContain('Good evening! What shall I bill?')
   await say('customer kaveri')
   await say('tata salt 3')
   await say('date 2nd')

@@ -106,7 +106,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
 })
 
 test('What the help panel says can be said', async () => {
-  const described = /^(an option|any language|in Add)/
+  const described = /^(an option|any language|in Add|Zevra)/
   const form = ['Tax', 'State'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
   for (const [topic, ...examples] of help)
     for (const said of examples.filter(example => !described.test(example)))
