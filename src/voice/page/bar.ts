@@ -18,7 +18,7 @@ const markup = html`<section id="vbBar" aria-label="Voice billing" hidden>
   <header id="vbDrag" title="Drag to move · double-click to reset position">
     <span id="vbDot"></span><b id="vbStatus">Starting…</b><span class="vb-level"><span id="vbMeter"></span></span>
     <span id="vbMode" title="⚡ Live = words stream while you speak"></span><span id="vbSpeed" title="Time to understand the last sentence"></span>
-    ${button('vbPauseBtn', 'bi-pause-fill', 'Pause / resume listening')}${button('vbUndoBtn', 'bi-arrow-counterclockwise', 'Undo the last voice action')}
+    ${button('vbPauseBtn', 'bi-pause-fill', 'Pause / resume listening')}<button type="button" id="vbOfflineBtn" tabindex="-1" hidden>💻</button>${button('vbUndoBtn', 'bi-arrow-counterclockwise', 'Undo the last voice action')}
     ${button('vbSpeakBtn', 'bi-volume-down', '')}${button('vbHelpBtn', 'bi-question-lg', 'What can I say?')}
     ${button('vbCloseBtn', 'bi-x-lg', 'Close Voice Billing (ALT+9)')}</header>
   <p id="vbHeard"><span class="vb-hint">Say: customer Ravi Kumar, tata salt 3</span></p>
@@ -122,6 +122,11 @@ export const bar = {
     if (!element) return
     the(`#${id} i`).className = `bi ${icon}`
     if (title) Object.assign(the(`#${id}`), { title, ariaLabel: title })
+  },
+  offline(isOffered: boolean, isOn: boolean, title: string) {
+    if (!element) return
+    const button = the('#vbOfflineBtn')
+    Object.assign(button, { hidden: !isOffered, title, ariaLabel: title, ariaPressed: String(isOn) })
   },
   log(text: string, kind?: LogKind) {
     if (!element) return

@@ -8,7 +8,20 @@ import { bar } from './bar.ts'
 import { clearOrder, draft, openHeld, toOrder } from './counter.ts'
 import { desk } from './desk.ts'
 import { closeForm, editCustomer, editProduct, fillForm, newCustomer, newProduct, stepForm } from './forms.ts'
-import { addItem, changeLines, type GoOn, isLocked, locked, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
+import {
+  addItem,
+  changeDiscount,
+  changeLines,
+  type GoOn,
+  isLocked,
+  locked,
+  pickCustomer,
+  readTotal,
+  removeLines,
+  type Spoken,
+  setWalkIn,
+  undo,
+} from './goods.ts'
 import { actOnPage, editSerial, pressOrdered, setBillDiscount, setDate, setNote, setWalkInBoxes } from './page-actions.ts'
 import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
@@ -82,7 +95,7 @@ const rows: Record<Action, Row> = {
   set_price: change,
   set_mrp: change,
   set_free_qty: change,
-  set_discount: change,
+  set_discount: { ...change, does: changeDiscount },
   remove_item: { needs: [unpaid, open, lines('No items in the bill')], does: removeLines },
   clear_items: {
     needs: [unpaid, open, lines('No items in the bill')],

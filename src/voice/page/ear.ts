@@ -2,8 +2,8 @@
 // goes there as a promise. The bar shows what the ear tells.
 import type { ParseAnswer, ParseAsked } from '../operations.ts'
 
-/** How sentences are heard: "⚡ Live" or "Normal". */
-export type HearingMode = 'live' | 'normal'
+/** How sentences are heard: "⚡ Live", "Normal" or "💻 Offline". */
+export type HearingMode = 'live' | 'normal' | 'offline'
 
 export interface FromEar {
   /**

@@ -188,6 +188,23 @@ const wanted = {
   set_serial: { field: 'serial', missing: 'Say the serial number' },
 } as const
 
+/** A discount of which nobody said whether it is percent or rupees. */
+export function changeDiscount(command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
+  const { amount, discount_percent, discount_amount, ...line } = command
+  if (amount === undefined || discount_percent !== undefined || discount_amount !== undefined) return changeLines(command)
+  const as = (label: string, off: Partial<VoiceCommand>) => ({
+    label: `${figure(amount)} ${label}`,
+    async pick() {
+      changeLines({ ...line, ...off })
+      return goOn(rest)
+    },
+  })
+  return questions.choice(`Discount ${figure(amount)} — percent or rupees?`, [
+    as('percent (%)', { discount_percent: amount }),
+    as('rupees (₹)', { discount_amount: amount }),
+  ])
+}
+
 export function changeLines(command: Spoken) {
   const now = desk()
   const lines = linesOf(command)

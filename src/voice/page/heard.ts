@@ -17,6 +17,7 @@ import { bar } from './bar.ts'
 import { run } from './commands.ts'
 import { aBill, desk, placeOf } from './desk.ts'
 import { names } from './names.ts'
+import { offline } from './offline.ts'
 import { questions, type Retry } from './questions.ts'
 import { enqueue } from './queue.ts'
 import { fail, ok, say } from './say.ts'
@@ -66,7 +67,8 @@ async function answerPage(said: string) {
   return true
 }
 
-async function handle(said: string, parse: Parse) {
+async function handle(heard: string, parse: Parse) {
+  const said = voice.offline ? offline.prepared(heard, knownNow()) : heard
   if (!said || (isNoise(said) && !(isThanks(said) && Date.now() - voice.actedAt < thanksMs))) return
   voice.sentences++
   voice.heard = said
@@ -81,6 +83,7 @@ async function handle(said: string, parse: Parse) {
   const known: Asked = {
     ...knownNow(),
     async parse() {
+      if (voice.offline) return offline.understand(said, known)
       const catalog = await names.catalogues(said)
       lines = desk().bill.now.lines
       known.lines = productsOn(lines)
@@ -89,7 +92,8 @@ async function handle(said: string, parse: Parse) {
   }
   const understood = await understand(said, known)
   if ('failed' in understood) return fail(understood.failed || 'Could not understand — please say it again', sorry)
-  bar.speed(understood.atOnce ? '⚡ instant' : `⚡ ${((performance.now() - began) / 1000).toFixed(1)}s`)
+  const seconds = (ms: number) => `${(ms / 1000).toFixed(1)}s`
+  bar.speed(voice.hearMs ? `💻 ${seconds(voice.hearMs)}` : understood.atOnce ? '⚡ instant' : `⚡ ${seconds(performance.now() - began)}`)
   const commands = understood.commands.map(command => ({ ...command, line: command.row === undefined ? undefined : lines[command.row - 1] }))
   const meant = commands.filter(({ action }) => action !== 'unknown')
 

@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { type Ear, type FromEar, type HearingMode, NotHearing } from './ear.ts'
 import { hearLive } from './live.ts'
+import { offline } from './offline.ts'
 import { hearRecorded } from './recorded.ts'
 
 export interface Source {
@@ -61,6 +62,9 @@ export const ear: Ear = {
     }
     const record = () => hear(hearRecorded(page, own, end, write))
 
+    const isOffline = await offline.begins()
+    if (end.aborted) return
+    if (isOffline) return hear({ ...hearRecorded(page, own, end, offline.hear), mode: 'offline' })
     const live = await hearLive(page, own, end, record)
     if (end.aborted) return
     if ('mode' in live) hear(live)

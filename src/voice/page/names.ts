@@ -2,6 +2,7 @@
 // was used.
 import type { Party, Product } from '../../masters/operations.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import type { Named } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { lexicon, norm } from '../rules/names.ts'
 import { catalogue, type Found, type Listed, openShelf, resolve, type Shelf } from '../rules/shelf.ts'
@@ -47,6 +48,8 @@ export const names = {
     const learned = aliases.read()[kind]?.[norm(command.name)]
     return inPieces(resolve(command, await shelf(kind), learned))
   },
+  /** All of them, as they stand in the list. */
+  listed: async (kind: NameKind): Promise<readonly Named[]> => (await shelf(kind)).items,
   /** What the service may choose from. */
   async catalogues(said: string) {
     const [customers, products] = [await shelf('customer'), await shelf('product')]

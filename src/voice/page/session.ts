@@ -1,6 +1,7 @@
 // Voice billing from its start to its end. It stays on from one bill to the next; the microphone goes off when nobody bills.
 
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { bar } from './bar.ts'
 import { control } from './commands.ts'
@@ -9,6 +10,7 @@ import { type Ear, type FromEar, type HearingMode, NotHearing } from './ear.ts'
 import { undo } from './goods.ts'
 import { heard } from './heard.ts'
 import { names } from './names.ts'
+import { offline } from './offline.ts'
 import { resumes } from './paying.ts'
 import { questions } from './questions.ts'
 import { enqueue, later } from './queue.ts'
@@ -21,7 +23,7 @@ const speakingMs = 15_000
 const checkMs = 5000
 
 const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }
-const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal' }
+const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal', offline: '💻 Offline' }
 const looks: Record<VoiceMode, [icon: string, title: string]> = {
   prompt: ['bi-volume-down', "Speaks questions & 'please repeat' only (click: speak everything)"],
   all: ['bi-volume-up', 'Speaks every result (click: mute)'],
@@ -83,12 +85,15 @@ export function openSession(ear: Ear, button: HTMLElement) {
       vbPauseBtn: () => (!voice.active ? start() : voice.paused ? resume() : pause()),
       vbUndoBtn: () => enqueue(undo),
       vbSpeakBtn: () => showSpeaks(speech.nextMode()),
+      vbOfflineBtn: () => offline.toggle(renew),
       vbCloseBtn: stop,
     })
     showSpeaks()
     questions.clear()
     bar.status('Asking for microphone…', 'busy')
     names.prepare()
+    void offline.look()
+    offline.follow(renew)
     try {
       await ear.open(page, own.signal)
     } catch (error) {
@@ -103,7 +108,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     idle = setInterval(checkIdle, checkMs)
     showOn()
     bar.refresh()
-    bar.log(goesOn ? 'Ready for the next bill' : 'Voice Billing on — speak in any language')
+    bar.log(goesOn ? 'Ready for the next bill' : voice.offline ? '💻 Offline voice on — speak in English' : 'Voice Billing on — speak in any language')
     if (document.hidden) hidden()
   }
 
@@ -132,6 +137,12 @@ export function openSession(ear: Ear, button: HTMLElement) {
     resumes.write(null)
     bar.level(0)
     showOn()
+  }
+  /** The next sentence is heard in the way that was chosen meanwhile. */
+  function renew() {
+    if (!voice.active) return
+    close()
+    return start()
   }
   function stop() {
     close()
@@ -183,6 +194,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     /** The bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = sitDown(opened)
+      whenTold('speechModel', fact => offline.follow(renew, fact))
       questions.clear()
       later.billEnds()
       let isNew = now.bill.now.savedId === null

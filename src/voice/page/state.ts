@@ -10,6 +10,10 @@ export const voice = {
   busy: 0,
   /** Somebody speaks now. */
   speaking: false,
+  /** It hears and understands on this PC, and nothing leaves it. */
+  offline: false,
+  /** How long this PC took to hear the last sentence. */
+  hearMs: 0,
   /** Since the last report of what was used. */
   sentences: 0,
   /** The sentence that is being handled. */

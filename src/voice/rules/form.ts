@@ -47,7 +47,7 @@ const ofCustomer: Record<string, string> = {
 const called = { ...ofProduct, ...ofCustomer }
 const titled = ['q_prod_name', 'q_brand_name', 'q_prod_category', 'q_model_name', 'q_variant', 'q_cus_name', 'q_cus_city', 'q_cus_addr']
 
-const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.split(', ') ?? []), norm(label)])].filter(Boolean)
+export const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.split(', ') ?? []), norm(label)])].filter(Boolean)
 
 export const titleCase = (text: string) => text.replace(/(^|\s)\p{Ll}/gu, letter => letter.toUpperCase())
 

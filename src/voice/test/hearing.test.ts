@@ -1,33 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
+import { microphone } from './microphone.ts'
 
-/** Speech is a tone: what it says stands in the service's script. */
-declare const window: Window & typeof globalThis & { speak(): Promise<void>; microphones: MediaStreamTrack[] }
-function tones() {
-  const sound = new AudioContext()
-  const microphone = sound.createMediaStreamDestination()
-  const voice = new GainNode(sound, { gain: 0 })
-  const tone = new OscillatorNode(sound, { frequency: 300 })
-  tone.connect(voice).connect(microphone)
-  tone.start()
-  window.microphones = []
-  navigator.mediaDevices.getUserMedia = async () => {
-    await new Promise(done => setTimeout(done, 100)) // the user is asked
-    const stream = microphone.stream.clone()
-    window.microphones.push(...stream.getTracks())
-    return stream
-  }
-  // It waits less until it tries again.
-  const wait = window.setTimeout.bind(window)
-  window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms % 600 === 0 ? ms / 4 : ms)) as typeof window.setTimeout
-  window.speak = async () => {
-    voice.gain.value = 0.5
-    await new Promise(done => wait(done, 300))
-    voice.gain.value = 0
-    await new Promise(done => wait(done, 600))
-  }
-}
+declare const window: { speak(): Promise<void>; microphones: MediaStreamTrack[] }
 
 async function openHearing() {
   const service = await aiService()
@@ -36,7 +12,7 @@ async function openHearing() {
   vi.stubEnv('OPENAI_API_KEY', service.key)
   const till = await openTill()
   const { page } = till
-  await page.evaluate(tones)
+  await page.evaluate(microphone)
   const shows = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
   return {

@@ -1,7 +1,9 @@
-import { existsSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { text } from 'node:stream/consumers'
+import { expect, inject, onTestFinished, test, vi } from 'vitest'
 import type { Told } from '../../toolkit/rules/told.ts'
 import { openOffline, type SpeechPlace } from '../host/offline.ts'
 import { files, modelServer, place, tone } from './a-model.ts'
@@ -68,13 +70,28 @@ test('Speech is heard on this PC; a program that dies is started again', async (
   await pc.voiceOfflineDownload()
   expect(await pc.voiceOfflineWarm()).toEqual({ success: true })
   const heard = await Promise.all([100, 800, 1500, 3000].map(pitch => hear(tone(pitch))))
-  expect(heard).toMatchObject(['tata salt three', 'sugar two kg', 'cash', 'save'].map(text => ({ success: true, text })))
+  expect(heard).toMatchObject(['walk-in customer', 'tata salt three', 'sugar two kg', 'save'].map(text => ({ success: true, text })))
   expect(await hear(new Uint8Array(3000))).toEqual({ success: true, text: '' })
   expect(await hear(new Uint8Array(31 * 64_000))).toMatchObject({ message: 'That was too long — please speak in shorter sentences.' })
 
   const during = hear(new Uint8Array(29 * 64_000))
   pc.close()
   expect(await during).toMatchObject({ message: 'Offline voice could not understand that — please say it again.' })
-  expect(await hear(tone(1500))).toMatchObject({ text: 'cash' })
+  expect(await hear(tone(1500))).toMatchObject({ text: 'sugar two kg' })
   expect(openPc({ ...place(source), isSupported: false }).voiceOfflineStatus()).toMatchObject({ supported: false })
 })
+
+const real = process.env.NIVRA_SPEECH_MODEL ?? ''
+test.skipIf(!real)(
+  'The real model hears speech: NIVRA_SPEECH_MODEL is its folder, with a speech.wav of 16,000 samples a second that says "customer"',
+  async () => {
+    const program = spawn(process.execPath, [inject('speechProgram'), real, '4'], { stdio: ['pipe', 'pipe', 'inherit'] })
+    const samples = new Int16Array(new Uint8Array(readFileSync(join(real, 'speech.wav')).subarray(44)).buffer)
+    const bytes = new Uint8Array(Float32Array.from(samples, sample => sample / 32_768).buffer)
+    program.stdin.write('{"do":"ready"}\n')
+    program.stdin.write(`${JSON.stringify({ do: 'hear', bytes: bytes.length })}\n`)
+    program.stdin.end(bytes)
+    expect((await text(program.stdout)).toLowerCase()).toContain('customer')
+  },
+  120_000,
+)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { atOnce } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
 import { fix } from '../rules/offline/fix.ts'
+import { forForm } from '../rules/offline/form.ts'
 import { parse } from '../rules/offline/parse.ts'
 import { prepared } from '../rules/offline/prepare.ts'
 import { search } from '../rules/offline/search.ts'
@@ -147,4 +148,22 @@ test('A sentence that was heard on this PC is made ready', () => {
     'lemon tea 6 quantity': 'lemon tea quantity 6',
   }
   for (const [said, meant] of Object.entries(cases)) expect(prepared(said, { lines: ['Lemon Tea'] })).toBe(meant)
+})
+
+test('What was heard for a form is parted box by box', () => {
+  const box = (id: string, label: string, kind: 'text' | 'choice' = 'text', choices: string[] = []) => ({ id, label, kind, choices })
+  const party = [box('q_cus_name', 'Name'), box('q_gst_num', 'GSTIN'), box('q_cus_email', 'Email'), box('q_cus_phone', 'Phone')]
+  const product = [
+    box('q_prod_price', 'Price'),
+    box('q_low_stock_qty', 'Low stock'),
+    box('q_opening_qty', 'Stock'),
+    box('q_uom_id', 'Unit', 'choice', ['Nos', 'Kg']),
+  ]
+  expect(forForm('name Ravi gst number 29 abcde 1234 f 1 z 5 email ravi@gmail.com.', party)).toBe(
+    'name Ravi, gst number 29 abcde 1234 f 1 z 5, email ravi@gmail.com',
+  )
+  expect(forForm('selling price 45 low stock 10 stock 100 you are am kilos', product)).toBe('selling price 45, low stock 10, stock 100, UOM Kg')
+  expect(forForm('kilo', product, 'q_uom_id')).toBe('unit of measure Kg')
+  expect(forForm('45', product, 'q_prod_price')).toBe('selling price 45')
+  expect(forForm('save it', product, 'q_prod_price')).toBe('save it')
 })

@@ -1,6 +1,7 @@
 // A sentence that was heard on this PC, made ready for those who understand it.
 import { type Known, lineNamed } from '../known.ts'
 import { fix } from './fix.ts'
+import { forForm } from './form.ts'
 
 /** The bar's own question, caught by the microphone. */
 const ownVoice = /^\s*(?:(?:sorry,?\s*)?(?:please repeat|please say it again|please say that again)|sorry,?\s*didn['’]?t catch that)[\s.,!]*/i
@@ -10,11 +11,11 @@ const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|p
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
-/** Empty: nothing was said. */
-export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine'>) {
+/** Empty: nothing was said. `focused`: the box with the cursor. */
+export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
   const text = fix(said.trim()).trim().replace(ownVoice, '').trim()
   if (/^[\s.,!?]*$/.test(text)) return ''
-  return text
+  const meant = text
     .replace(correction, '$1')
     .replace(onlySo, (_all, name: string, count: string) => `${name} quantity ${count}`.trim())
     .replace(soMany, (all, name: string, count: string) => {
@@ -25,4 +26,5 @@ export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine'>)
       return lineNamed(line, known) === undefined ? all : `${name} quantity ${count}` // it is on the bill: not one more of it
     })
     .trim()
+  return known.form ? forForm(meant, known.form, focused) : meant
 }

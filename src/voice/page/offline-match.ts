@@ -1,0 +1,44 @@
+// Understands sentences by the shop's own lists. It loads when somebody first wants to be heard without the internet.
+import { walkIn } from '../../masters/rules/party.ts'
+import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { Named } from '../operations.ts'
+import type { Known } from '../rules/known.ts'
+import { atOnce } from '../rules/names.ts'
+import { ordersIn } from '../rules/offline/commands.ts'
+import { fix } from '../rules/offline/fix.ts'
+import { type MatchCatalog, parse } from '../rules/offline/parse.ts'
+import { prepared } from '../rules/offline/prepare.ts'
+import { search } from '../rules/offline/search.ts'
+import { type Names, namesOf } from '../rules/offline/shelf.ts'
+import { fold, tokenize } from '../rules/offline/words.ts'
+import { romanize } from '../rules/script.ts'
+import { names } from './names.ts'
+
+publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog) => atOnce(parse(text, catalog)), fix, romanize, fold, tokenize } })
+
+/** By the list: it is another one as soon as anything in it has changed. */
+const read = new WeakMap<object, Promise<Names>>()
+function* readNames(items: readonly Named[]) {
+  const all = yield* namesOf(items.filter(({ id }) => id !== String(walkIn)))
+  yield* search([], all.entries) // so that the first sentence finds them read
+  return all
+}
+async function namesFor(kind: 'customer' | 'product') {
+  const items = await names.listed(kind)
+  let all = read.get(items)
+  if (!all) {
+    all = inPieces(readNames(items))
+    read.set(items, all)
+  }
+  return all
+}
+
+export const matcher = {
+  prepared,
+  prepare: () => Promise.all([namesFor('product'), namesFor('customer')]),
+  async orders(said: string, { lines, lastLine }: Known) {
+    const [products, customers] = await matcher.prepare()
+    return inPieces(ordersIn(said, { products, customers, lines, lastLine }))
+  },
+}

@@ -1,0 +1,148 @@
+// Voice without the internet: the user's choice of it on this PC, the one download before it, and how a run hears and understands then.
+import { ask } from '../../toolkit/page/ask.ts'
+import { knownNow } from '../../toolkit/page/told.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { OfflineStatus, ParseAnswer } from '../operations.ts'
+import type { Known } from '../rules/known.ts'
+import { bar } from './bar.ts'
+import { kept } from './kept.ts'
+import { questions } from './questions.ts'
+import { fail, ok } from './say.ts'
+import { voice } from './state.ts'
+
+const wanted = kept('voiceBillingOffline')
+const isWanted = () => wanted.read() === '1'
+/** The user waits for the download: whichever Sales page sees its end goes on. */
+const awaited = kept('voiceBillingOfflineAwaited')
+
+const sampleRate = 16_000
+const inMb = (bytes: number) => Math.round(bytes / 1_048_576)
+
+type Matcher = typeof import('./offline-match.ts').matcher
+let matcher: Matcher | undefined
+const load = () =>
+  import('./offline-match.ts').then(
+    loaded => void (matcher = loaded.matcher),
+    error => console.warn(error),
+  )
+
+let status: OfflineStatus | undefined
+async function look() {
+  status = await ask('voiceOfflineStatus')
+  paint()
+  return status
+}
+function paint() {
+  const title = isWanted()
+    ? '💻 Offline voice is ON — English, free, runs on this PC (click for online voice)'
+    : 'Online voice — click for 💻 Offline voice (English, free, runs on this PC)'
+  bar.offline(status?.supported === true, isWanted(), title)
+}
+function choose(isOn: boolean) {
+  wanted.write(isOn ? '1' : null)
+  paint()
+}
+
+function download() {
+  awaited.write('1')
+  showDownload({ done: status?.done ?? 0, total: status?.total ?? 0 })
+  ask('voiceOfflineDownload').catch(console.error) // how it goes is told to every page
+}
+
+/** A question waits for an answer: nothing takes its place. */
+function showDownload({ done, total }: { done: number; total: number }) {
+  if (questions.open) return
+  const percent = total ? Math.min(100, Math.floor((done * 100) / total)) : 0
+  bar.ask(
+    html`<b>⬇ Downloading offline voice… ${percent}%</b> <span class="vb-hint">${inMb(done)} of ${inMb(total)} MB — you can keep billing meanwhile</span>
+      <div class="vb-options few"><button type="button" tabindex="-1">✖ Cancel</button></div>`,
+    () => ask('voiceOfflineCancel').catch(() => {}),
+  )
+}
+
+export const offline = {
+  /** Shows how the download stands, and goes on with its end. `renew`: voice billing begins anew, and hears in the way that was chosen. */
+  follow(renew: () => unknown, fact = knownNow('speechModel')) {
+    if (!fact || !awaited.read() || !bar.isShown) return
+    if ('done' in fact) return showDownload(fact)
+    awaited.write(null)
+    if (!questions.open) bar.ask()
+    if (fact.ended === 'stopped') {
+      void look()
+      return fail(`Offline voice download stopped — ${fact.why || 'please try again'}. Click 💻 to continue it.`, 'Download stopped.')
+    }
+    choose(true)
+    ok('💻 Offline voice ready — English only')
+    void look().then(renew)
+  },
+
+  /** The button in the bar. */
+  async toggle(renew: () => unknown) {
+    if (status?.downloading && awaited.read()) return
+    if (isWanted()) {
+      choose(false)
+      bar.log('Online voice on')
+      return renew()
+    }
+    const { supported, ready, downloading, total } = await look()
+    if (!supported) return fail("Offline voice isn't available on this computer yet")
+    if (ready) {
+      choose(true)
+      bar.log('💻 Offline voice on — English only')
+      return renew()
+    }
+    if (downloading) return awaited.read() ? undefined : download() // another window began it
+    if (questions.open) return fail('Answer the open question first, then click 💻 again')
+    bar.ask(
+      html`<b>💻 Offline voice (English) runs on this PC — free, and needs no internet while you bill.</b>
+        <span class="vb-hint">One-time download, about ${inMb(total)} MB</span>
+        <div class="vb-options few"><button type="button" data-answer="yes" tabindex="-1">⬇ Download</button
+          ><button type="button" data-answer="no" tabindex="-1">✖ Not now</button></div>`,
+      given => (given === 'yes' ? download() : bar.ask()),
+    )
+  },
+
+  look,
+
+  /** Whether this run hears without the internet. */
+  async begins() {
+    voice.offline = false
+    voice.hearMs = 0
+    if (!isWanted()) return false
+    const { supported, ready } = await look()
+    if (!supported || !ready) {
+      bar.log(`💻 Offline voice not ${supported ? 'downloaded' : 'available here'} — using online voice`)
+      return false
+    }
+    voice.offline = true
+    void load().then(() => matcher?.prepare())
+    ask('voiceOfflineWarm').catch(() => {})
+    return true
+  },
+
+  /** What was said in a recording. */
+  async hear(sound: Blob) {
+    let samples: Float32Array<ArrayBuffer>
+    try {
+      const decoded = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await sound.arrayBuffer())
+      samples = decoded.getChannelData(0)
+    } catch (error) {
+      console.warn(error)
+      throw new Error('Could not read the microphone audio — please say it again')
+    }
+    const heard = await ask('voiceOfflineTranscribe', { bytes: new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength) })
+    if (!heard.success) throw new Error(heard.message)
+    voice.hearMs = heard.ms ?? 0
+    return heard.text
+  },
+
+  prepared: (said: string, known: Known) => matcher?.prepared(said, known, document.activeElement?.id) ?? said,
+
+  /** In place of the service. */
+  async understand(said: string, known: Known): Promise<ParseAnswer> {
+    if (!matcher) return { success: true, commands: [] }
+    const { commands, lost } = await matcher.orders(said, known)
+    for (const spoken of lost) bar.log(`Didn't catch ${spoken ? `"${spoken}"` : 'an item'} — say that item again`, 'err')
+    return { success: true, commands }
+  },
+}

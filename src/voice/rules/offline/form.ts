@@ -1,0 +1,62 @@
+// What was heard while a form is open: an English ear writes it without the marks that part one box from the next.
+import { uqcCode } from '../../../books/portal-units.ts'
+import type { FormBox } from '../../../toolkit/rules/record-fields.ts'
+import { namesOf } from '../form.ts'
+import { norm } from '../names.ts'
+
+const control = /^(?:next(?: step)?|continue|back|previous|save(?: it)?|submit|done|ok|okay|close|cancel)\b/i
+const mostWords = 4
+
+/** "kilo" is what the list calls "Kg". */
+function unitIn(choices: readonly string[], said: string) {
+  const word = norm(said).replace(/^(?:is|to|as) /, '')
+  if (!word || choices.some(text => norm(text) === word)) return
+  const code = uqcCode(word === 'noose' ? 'nos' : word)
+  return code === 'OTH' ? undefined : choices.find(text => uqcCode(text) === code)
+}
+
+function withUnit(clause: string, boxes: readonly FormBox[]) {
+  const key = norm(clause)
+  for (const box of boxes) {
+    if (!/uom/i.test(box.id)) continue
+    const [name] = namesOf(box)
+      .filter(name => key.startsWith(`${name} `))
+      .sort((a, b) => b.length - a.length)
+    if (!name) continue
+    const words = clause.split(' ')
+    const count = name.split(' ').length
+    const unit = unitIn(box.choices, words.slice(count).join(' '))
+    return unit ? [...words.slice(0, count), unit].join(' ') : clause
+  }
+  return clause
+}
+
+/** `focused`: the box with the cursor; a value alone is its. */
+export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
+  let text = said
+    .replace(/\.(?!\d|com\b|in\b)/gi, ',')
+    .replace(/,\s*$/, '')
+    .replace(/\byou (?:are (?:an?|am)|oh? (?:em|am|m))\b/gi, 'UOM')
+    .trim()
+  const names = [...new Set(boxes.flatMap(namesOf))].filter(name => name.length > 1)
+  const box = boxes.find(({ id }) => id === focused)
+  const isNamed = names.some(name => `${norm(text)} `.startsWith(`${name} `))
+  if (box && text && !isNamed && !control.test(text) && text.split(/\s+/).length <= mostWords) text = `${namesOf(box)[0]} ${text}`
+
+  // The longest name first: "selling price" is no "price".
+  const spoken = names.map(name => name.split(' ')).sort((a, b) => b.length - a.length)
+  const words = text.split(/\s+/)
+  const written: string[] = []
+  for (let at = 0; at < words.length; ) {
+    const name = spoken.find(name => name.every((word, more) => norm(words[at + more]) === word))
+    if (name && written.length > 0) written.push(written.pop()!.replace(/,?$/, ','))
+    const count = name?.length ?? 1
+    written.push(...words.slice(at, at + count))
+    at += count
+  }
+  return written
+    .join(' ')
+    .split(/\s*,\s*/)
+    .map(clause => withUnit(clause, boxes))
+    .join(', ')
+}

@@ -1,0 +1,25 @@
+declare const window: { speak(pitch?: number): Promise<void>; microphones: MediaStreamTrack[] }
+
+/** Runs in the page: speech is a tone. What it says stands in the service's script, or is known by its pitch. */
+export function microphone() {
+  const sound = new AudioContext()
+  const microphone = sound.createMediaStreamDestination()
+  const voice = new GainNode(sound, { gain: 0 })
+  const tone = new OscillatorNode(sound, { frequency: 300 })
+  tone.connect(voice).connect(microphone)
+  tone.start()
+  window.microphones = []
+  navigator.mediaDevices.getUserMedia = async () => {
+    await new Promise(done => setTimeout(done, 100)) // the user is asked
+    const stream = microphone.stream.clone()
+    window.microphones.push(...stream.getTracks())
+    return stream
+  }
+  window.speak = async (pitch = 300) => {
+    tone.frequency.value = pitch
+    voice.gain.value = 0.5
+    await new Promise(done => setTimeout(done, 300))
+    voice.gain.value = 0
+    await new Promise(done => setTimeout(done, 600))
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiService } from '../../../practice-cloud/ai-service.ts'
+import { openTill } from '../../billing/test/till.ts'
+import { modelServer, place } from './a-model.ts'
+import { microphone } from './microphone.ts'
+
+declare const window: { speak(pitch: number): Promise<void> }
+/** What the model knows by them: "walk-in customer", "tata salt three", "sugar two kg". */
+const pitches = [100, 800, 1500]
+
+test('After one download a bill is spoken on this PC, and nothing of it leaves the PC', async () => {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  const model = await modelServer()
+  const till = await openTill('billing', { speechPlace: place(model.source) })
+  const { page } = till
+  const shows = (selector: string, text: string) =>
+    page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
+  const press = async (text: string) => {
+    await shows('#vbAsk', text)
+    await page.evaluate(text => [...document.querySelectorAll<HTMLElement>('#vbAsk button')].find(button => button.textContent!.includes(text))!.click(), text)
+  }
+  await page.evaluate(microphone)
+  await page.click('#voiceBillingBtn')
+  await shows('#vbMode', 'Live')
+  await page.waitForSelector('#vbOfflineBtn:not([hidden])')
+  await page.click('#vbOfflineBtn')
+  await press('Not now')
+  await page.click('#vbOfflineBtn')
+  model.goesWrong('hang')
+  await press('Download')
+  await shows('#vbAsk', 'Downloading offline voice…')
+  await press('Cancel')
+  await shows('#vbLog', 'Offline voice download stopped — Download cancelled. Click 💻 to continue it.')
+  await page.click('#vbOfflineBtn')
+  await press('Download')
+  await shows('#vbLog', '💻 Offline voice ready — English only')
+  await shows('#vbMode', '💻 Offline')
+  await shows('#vbStatus', 'Listening…')
+  const before = service.log.length
+  for (const pitch of pitches) await page.evaluate(pitch => window.speak(pitch), pitch)
+  await shows('#vbLog', 'Tata Salt 1 kg × 3 added')
+  await shows('#vbLog', 'Madhur Pure Sugar')
+  await shows('#vbSpeed', '💻')
+  expect(service.log).toHaveLength(before)
+  expect(service.open()).toBe(0)
+
+  await page.reload()
+  await page.evaluate(microphone)
+  await page.click('#voiceBillingBtn')
+  await shows('#vbLog', '💻 Offline voice on — speak in English')
+  await page.click('#vbOfflineBtn')
+  await shows('#vbMode', 'Live')
+})
