@@ -16,7 +16,7 @@ async function connected() {
     reports.push(report)
     return { success: cloud.isThere }
   }
-  const voice = openVoice({ cloud: { userApi }, desktop: {} } as unknown as Host)
+  const voice = openVoice({ folder: '', cloud: { userApi }, desktop: {} } as unknown as Host)
   const told: LiveEvent[] = []
   const page: Page = { tell: (_name, event) => void told.push(event as LiveEvent) }
   onTestFinished(async () => {
