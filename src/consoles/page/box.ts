@@ -1,5 +1,5 @@
 // The boxes of a console: one at a time, and what was entered in one goes with it.
-import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
+import { focusQuietly, leaveBox, usable } from '../../toolkit/page/controls.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
@@ -43,6 +43,13 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
 }
 
 export const closeBoxes = () => modal && closeModal(modal)
+
+/** A button's work has begun: it takes no second press, and Esc is still heard. */
+export function rest(button: HTMLButtonElement, says: string) {
+  if (document.activeElement === button) leaveBox(button)
+  button.disabled = true
+  button.textContent = says
+}
 
 /** Writes into a message line. */
 export function tell(line: HTMLElement, text: string, isGood = false) {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readLink } from '../../../practice-cloud/lessons.ts'
 import type { Lesson, Module, Video } from '../operations.ts'
 import { catalogueFor, hasRoomLeft, placeWithin } from '../rules/catalogue.ts'
+import { aboutLink, type Filter, modulesFor, pastedLinks } from '../rules/team.ts'
 import { leadsTo, playAddress, toPlay, watchAddress } from '../rules/video-link.ts'
 
 const video = (given: Partial<Video>): Video => ({
@@ -91,4 +92,15 @@ test('links are read as people paste them', () => {
     ['http://youtu.be/abc', undefined, undefined],
   ]
   for (const [link, provider, video_id, start] of cases) expect(readLink(link), link).toEqual(provider && { provider, video_id, start })
+})
+
+test('the team pastes links as they come, and finds a module by the screens it is shown on', () => {
+  const sixty = Array.from({ length: 60 }, (_, place) => `https://youtu.be/${place}`)
+  expect(pastedLinks(` a \r\n\r\nb\na\n`)).toEqual(['a', 'b'])
+  expect(pastedLinks(sixty.join('\n'))).toEqual(sixty.slice(0, 50))
+  const link = { provider: 'youtube', video_id: 'a', url: '', start: 75, title: '', author: '', thumb: '', found: true } as const
+  expect([aboutLink(link), aboutLink({ ...link, author: 'Nivra', start: 0 })]).toEqual(['YouTube · starts at 1:15', 'Nivra'])
+  const modules = [{ key: 'sales', name: 'Sales', group: 'Counter', icon: '', pages: ['billing'] }]
+  const shown = (...how: [Filter, string]) => modulesFor(modules, () => true, ...how).length
+  expect([shown('all', 'BILL'), shown('with', ''), shown('without', ''), shown('all', 'stock')]).toEqual([1, 1, 0, 0])
 })

@@ -1,0 +1,40 @@
+// Pages on which the support team keeps what every company sees. They open from its console, need its login, and Esc leads back there.
+import { ask } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
+import '../../core/page/login.css'
+import './consoles.css'
+
+interface TeamPage {
+  heading: string
+  /** Stands beside the name of who is here. */
+  about: string
+  tools: Markup
+  body: Markup
+}
+
+export const barButton = (id: string, text: string, key = '') =>
+  html`<button type="button" class="btn btn-bar" id="${id}">${text}${key && html` <span class="key">${key}</span>`}</button>`
+
+export function teamPage({ heading, about, tools, body }: TeamPage) {
+  show(html`<section class="console team-page"><header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>${tools}
+${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
+  const back = () => go('support')
+  the('#backBtn').addEventListener('click', back)
+  addKeys([{ key: 'Escape', says: 'Team Console', act: back }])
+  void ask('supportGetSession').then(({ loggedIn, name }) => {
+    if (loggedIn) the('#whoAmI').textContent = `${name} · ${about}`
+    else location.replace('/support')
+  })
+}
+
+/** Why something wasn't done, in words for the team; empty when it was. */
+export function refusal({ success, status, message }: { success?: boolean; status?: unknown; message?: string }, otherwise: string) {
+  if (success) return ''
+  if (status === 401) ui.toast('Session expired — please login again', 'error')
+  return explained(message || otherwise)
+}

@@ -1,0 +1,108 @@
+// One video of a module, added or edited. What a pasted link leads to shows at once, and gives the title.
+import { openBox, rest, tell } from '../../consoles/page/box.ts'
+import { refusal } from '../../consoles/page/team-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Lesson, LinkInfo, Module } from '../operations.ts'
+import { aboutLink } from '../rules/team.ts'
+import { kindOf } from '../rules/video-link.ts'
+import { dropMissingPictures, picture } from './drawer.ts'
+
+const QUIET_MS = 450
+
+export const preview = (link: Pick<LinkInfo, 'provider' | 'video_id' | 'thumb'>) =>
+  html`<span class="picture">${picture(link, kindOf(link).glyph, link.thumb)}</span>`
+
+interface Editing {
+  lesson?: Lesson
+  modules: readonly Module[]
+  module: string
+  saved: (module: string) => unknown
+}
+
+export function editLesson({ lesson, modules, module, saved }: Editing) {
+  const groups = [...new Set(modules.map(({ group }) => group))]
+  const { box } = openBox({
+    title: lesson ? 'Edit Video' : 'Add Video',
+    body: html`<form class="lesson-form"><label for="fUrl">Video link</label><input id="fUrl" class="form-control" maxlength="600" autocomplete="off" spellcheck="false" value="${lesson?.video_url}">
+<div id="fPrev"></div><label for="fTitle">Title</label><input id="fTitle" class="form-control" maxlength="200" autocomplete="off" value="${lesson?.title}">
+<label for="fDesc">Description</label><textarea id="fDesc" class="form-control" maxlength="1000" rows="3">${lesson?.description}</textarea>
+<label for="fModule">Module</label><select id="fModule" class="form-select">${groups.map(
+      group =>
+        html`<optgroup label="${group}">${modules.map(({ key, name, ...its }) => its.group === group && html`<option value="${key}"${key === (lesson?.module_key ?? module) && html` selected`}>${name}</option>`)}</optgroup>`,
+    )}</select><p class="said" id="fMsg" role="alert"></p></form>`,
+    foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="fSave">Save Video</button>`,
+  })
+  const [url, title, description] = ['#fUrl', '#fTitle', '#fDesc'].map(id => the<HTMLInputElement>(id, box)) as [
+    HTMLInputElement,
+    HTMLInputElement,
+    HTMLInputElement,
+  ]
+  const button = the<HTMLButtonElement>('#fSave', box)
+  const look = the('#fPrev', box)
+  const say = (text: string) => tell(the('#fMsg', box), text)
+  dropMissingPictures(look)
+  const draw = (shown: Markup | string) => void (look.innerHTML = html`${shown}`.text)
+  const drawRead = (link: LinkInfo) => draw(html`${preview(link)}<span><b>${link.title || `${kindOf(link).short} link`}</b><br>${aboutLink(link)}</span>`)
+
+  /** The title is the link's own: the next link replaces it. */
+  let isFilled = false
+  const check = latest(
+    async (link: string) => (link ? ask('tutorialLinkInfo', link) : undefined),
+    reply => {
+      if (!reply) return draw('The video preview shows here after you paste the link.')
+      const why = refusal(reply, 'Not a valid link')
+      if (why || !reply.data) return draw(`⚠ ${why || 'Not a valid link'}`)
+      drawRead(reply.data)
+      if (!reply.data.title || (title.value && !isFilled)) return
+      title.value = reply.data.title
+      isFilled = true
+    },
+  )
+  let resting: ReturnType<typeof setTimeout> | undefined
+  url.addEventListener('input', () => {
+    clearTimeout(resting)
+    resting = setTimeout(() => {
+      const link = url.value.trim()
+      if (link) draw('Checking link…')
+      void check(link)
+    }, QUIET_MS)
+  })
+  title.addEventListener('input', () => void (isFilled = false))
+
+  const save = once(async () => {
+    const module_key = the<HTMLSelectElement>('#fModule', box).value
+    const video_url = url.value.trim()
+    if (!video_url) {
+      say('Paste the video link')
+      return url.focus()
+    }
+    say('')
+    rest(button, 'Saving…')
+    const texts = { title: title.value.trim(), description: description.value.trim() }
+    const reply = await ask('tutorialSave', { ...(lesson && { id: lesson.id }), module_key, video_url, ...texts })
+    button.disabled = false
+    button.textContent = 'Save Video'
+    const why = refusal(reply, 'Could not save')
+    if (why) return say(why)
+    if (box.isConnected) closeModal(box.parentElement!)
+    ui.toast(lesson ? 'Video updated' : 'Video added')
+    saved(module_key)
+  })
+  button.addEventListener('click', save)
+  box.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' || !(event.target as Element).matches('input')) return
+    event.preventDefault()
+    void save()
+  })
+
+  if (lesson) drawRead({ ...lesson, url: lesson.video_url, start: lesson.start_sec, author: '', thumb: lesson.thumb ?? '', found: true })
+  else void check('')
+  focusQuietly(lesson ? title : url)
+}

@@ -1,0 +1,121 @@
+// Many videos at once: links are pasted, looked at, given titles, and saved one after the other.
+import { openBox, rest, tell } from '../../consoles/page/box.ts'
+import { refusal } from '../../consoles/page/team-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Lesson, LinkInfo, Module } from '../operations.ts'
+import { counted } from '../rules/catalogue.ts'
+import { isAmong, pastedLinks } from '../rules/team.ts'
+import { kindOf } from '../rules/video-link.ts'
+import { dropMissingPictures } from './drawer.ts'
+import { preview } from './edit-lesson.ts'
+
+const AT_ONCE = 4
+const CLOSES_MS = 700
+const SAVED = 'Saved ✓'
+
+interface Row {
+  url: string
+  /** What the server has read; without it the link is none. */
+  info?: LinkInfo
+  why: string
+  status: string
+  /** As typed here. */
+  title?: string
+}
+
+/** `lessons` are those that the module has now; `reload` reads them anew. */
+export function manyLinks(module: Module, lessons: () => readonly Lesson[], reload: () => Promise<unknown>) {
+  const { box } = openBox({
+    title: 'Add Many Links',
+    says: module.name,
+    wide: true,
+    body: html`<div id="bulkStep1"><label for="bulkText">One link on each line, at most 50</label><textarea id="bulkText" class="form-control" rows="10" spellcheck="false"></textarea></div>
+<ul id="bulkRows" class="many-links" hidden></ul><p class="said" role="alert"></p>`,
+    foot: html`<button type="button" class="btn btn-quiet" id="bulkBack" hidden>← Back</button><button type="button" class="btn btn-primary" id="bulkCheck">Check Links →</button>
+<button type="button" class="btn btn-primary" id="bulkSave" hidden>Save All</button>`,
+  })
+  const text = the<HTMLTextAreaElement>('#bulkText', box)
+  const [check, save] = ['#bulkCheck', '#bulkSave'].map(id => the<HTMLButtonElement>(id, box)) as [HTMLButtonElement, HTMLButtonElement]
+  const list = the('#bulkRows', box)
+  const say = (words: string, isGood = false) => tell(the('.said', box), words, isGood)
+  dropMissingPictures(list)
+  let rows: Row[] = []
+
+  function step(isFirst: boolean) {
+    the('#bulkStep1', box).hidden = check.hidden = !isFirst
+    list.hidden = save.hidden = the('#bulkBack', box).hidden = isFirst
+    say('')
+    if (isFirst) text.focus()
+  }
+  function draw() {
+    for (const row of rows) if (row.info && !row.status && isAmong(lessons(), row.info)) row.status = 'Already in this module'
+    list.innerHTML = html`${rows.map(({ url, info, why, status, title }, place) => {
+      const look = status === SAVED ? 'good' : !info || status ? 'bad' : ''
+      const named = html`<input class="form-control" maxlength="200" placeholder="Type a title" aria-label="Title" data-place="${place}" value="${title ?? info?.title}">`
+      return html`<li class="${look}">${info ? preview(info) : html`<span class="picture">⚠</span>`}<div>${info ? named : html`<b>${why}</b>`}<small>${url}</small></div>
+<span>${status || (info ? kindOf(info).short : 'Skipped')}</span><button type="button" class="btn btn-row" data-drop="${place}" title="Remove" aria-label="Remove">✕</button></li>`
+    })}`.text
+  }
+
+  const checkAll = once(async () => {
+    const links = pastedLinks(text.value)
+    if (links.length === 0) return say('Paste at least one link')
+    say('')
+    rest(check, `Checking ${counted(links.length, 'link')}…`)
+    rows = []
+    for (let from = 0; from < links.length; from += AT_ONCE) {
+      const read = links.slice(from, from + AT_ONCE).map(async (url): Promise<Row> => {
+        const reply = await ask('tutorialLinkInfo', url)
+        const why = refusal(reply, 'Not a valid link')
+        return { url, why, status: '', ...(!why && reply.data && { info: reply.data }) }
+      })
+      rows.push(...(await Promise.all(read)))
+    }
+    check.disabled = false
+    check.textContent = 'Check Links →'
+    draw()
+    step(false)
+    save.disabled = !rows.some(({ info }) => info)
+  })
+
+  const saveAll = once(async () => {
+    const fresh = rows.filter(({ info, status }) => info && !status)
+    if (fresh.length === 0) return say('Nothing new to save')
+    for (const [place, row] of fresh.entries()) {
+      rest(save, `Saving ${place + 1} of ${fresh.length}…`)
+      const title = (row.title ?? row.info!.title ?? '').trim()
+      row.status = refusal(await ask('tutorialSave', { module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
+      draw()
+    }
+    save.textContent = 'Save All'
+    await reload()
+    draw()
+    save.disabled = !rows.some(({ info, status }) => info && !status)
+    const failed = fresh.filter(({ status }) => status !== SAVED).length
+    if (failed > 0) return say(`${fresh.length - failed} saved, ${failed} need attention (see red rows)`)
+    say(`All ${fresh.length} videos saved`, true)
+    ui.toast(`${counted(fresh.length, 'video')} added`)
+    setTimeout(() => box.isConnected && closeModal(box.parentElement!), CLOSES_MS)
+  })
+
+  check.addEventListener('click', checkAll)
+  save.addEventListener('click', saveAll)
+  the('#bulkBack', box).addEventListener('click', () => step(true))
+  list.addEventListener('input', ({ target }) => {
+    const { dataset, value } = target as HTMLInputElement
+    rows[Number(dataset.place)]!.title = value
+  })
+  list.addEventListener('click', ({ target }) => {
+    const { drop } = (target as HTMLElement).dataset
+    if (!drop || save.textContent !== 'Save All') return
+    rows.splice(Number(drop), 1)
+    draw()
+    save.disabled = !rows.some(({ info, status }) => info && status !== SAVED)
+  })
+  text.focus()
+}
