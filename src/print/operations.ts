@@ -94,6 +94,9 @@ const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
 export const print = {
   'print-invoice': printing,
+  'print-invoice-template2': printing,
+  'print-invoice-template3': printing,
+  'print-invoice-template4': printing,
   'print-invoice-template5': printing,
   'print-invoice-template6': printing,
   'print-invoice-thermal': printing,

@@ -68,6 +68,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
+    /** Never straight to a printer. */
+    show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
     /** It names how it was refunded. */
     printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
       const data = noteOf(copy, docType)

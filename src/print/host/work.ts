@@ -34,6 +34,9 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, 
 
   return {
     'print-invoice': bills.print('1'),
+    'print-invoice-template2': bills.show('2', 'Invoice_Modern'),
+    'print-invoice-template3': bills.show('3', 'Invoice_Template3'),
+    'print-invoice-template4': bills.show('4', 'Invoice_Template4'),
     'print-invoice-template5': bills.print('5'),
     'print-invoice-template6': bills.print('6'),
     'print-invoice-thermal': async data => slips.receipt(data, await bills.printMeta(data), settings.read()),

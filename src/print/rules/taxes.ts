@@ -10,8 +10,8 @@ import { returnTypes } from './return-note.ts'
 
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
-/** Taken on what is taxable at each rate, as the bill's own totals are. A return has its lines' share of the tax that was booked. */
-export function taxBreakup({ items, customer, docType }: Taxed): [label: string, amount: number][] {
+/** Taken on what is taxable at each rate, as the bill's own totals are. A return has its lines' share of the tax that was booked. Some layouts name a tax of 0 too. */
+export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
     const lines = items.filter(line => rateGroup(line) === group)
     const taxable = sumOf(lines, 'amount')
@@ -25,14 +25,14 @@ export function taxBreakup({ items, customer, docType }: Taxed): [label: string,
             ['SGST', sgst, state],
           ]
         : [['IGST', cgst + sgst, toPaise(central + state)]]
-    return rates.filter(([, rate]) => rate > 0).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
+    return rates.filter(([, rate]) => rate > 0 || withNil).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
   })
 }
 
 /** From the lines to what is paid, each figure as it is printed: whoever adds up the column comes to the paisa. */
-export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta) {
+export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
-  const taxes = showsGst(data, meta) ? taxBreakup(data) : []
+  const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
   const tax = toPaise(taxes.reduce((sum, [, amount]) => sum + amount, 0))
   const total = toPaise(subtotal + tax - discount)
   return { taxes, tax, total, roundOff: toPaise(roundedGrandTotal - total) }

@@ -70,7 +70,14 @@ export const templates = [
   },
 ] as const
 
-export type TemplateId = (typeof templates)[number]['id']
+/** Chosen long ago, and offered no more: companies that have them keep them. */
+export const formerTemplates = [
+  { id: '2', name: 'Modern', print: 'print-invoice-template2', mail: 'send-invoice-mail_other', shareAs: '5', shows: '' },
+  { id: '3', name: 'Navy', print: 'print-invoice-template3', mail: 'send-invoice-mail_other', shareAs: '5', shows: '' },
+  { id: '4', name: 'Warm', print: 'print-invoice-template4', mail: 'send-invoice-mail_other', shareAs: '5', shows: '' },
+] as const
+
+export type TemplateId = (typeof templates)[number]['id'] | (typeof formerTemplates)[number]['id']
 
 /** Companies whose choice isn't offered any more print the first. */
-export const templateOf = (id: string | number | undefined) => templates.find(template => template.id === String(id)) ?? templates[0]
+export const templateOf = (id: string | number | undefined) => [...templates, ...formerTemplates].find(template => template.id === String(id)) ?? templates[0]

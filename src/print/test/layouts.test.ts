@@ -6,6 +6,7 @@ import { layouts } from '../rules/layouts.ts'
 import { compactTerms, trimmedTerms } from '../rules/rich-text.ts'
 import { settlementOf } from '../rules/settlement.ts'
 import { namedTax, taxBreakup } from '../rules/taxes.ts'
+import { templateOf } from '../rules/templates.ts'
 import { upiAddress } from '../rules/upi.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 
@@ -226,4 +227,19 @@ test('the code to pay with names payee and amount', () => {
   const bank = { upi_id_bank: 'shop@bank', org_account_name: 'S & Co' }
   expect(upiAddress(bank, '', 1234.5)).toBe('upi://pay?pa=shop%40bank&pn=S%20%26%20Co&am=1234.50&cu=INR')
   expect(upiAddress({ org_account_name: 'S & Co' }, 'Sharada', 1)).toBe('')
+})
+
+test('layouts of long ago name each tax where it first stands, also one of nothing, and only the company’s own account', () => {
+  const halves = (rate: number) => aLine({ cgst: rate, sgst: rate, cgstAmount: (250 * rate) / 100, sgstAmount: (250 * rate) / 100 })
+  const items = [9, 2.5, 0, 9].map(halves)
+  const rows = (id: '2' | '3' | '4', tax_type: number) => {
+    const bill = aBill({ items, customer: aParty({ tax_type }) })
+    const { text } = layouts[id]({ ...bill, totals: { ...bill.totals, discount: 10 } }, { org: { org_name: 'Meena', org_gst: '29ABCDE1234F1Z5' } })
+    expect(text).not.toContain('Bank Details')
+    return [...text.matchAll(/<th>([^<]*)<\/th><td/g)].map(([, label]) => label)
+  }
+  const within = ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%', 'CGST 0%', 'SGST 0%']
+  expect(rows('2', 0)).toEqual(['Discount', 'Subtotal', ...within, 'Total Tax', 'Round Off', 'Grand Total'])
+  expect(rows('3', 1)).toEqual(['Subtotal', 'IGST 18%', 'IGST 5%', 'IGST 0%', 'Total Tax', 'Round Off', 'Amount Due'])
+  expect(templateOf(4)).toMatchObject({ print: 'print-invoice-template4' })
 })
