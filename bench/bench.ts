@@ -20,6 +20,7 @@ import { billsWithoutServer } from './offline.ts'
 import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
 import { closeOwn, onOwnDatabase } from './own-database.ts'
+import { heardOnThisPc } from './own-ear.ts'
 import { onPaper } from './paper.ts'
 import { billsOfPartners } from './partners.ts'
 import { pendingBills } from './pending.ts'
@@ -155,6 +156,7 @@ const rows: Row[] = [
   ...throughTheShopServer,
   ...onOwnDatabase(large),
   ...billsByVoice(large, trial),
+  ...heardOnThisPc(large, trial),
   soundToTheService(trial),
 ]
 

@@ -70,7 +70,7 @@ test('Speech is heard on this PC; a program that dies is started again', async (
   await pc.voiceOfflineDownload()
   expect(await pc.voiceOfflineWarm()).toEqual({ success: true })
   const heard = await Promise.all([100, 800, 1500, 3000].map(pitch => hear(tone(pitch))))
-  expect(heard).toMatchObject(['walk-in customer', 'tata salt three', 'sugar two kg', 'save'].map(text => ({ success: true, text })))
+  expect(heard).toMatchObject(['walk-in customer', 'tata salt three', 'sugar two kg', 'discount 15'].map(text => ({ success: true, text })))
   expect(await hear(new Uint8Array(3000))).toEqual({ success: true, text: '' })
   expect(await hear(new Uint8Array(31 * 64_000))).toMatchObject({ message: 'That was too long — please speak in shorter sentences.' })
 

@@ -5,8 +5,8 @@ import { modelServer, place } from './a-model.ts'
 import { microphone } from './microphone.ts'
 
 declare const window: { speak(pitch: number): Promise<void> }
-/** What the model knows by them: "walk-in customer", "tata salt three", "sugar two kg". */
-const pitches = [100, 800, 1500]
+/** What the model knows by them: "walk-in customer", "tata salt three", "sugar two kg", "discount 15". */
+const pitches = [100, 800, 1500, 3000]
 
 test('After one download a bill is spoken on this PC, and nothing of it leaves the PC', async () => {
   const service = await aiService()
@@ -22,7 +22,8 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
     await shows('#vbAsk', text)
     await page.evaluate(text => [...document.querySelectorAll<HTMLElement>('#vbAsk button')].find(button => button.textContent!.includes(text))!.click(), text)
   }
-  await page.evaluate(microphone)
+  await page.evaluateOnNewDocument(microphone)
+  await page.reload()
   await page.click('#voiceBillingBtn')
   await shows('#vbMode', 'Live')
   await page.waitForSelector('#vbOfflineBtn:not([hidden])')
@@ -32,6 +33,9 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   model.goesWrong('hang')
   await press('Download')
   await shows('#vbAsk', 'Downloading offline voice…')
+  await page.reload() // the next Sales page goes on with it
+  await page.click('#voiceBillingBtn')
+  await shows('#vbMode', 'Live')
   await press('Cancel')
   await shows('#vbLog', 'Offline voice download stopped — Download cancelled. Click 💻 to continue it.')
   await page.click('#vbOfflineBtn')
@@ -44,11 +48,12 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   await shows('#vbLog', 'Tata Salt 1 kg × 3 added')
   await shows('#vbLog', 'Madhur Pure Sugar')
   await shows('#vbSpeed', '💻')
+  await press('15 rupees')
+  await shows('#vbLog', 'Madhur Pure Sugar 5 kg: discount ₹15')
   expect(service.log).toHaveLength(before)
   expect(service.open()).toBe(0)
 
   await page.reload()
-  await page.evaluate(microphone)
   await page.click('#voiceBillingBtn')
   await shows('#vbLog', '💻 Offline voice on — speak in English')
   await page.click('#vbOfflineBtn')

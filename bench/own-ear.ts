@@ -1,0 +1,69 @@
+// A counter that is heard and understood on its own PC.
+import { spawn } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import { atOnce } from '../src/voice/rules/names.ts'
+import { ordersIn } from '../src/voice/rules/offline/commands.ts'
+import { namesOf } from '../src/voice/rules/offline/shelf.ts'
+import type { Row } from './bench.ts'
+import { pickCustomer } from './counter.ts'
+import type { Trial } from './trial.ts'
+
+const PRODUCTS = 10_000
+
+/** As many threads as the program that hears has, with its rank, and never a pause. */
+const busy = `const { Worker, isMainThread } = require('worker_threads')
+require('os').setPriority(require('os').constants.priority.PRIORITY_BELOW_NORMAL)
+for (let n = 1; n < ${Math.max(1, Math.min(4, availableParallelism() - 1))}; n++) new Worker('for (;;);', { eval: true })
+for (;;);`
+
+export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
+  const { page, origin } = usual
+  let shop: Parameters<typeof ordersIn>[1] | undefined
+  async function openShop() {
+    const goods = await cloud.books().query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas ORDER BY id LIMIT ?', PRODUCTS)
+    const products = atOnce(namesOf(goods.map(({ id, prod_name }) => ({ id: String(id), name: prod_name }))))
+    shop = { products, customers: products, lines: [] }
+  }
+  const leave = () => page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
+  const opening = (isChosen: boolean) => async () => {
+    await page.bringToFront()
+    await leave()
+    await page.goto(`${origin}/blank`)
+    await page.evaluate(isChosen => localStorage.setItem('voiceBillingOffline', isChosen ? '1' : ''), isChosen)
+    await page.goto(`${origin}/billing`)
+    return page.evaluate(pickCustomer)
+  }
+  return [
+    {
+      what: `A sentence with two items, understood on the PC, ${PRODUCTS.toLocaleString('en-IN')} products`,
+      async go() {
+        if (!shop) await openShop()
+        const from = performance.now()
+        atOnce(ordersIn('two packets tata salt three packets maggi noodles', shop!))
+        return performance.now() - from
+      },
+      limit: 250,
+    },
+    {
+      what: 'A key on the bill while the PC hears a sentence',
+      async go() {
+        if (!page.url().endsWith('/billing')) await page.goto(`${origin}/billing`)
+        await page.click('#productSearch')
+        const hearing = spawn(process.execPath, ['-e', busy], { stdio: 'ignore' })
+        await new Promise(done => setTimeout(done, 200))
+        const time = await usual.presses('s')
+        hearing.kill('SIGKILL')
+        await page.keyboard.press('Backspace')
+        return time
+      },
+      limit: 16,
+    },
+    {
+      what: 'Opening billing until a customer is picked, heard on the PC',
+      go: opening(true),
+      against: { what: 'heard by the service', go: opening(false) },
+      limit: 1.05,
+      goes: 25,
+    },
+  ]
+}
