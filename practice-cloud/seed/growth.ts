@@ -95,6 +95,12 @@ export async function seedGrowth(db: Database) {
   await enrol(safety, 'Deepika Poojary', 'attended', '7')
   for (const name of ['Deepika Poojary', 'Sowmya Rao', 'Asha Kotian']) await enrol(tills, name, 'enrolled')
 
+  const paper = (name: string, doc_type: string, doc_no: string, expires: number) =>
+    db.insert('harlo_document', { emp_id: id(name), doc_type, doc_name: doc_type, doc_no, expiry_date: addDays(now, expires) })
+  await paper('Raju Poojary', 'Driving Licence', 'KA19 20070004471', 18)
+  await paper('Lokesh Naik', 'Driving Licence', 'KA19 20110010203', -6)
+  await paper('Ismail Beary', 'Contract', 'GV/C/12', 45)
+
   const things: [name: string, type: string, code: string, value: number, who?: string, status?: string][] = [
     ['Lenovo ThinkPad E14', 'laptop', 'LT-01', 62_000, 'Vikram Shetty'],
     ['Lenovo ThinkPad E14', 'laptop', 'LT-02', 62_000, 'Chitra Iyer'],

@@ -30,6 +30,7 @@ addKeys([
   { key: 'Ctrl+K', layer: 'frame', says: 'Search employees', when: () => noPopup() && can('view'), act: () => the('#gSearch').focus() },
 ])
 the('#btnHelp').addEventListener('click', showKeyList)
+document.querySelector('.hr-nav .active')?.scrollIntoView({ block: 'nearest' })
 
 function fold(folded: boolean) {
   document.documentElement.classList.toggle('hr-folded', folded)
