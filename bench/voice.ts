@@ -53,6 +53,13 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
     'colgate strong teeth 2',
     'surf excel easy wash 1',
   ]
+  /** Runs in the page: answers how long it took until the boxes of the open form were filled. */
+  async function fill(said: string) {
+    const from = performance.now()
+    await (window as unknown as Spoken).hear(said)
+    document.body.getBoundingClientRect()
+    return performance.now() - from
+  }
   const others = [...'abcdefghijklmnopqrstuvwxyz']
   const opening = (isOffered: boolean) => async () => {
     const { identifier } = await usual.page.evaluateOnNewDocument(isOffered ? '' : 'window.__voiceBillingLoaded = true')
@@ -87,6 +94,16 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
         return page.evaluate(deaf, `lotus ${others.shift()}oha gold ${others.length}`)
       },
       limit: 16,
+      goes: 12,
+    },
+    {
+      what: 'Three boxes of a product form, filled by a sentence',
+      async go() {
+        await open()
+        if (!(await page.$('#productQuickModal.show'))) await page.evaluate(fill, 'new product amla candy')
+        return page.evaluate(fill, `unit kg, hsn 2008, price ${20 + Math.round(Math.random() * 50)}`)
+      },
+      limit: 50,
       goes: 12,
     },
   ]

@@ -16,8 +16,8 @@ export function lackOf(form: HTMLFormElement) {
   return box && wordsFor(box)
 }
 
-/** Says beside a box what is wrong with it, until something else stands there. */
-export function mark(box: Box, words = wordsFor(box)) {
+/** Says beside a box what is wrong with it, until something else stands there. `leads`: the cursor goes there. */
+export function mark(box: Box, words = wordsFor(box), leads = true) {
   const shown = shownFor(box)
   if (shown.classList.contains('pg-invalid')) shown.nextElementSibling!.textContent = words
   else {
@@ -31,7 +31,7 @@ export function mark(box: Box, words = wordsFor(box)) {
     for (const one of new Set([box, shown])) for (const event of ['input', 'change']) one.addEventListener(event, clear, { once: true })
     box.form!.addEventListener('reset', clear, { once: true })
   }
-  focusQuietly(shown)
+  if (leads) focusQuietly(shown)
 }
 
 export function installIncomplete() {

@@ -6,6 +6,7 @@ import { lackOf, mark } from './incomplete.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 import { closeModal } from './open-modal.ts'
+import { isTyping } from './ui.ts'
 
 interface Offered {
   /** Ends when its choices are there. */
@@ -33,7 +34,9 @@ export function formOnTop() {
   const modal = topModal()
   const form = modal && forms.get(modal)
   if (!form) return
+  /** Not under the hands of somebody who types in another box. */
   function show(box: Box) {
+    if (isTyping()) return
     form!.reveal?.(box)
     box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
     focusQuietly(box)
@@ -55,8 +58,8 @@ export function formOnTop() {
     /** Says at a box what is wrong with what was meant for it, and leaves it as it was. */
     refuse(to: Pick<FormBox, 'id'>, why: string) {
       const box = boxOf(to)
+      mark(box, why, !isTyping())
       show(box)
-      mark(box, why)
     },
     /** To the next step, or the one before; false when there is none. */
     step(by: 1 | -1) {

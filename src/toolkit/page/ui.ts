@@ -363,7 +363,7 @@ let typedAt = Number.NEGATIVE_INFINITY
 addEventListener('keydown', () => void (typedAt = performance.now()), true)
 /** Milliseconds without a key after which a warning takes nothing from what is being typed. */
 const REST_MS = 600
-const isTyping = () => performance.now() - typedAt < REST_MS
+export const isTyping = () => performance.now() - typedAt < REST_MS
 const aMoment = () => new Promise(done => setTimeout(done, 100))
 /** Ends when nothing is being typed. */
 export async function atRest() {

@@ -23,7 +23,7 @@ import {
   undo,
 } from './goods.ts'
 import { actOnPage, editSerial, pressOrdered, setBillDiscount, setDate, setNote, setWalkInBoxes } from './page-actions.ts'
-import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
+import { askGenerate, pay, saveBill } from './paying.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
 import { answerAloud, fail } from './say.ts'
@@ -35,13 +35,11 @@ type Need = () => string | false
 
 const open: Need = () => isLocked() && locked
 const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
-const closed: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — finish or close it first'
 const notPaying: Need = () => desk().payment.onShow() !== undefined && 'Close the payment popup first'
 const lines =
   (why: string): Need =>
   () =>
     desk().bill.now.lines.length === 0 && why
-const party: Need = () => !desk().bill.now.party && 'Select a customer first'
 const toPay = () => desk().payment.onShow() !== undefined
 /** Not while it is being paid: then it is generated already. */
 const toGenerate: Need = () => !toPay() && lines('Add some items first')()
@@ -55,14 +53,10 @@ interface Row {
 
 const change: Row = { needs: [unpaid, open, lines('No items in the bill yet')], does: changeLines }
 const save: Row = { does: saveBill }
-const paper = (id: string, missing: string): Row => ({
-  needs: [lines('Add some items first'), party, closed],
-  does: (_command, rest, goOn) => makePaper(id, missing, rest, goOn),
-})
-const papers: Record<string, Row> = {
-  e_invoice: paper('generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'),
-  e_way: paper('generateEwayBtn', 'E-Way Bill is not enabled in Settings'),
-}
+const onPage =
+  (target?: string): Row['does'] =>
+  (command, rest, goOn) =>
+    actOnPage(target ? { ...command, target } : command, rest, goOn)
 
 function chat(command: VoiceCommand) {
   const reply = replyTo(command, voice.heard)
@@ -112,10 +106,10 @@ const rows: Record<Action, Row> = {
   save_bill: save,
   print_bill: save,
   share_bill: save,
-  generate_proforma: paper('addQuataion', 'Proforma invoice is not available on this bill'),
-  generate_dc: paper('addGenDc', 'Delivery challan is not available on this bill'),
+  generate_proforma: { does: onPage('proforma') },
+  generate_dc: { does: onPage('challan') },
   save_eway: save,
-  page_action: { does: (command, rest, goOn) => act(papers[command.target ?? ''] ?? { does: actOnPage }, command, rest, goOn) },
+  page_action: { does: onPage() },
   press_key: { does: pressByName },
   set_date: { needs: [notPaying], does: setDate },
   set_note: { does: setNote },

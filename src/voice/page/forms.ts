@@ -179,9 +179,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn)
 
 export function closeForm() {
   const form = formOnTop()
-  const paying = desk().payment.onShow() && document.querySelector<HTMLElement>('#accountingModal [data-bs-dismiss], #accountingModal .btn-close')
-  if (form) form.close()
-  else if (paying) paying.click()
-  else return fail(noForm)
+  if (!form) return fail(desk().payment.onShow() ? 'The payment is open until it is saved — say cash, bank or credit, then "save"' : noForm)
+  form.close()
   ok('Closed')
 }

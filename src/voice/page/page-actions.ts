@@ -16,9 +16,10 @@ import { spokenDate } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type GoOn, isLocked, linesOf, locked, type Spoken } from './goods.ts'
-import { generate } from './paying.ts'
+import { generate, makePaper } from './paying.ts'
 import { questions } from './questions.ts'
 import { fail, ok, say } from './say.ts'
+import { voice } from './state.ts'
 
 // ---- keys
 
@@ -47,6 +48,7 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: 
   const { name, told } = ordered
   const makes = madeBy(name)
   function pressed() {
+    readNext()
     press(name)
     ok(`Pressed ${told}`)
   }
@@ -64,6 +66,8 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: 
 interface PageAction {
   /** What is told when it is done. */
   says: string
+  /** The button of a document that is made of the bill, which is asked first; and what is told where the page has none. */
+  makes?: [button: string, missing: string]
   key?: string
   button?: string
   act?: () => unknown
@@ -79,6 +83,10 @@ const estimate = (wanted?: boolean): PageAction => ({
   },
 })
 const actions: Record<string, PageAction> = {
+  proforma: { says: '', makes: ['addQuataion', 'Proforma invoice is not available on this bill'] },
+  challan: { says: '', makes: ['addGenDc', 'Delivery challan is not available on this bill'] },
+  e_invoice: { says: '', makes: ['generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'] },
+  e_way: { says: '', makes: ['generateEwayBtn', 'E-Way Bill is not enabled in Settings'] },
   add_irn: { says: 'Add IRN', button: 'addIrnBtn' },
   add_e_way: { says: 'Add E-Way', button: 'addEwayBtn' },
   vehicle: { says: 'Vehicle details', button: 'vehicleBtn' },
@@ -107,10 +115,20 @@ function pushed(id: string) {
   return true
 }
 
-export async function actOnPage({ target = '' }: VoiceCommand) {
+function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCommand[], goOn: GoOn) {
+  const { bill, payment } = desk()
+  if (bill.now.lines.length === 0) return fail('Add some items first')
+  if (!bill.now.party) return fail('Select a customer first')
+  if (payment.onShow()) return fail('Payment popup is open — finish or close it first')
+  return makePaper(button, missing, rest, goOn)
+}
+
+export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
-  const { says, key, button, act } = action
+  const { says, makes, key, button, act } = action
+  if (makes) return make(makes, rest, goOn)
+  readNext()
   if ((key && !pressKey(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
   await act?.()
   if (says) ok(says)
@@ -124,6 +142,16 @@ export function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) 
   const [shown, spoken] = answers.length > 2 ? ['say yes, hold only or cancel', 'Say yes, hold only, or cancel.'] : ['say yes or no', 'Say yes or no.']
   bar.log(`${question} — ${shown}`)
   say(`${question.replace(/\?$/, '')}. ${spoken}`, 'prompt')
+}
+const soonMs = 1500
+/** What is done now may lead to a question: "Leave this bill?" */
+function readNext() {
+  const since = voice.actedAt
+  const stop = message.whenShown(asked => {
+    stop()
+    if (asked.answers.length > 1 && voice.actedAt === since) readOut(asked)
+  })
+  setTimeout(stop, soonMs)
 }
 export const readMessage = async () => {
   const now = await message.now()

@@ -118,7 +118,8 @@ function boxIn(clause: string, boxes: readonly FormBox[]) {
     .join(' ')
     .replace(/^(?:(?:is|to|as)\s+|[=:]\s*)/i, '')
     .trim()
-  return text ? { field: namesOf(best.box)[0]!, text } : undefined
+  // A box that isn't there is told as it was called.
+  return text ? { field: best.box.label ? namesOf(best.box)[0]! : best.name, text } : undefined
 }
 
 const noun = '(?: (?:the )?(?:product|customer|item|form))?'
