@@ -146,6 +146,8 @@ export const greetings = {
   eventMediaDelete: write<Reply<Greeting>, number>('event_mediaDelete', { ...whole('support'), send: id => ({ id }) }),
   /** Photos and videos of this PC. */
   eventsPickFiles: local<string[]>('read', []),
+  /** Where the files are that were dropped on the page last. */
+  eventsDropped: local<string[]>('read', []),
   eventsUpload: local<Reply<Greeting>, { event_id: number; paths: string[] }>(
     'write',
     (message: string, reply: ApiReply) => ({ ...reply, success: false, message }) as Reply<Greeting>,

@@ -165,6 +165,18 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       return take(window.control, blob, folder)
     },
 
+    /** Where the files are that the user has dropped on a page, which has published them as `nivraDropped`. No page is told that by the browser. */
+    async dropped(from: Page) {
+      const window = [...windows.values()].find(({ page }) => page === from)
+      const count = window ? await run<number>(window.control, 'window.nivraDropped?.length ?? 0') : 0
+      const paths: string[] = []
+      for (let place = 0; place < count; place++) {
+        const { result } = await window!.control.send('Runtime.evaluate', { expression: `nivraDropped[${place}]` })
+        if (result.objectId) paths.push((await window!.control.send('DOM.getFileInfo', { objectId: result.objectId })).path)
+      }
+      return paths.filter(Boolean)
+    },
+
     /** One of Nivra's own pages in a window beside the others; there is one of each. `from` opens it. */
     async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {
       const shows = ({ control }: Window) => run(control, `location.pathname === '/${address}'`).catch(() => false)

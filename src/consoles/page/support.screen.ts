@@ -24,7 +24,7 @@ const console = openConsole(support, {
       ? html`${self_registered && html`<span class="badge-soft">Self-registered</span>`}${accessButton}`
       : html`<span class="badge-soft grey">${error || 'Unavailable'}</span>`,
   countMore: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
-  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('tutorialsBtn', 'Tutorials')}`,
+  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('eventsBtn', 'Events')}${tool('tutorialsBtn', 'Tutorials')}`,
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
 
@@ -34,6 +34,7 @@ const actions: [id: string, act: () => unknown, key?: string][] = [
   ['otpBtn', () => openOtpList(console), 'Alt+O'],
   ['shopBtn', () => openShopServers(console)],
   ['voiceBtn', () => openVoiceUsage(console)],
+  ['eventsBtn', () => go('event_management')],
   ['tutorialsBtn', () => go('tutorial_master')],
 ]
 for (const [id, act] of actions) the(`#${id}`).addEventListener('click', act)

@@ -13,7 +13,7 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'showPdf' | 'take' | 'close'>
+  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'showPdf' | 'take' | 'dropped' | 'close'>
   /** Lays out documents and makes PDFs of them, or dots for printers. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm' | 'script'>
   /** Reads what others made, where it can't hold the host up. */

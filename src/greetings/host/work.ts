@@ -147,6 +147,7 @@ export function openGreetings(
     eventsShowInFolder: documents.reveal,
 
     eventsPickFiles: () => desktop.chooseFiles({ title: 'Upload photos / videos', kind: 'Photos & Videos', extensions: uploadable }),
+    eventsDropped: (_none, from) => windows.dropped(from),
     async eventsUpload({ event_id, paths }) {
       const files = toUpload(paths).map(path => ({ name: basename(path), type: mediaType(path)!, path }))
       if (files.length === 0) throw new Refusal('Choose photos (JPG, PNG, WebP, GIF) or videos (MP4, WebM, MOV)', { status: 400 })

@@ -12,7 +12,7 @@ const types: Record<string, string> = {
 }
 export const uploadable = Object.keys(types)
 /** At once. */
-const MOST = 20
+export const MOST = 20
 
 /** The type of a photo or video, by its name; nothing when it is neither. */
 export const mediaType = (name: unknown) => (typeof name === 'string' ? types[/\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? ''] : undefined)

@@ -104,5 +104,7 @@ export function editLesson({ lesson, modules, module, saved }: Editing) {
 
   if (lesson) drawRead({ ...lesson, url: lesson.video_url, start: lesson.start_sec, author: '', thumb: lesson.thumb ?? '', found: true })
   else void check('')
-  focusQuietly(lesson ? title : url)
+  const begins = lesson ? title : url
+  focusQuietly(begins)
+  begins.select()
 }

@@ -56,6 +56,7 @@ const pages = {
   support: { title: 'Team Console', kind: 'report', bare: true },
   auditor: { title: 'Auditor Console', kind: 'report', bare: true },
   owner: { title: 'Owner Login', kind: 'report', bare: true },
+  event_management: { title: 'Event Management', kind: 'master', bare: true },
   tutorial_player: { title: 'NIVRA Tutorials', kind: 'report', bare: true },
   tutorial_master: { title: 'Tutorial Master', kind: 'master', bare: true },
   'shop-network': { title: 'Shop Network', kind: 'entry', bare: true },

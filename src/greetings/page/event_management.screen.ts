@@ -1,0 +1,176 @@
+// The team's calendar: what India celebrates, and the greetings that every company gets for it.
+import { refusal, teamPage } from '../../consoles/page/team-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { addDays, type Day, monthNames, monthStart, monthWeeks, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Greeting } from '../operations.ts'
+import { panchang } from '../rules/indian-calendar.ts'
+import { calendarNote, dayChips, dayHelp, indianMonth, monthEntries, monthTitle, turnedTo } from '../rules/planner.ts'
+import { dayPanel } from './day-panel.ts'
+import { openEventForm } from './event-form.ts'
+import './planner.css'
+
+const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const now = today(new Date())
+const thisYear = Number(now.slice(0, 4))
+
+teamPage({
+  heading: 'Event Management',
+  about: 'greetings for every client',
+  tools: html``,
+  body: html`<div class="planner"><section><header><button type="button" class="btn btn-row" id="prevMonth" title="Previous month (PgUp)" aria-label="Previous month">‹</button>
+<button type="button" class="btn btn-row" id="nextMonth" title="Next month (PgDn)" aria-label="Next month">›</button><div><h2 id="calMonth"></h2><span id="calSub"></span></div>
+<select class="form-select" id="monthSel" aria-label="Month" data-no-search="true">${monthNames.map((name, at) => html`<option value="${String(at + 1).padStart(2, '0')}">${name}</option>`)}</select><select class="form-select" id="yearSel" aria-label="Year" data-no-search="true"></select>
+<button type="button" class="btn btn-quiet" id="todayBtn">Today <span class="key">T</span></button><button type="button" class="btn btn-primary" id="newEventBtn">＋ New event <span class="key">N</span></button></header>
+<div class="weekdays">${weekdays.map(name => html`<span>${name}</span>`)}</div><div id="calGrid"></div><p class="hint" id="calNote"></p></section>
+<aside id="monthList"></aside><aside id="dayPanel" hidden></aside></div>`,
+})
+
+let month = monthStart(now)
+let held = new Map<Day, Greeting[]>()
+const eventsOn = (day: Day): readonly Greeting[] => held.get(day) ?? []
+const [grid, list] = [the('#calGrid'), the('#monthList')]
+const [monthBox, yearBox] = [the<HTMLSelectElement>('#monthSel'), the<HTMLSelectElement>('#yearSel')]
+const years = new Set(Array.from({ length: 8 }, (_, place) => thisYear - 2 + place))
+
+const SHOWN = 3
+function cell(day: Day) {
+  const [its, events] = [panchang(day), eventsOn(day)]
+  const chips = dayChips(its, events)
+  const moon = its.markers.find(({ type }) => type === 'purnima' || type === 'amavasya')
+  const marks = [
+    day.slice(0, 7) !== month.slice(0, 7) && 'other',
+    its.festivals.some(({ type }) => type === 'gazetted') && 'holiday',
+    day === now && 'today',
+    events.length > 0 && 'filled',
+  ]
+  const { paksha, name } = its.tithi
+  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === (panel.day() ?? now) ? 0 : -1}" aria-pressed="${day === panel.day()}">
+<span><b>${Number(day.slice(8))}</b>${moon?.icon}</span><small>${paksha === 'Shukla' ? '☽' : '☾'} ${paksha} ${name}</small><small>${its.national.day} ${its.national.month}</small>
+${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${text}</em>`)}${chips.length > SHOWN && html`<em class="chip">+${chips.length - SHOWN} more</em>`}</button>`
+}
+
+function draw() {
+  the('#calMonth').textContent = monthTitle(month)
+  the('#calSub').textContent = indianMonth(month)
+  the('#calNote').textContent = calendarNote(month)
+  years.add(Number(month.slice(0, 4)))
+  yearBox.innerHTML = html`${[...years].sort().map(year => html`<option>${year}</option>`)}`.text
+  yearBox.value = month.slice(0, 4)
+  monthBox.value = month.slice(5, 7)
+  const hadFocus = grid.contains(document.activeElement)
+  grid.innerHTML = html`${monthWeeks(month, 6).flat().map(cell)}`.text
+  if (hadFocus) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+  const entries = monthEntries(month, eventsOn)
+  list.innerHTML =
+    entries.length > 0
+      ? html`${entries.map(({ day, text, look, about }) => html`<button type="button" data-day="${day}" class="${look}"><b>${Number(day.slice(8))}<small>${weekdays[new Date(day).getUTCDay()]}</small></b><span>${text}<small>${about}</small></span></button>`)}`
+          .text
+      : 'No festivals or events this month.'
+}
+
+const read = latest(
+  (days: Day[]) => ask('eventList', { from: days[0]!, to: days.at(-1)! }),
+  reply => {
+    const why = refusal(reply, 'Could not load events')
+    if (why) return ui.toast(why, 'error')
+    held = new Map()
+    for (const event of reply.data ?? []) put(event)
+    draw()
+    panel.draw()
+  },
+)
+/** The month shows at once; its events follow. Of a day that lies elsewhere nothing is known any more. */
+function load() {
+  const days = monthWeeks(month, 6).flat()
+  const open = panel.day()
+  if (open && !days.includes(open)) panel.close()
+  else draw()
+  return read(days)
+}
+function put(event: Greeting) {
+  const day = event.event_date ?? ''
+  held.set(
+    day,
+    [...eventsOn(day), event].sort((a, b) => a.id! - b.id!),
+  )
+}
+
+const panel = dayPanel(the('#dayPanel'), {
+  eventsOn,
+  openForm: event => form(event),
+  replace(event) {
+    for (const [day, events] of held)
+      held.set(
+        day,
+        events.filter(({ id }) => id !== event.id),
+      )
+    put(event)
+    draw()
+  },
+  reload: load,
+  closed() {
+    list.hidden = false
+    draw()
+  },
+})
+
+function select(day: Day, event?: number) {
+  list.hidden = true
+  const isElsewhere = day.slice(0, 7) !== month.slice(0, 7)
+  panel.show(day, event)
+  if (!isElsewhere) return draw()
+  month = monthStart(day)
+  void load()
+}
+function form(event: Greeting) {
+  openEventForm({ ...event, event_date: event.event_date || panel.day() || now }, async saved => {
+    month = monthStart(saved.event_date!)
+    await load()
+    select(saved.event_date!, saved.id)
+  })
+}
+function turn(by: number) {
+  month = turnedTo(month, by)
+  void load()
+}
+
+for (const part of [grid, list])
+  part.addEventListener('click', ({ target }) => {
+    const { day } = (target as Element).closest<HTMLElement>('[data-day]')?.dataset ?? {}
+    if (day) select(day)
+  })
+the('#prevMonth').addEventListener('click', () => turn(-1))
+the('#nextMonth').addEventListener('click', () => turn(1))
+the('#todayBtn').addEventListener('click', () => select(now))
+the('#newEventBtn').addEventListener('click', () => form({}))
+for (const box of [monthBox, yearBox])
+  box.addEventListener('change', () => {
+    month = `${yearBox.value}-${monthBox.value}-01`
+    void load()
+  })
+
+const isFree = () => !topModal() && !document.activeElement?.matches('input, select, textarea')
+const atCell = () => isFree() && grid.contains(document.activeElement)
+function step(days: number) {
+  const { day } = (document.activeElement as HTMLElement).dataset
+  if (day) select(addDays(day, days))
+}
+const arrows = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
+addKeys([
+  { key: 'Escape', when: () => !topModal() && panel.day() !== undefined, act: () => panel.close() },
+  { key: 'PageUp', says: 'Previous month', when: isFree, act: () => turn(-1) },
+  { key: 'PageDown', says: 'Next month', when: isFree, act: () => turn(1) },
+  { key: 'T', says: 'Today', when: isFree, act: '#todayBtn' },
+  { key: 'N', says: 'New event', when: isFree, act: '#newEventBtn' },
+  ...Object.entries(arrows).map(([key, days]) => ({ key, when: atCell, act: () => step(days) })),
+])
+
+const loaded = load()
+grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+await loaded

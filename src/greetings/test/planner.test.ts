@@ -1,0 +1,47 @@
+import { resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+
+test('the team makes a greeting of a festival, drops its photos on it, and every company has it', async () => {
+  const { page, cloud, host, windows } = await openScreen('support', { now: '2026-11-02T06:00Z' })
+  const says = (selector: string, wanted: string) =>
+    page.waitForFunction((selector, wanted) => document.querySelector(selector)?.textContent.includes(wanted), {}, selector, wanted)
+  const sent = (name: string) => cloud.log.filter(({ endpoint }) => endpoint === name)
+  await page.waitForSelector('#loginEmail:focus')
+  await page.keyboard.type('support@nivra.test\nnivra123\n')
+  await page.waitForSelector('#paneLoginOtp.active')
+  await page.keyboard.type('123456\n')
+  await page.waitForSelector('.client')
+  await page.click('#eventsBtn')
+  await says('#calMonth', 'November 2026')
+  await page.waitForSelector('#calGrid .today:focus')
+
+  for (const key of ['ArrowDown', 'ArrowLeft']) await page.keyboard.press(key as 'ArrowDown')
+  await says('#dpLong', 'Sunday, 8 November 2026')
+  await page.click('#quickAdd button')
+  await page.waitForSelector('#fTitle:focus')
+  await page.keyboard.type('Shubh Deepavali')
+  for (const _ of [1, 2]) await press(page, 'Control+Enter')
+  await says('#dayEvents', 'Shubh Deepavali')
+  expect(sent('event_save').map(({ request }) => [request.event_date, request.frame_style])).toEqual([['2026-11-08', 'diya']])
+
+  await page.evaluate(() => document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'desk', multiple: true })))
+  const desk = (await page.$('input#desk'))!
+  await desk.uploadFile(resolve('practice-cloud/media/lamps.webp'), resolve('package.json'), resolve('practice-cloud/media/wide.mp4'))
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    for (const file of document.querySelector<HTMLInputElement>('#desk')!.files!) dataTransfer.items.add(file)
+    document.querySelector('#dayPanel')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await page.waitForSelector('#mediaStrip [data-main]')
+  await page.click('#mediaStrip [data-main]')
+  await page.waitForSelector('#frameStage .fr-media video')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#dayPanel[hidden]')
+  await says('#monthList', 'Your event · Festival · 📷 2')
+
+  const { answer } = JSON.parse(String(await host.ask('customerEventsList', undefined, windows.main)))
+  const greeting = answer.data.find(({ event_date }: { event_date: string }) => event_date === '2026-11-08')
+  expect(greeting.media.map(({ orig_name }: { orig_name: string }) => orig_name)).toEqual(['wide.mp4', 'lamps.webp'])
+})
