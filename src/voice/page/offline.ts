@@ -53,10 +53,12 @@ function download() {
 function showDownload({ done, total }: { done: number; total: number }) {
   if (questions.open) return
   const percent = total ? Math.min(100, Math.floor((done * 100) / total)) : 0
-  bar.ask(
-    html`<b>⬇ Downloading offline voice… ${percent}%</b> <span class="vb-hint">${inMb(done)} of ${inMb(total)} MB — you can keep billing meanwhile</span>
-      <div class="vb-options few"><button type="button" tabindex="-1">✖ Cancel</button></div>`,
-    () => ask('voiceOfflineCancel').catch(() => {}),
+  const figures = html`<b>⬇ Downloading offline voice… ${percent}%</b>
+    <span class="vb-hint">${inMb(done)} of ${inMb(total)} MB — you can keep billing meanwhile</span>`
+  const shown = document.querySelector('#vbDownload')
+  if (shown) return void (shown.innerHTML = figures.text) // its button stays, and may just be pressed
+  bar.ask(html`<span id="vbDownload">${figures}</span> <div class="vb-options few"><button type="button" tabindex="-1">✖ Cancel</button></div>`, () =>
+    ask('voiceOfflineCancel').catch(() => {}),
   )
 }
 

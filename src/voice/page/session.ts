@@ -140,7 +140,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   }
   /** The next sentence is heard in the way that was chosen meanwhile. */
   function renew() {
-    if (!voice.active) return
+    if (!voice.active) return bar.status('Click ▶ or ALT+9 to speak', 'paused')
     close()
     return start()
   }

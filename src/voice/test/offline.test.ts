@@ -26,6 +26,7 @@ test('A sentence becomes commands without the internet', () => {
     ['sugar 2 kg biscuits 3 packets', [add('Sugar', 2), add('Biscuits', 3)]],
     ['sugar 2 kg and rice 3 kg', [add('Sugar', 2), add('Rice', 3)]],
     ['sugar, 2 kg, rice', [add('Sugar', 2), add('Rice')]],
+    ['sugar, 3 packets, rice, 2 packs', [add('Sugar', 3), add('Rice', 2)]],
     ['2 kg, sugar. Rice, 3', [add('Sugar', 2), add('Rice', 3)]],
     ['para 500 10 strips', [add('Para 500', 10)]],
     ['para 650', [add('Para 500', 650, { score: 0.7 })]],

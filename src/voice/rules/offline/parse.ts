@@ -97,7 +97,8 @@ function* itemsIn(tokens: Tokens, products: readonly Named[], action: ItemComman
   return items
 }
 
-const isMeasure = (token: string) => isNumber(token) || isWord(token, 'unit')
+/** Also "packets", which is more than one "packet". */
+const isMeasure = (token: string) => isNumber(token) || isWord(token, 'unit') || isWord(token.replace(/s$/, ''), 'unit')
 
 /** "two kg sugar three packets biscuits" are two items; "para 500 10 strips" is one. */
 function* segments(run: string[], products: readonly Named[]): Finding<string[][]> {
