@@ -14,6 +14,8 @@ const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, 
 export const direct = {
   /** Why the database can't be used; null when it can, and wherever there is a cloud. Each question tries anew. */
   databaseFault: local<string | null>('read', message => message),
+  /** Where companies have databases of their own, nobody registers and no console opens. */
+  hasCloud: local<boolean>('read', true),
   login: local<Accepted, { username: string; password: string }>('write', refused),
 
   /** The latest days that have sales or expenses, and what is sold most. Only such a database answers this and what follows. */
@@ -22,6 +24,10 @@ export const direct = {
   }),
   /** All money that a customer's bills have brought or still owe. */
   getCustomerLedger: read<Account, { cus_id: number; from?: string; to?: string }>('getCustomerLedger', { otherwise: nothing }),
+  getDcById: read<
+    { inv_num: string; inv_date: string; discount_amt: number; customer_id: number; items: { prod_id: number; qty: number; price: number }[] } | null,
+    { invoiceId: number }
+  >('getDcById', { otherwise: null }),
   getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
   getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
     otherwise: { ratio: 0 },

@@ -50,7 +50,8 @@ export interface TallyData {
 export interface ReportRequest extends Period {
   /** Of invoices alone. */
   customerId?: number | null
-  mode: Mode | 'export'
+  /** Without one the invoices are written alone. */
+  mode?: Mode | 'export'
 }
 export interface TextFile {
   name: string

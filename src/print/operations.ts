@@ -94,6 +94,8 @@ const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
 export const print = {
   'print-invoice': printing,
+  /** A delivery challan in two copies. */
+  'print-dc': printing,
   'print-invoice-template2': printing,
   'print-invoice-template3': printing,
   'print-invoice-template4': printing,

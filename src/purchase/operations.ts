@@ -243,6 +243,10 @@ export const purchase = {
   insertpurchaseAccDet: write<Inserted, SplitRow & { per_id: 0; ent_dt: string }>('insertpurchaseAccDet_desk', { send: data, ...inserted }),
   updatepurchaseAccDet: write<Accepted, SplitRow & { entry_stat: 0; ed_date: string }>('updatepurchaseAccDet_desk', { send: data, ...changed }),
   updatepurchasePerMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmount_desk', { send: data, ...changed }),
+  updatepurchasePerMasAmountsub: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmount_desk', {
+    ...changed,
+    send: ({ diff, ...head }) => ({ data: { ...head, diff: -diff } }),
+  }),
   getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | string | { cus_id: number | string; exclude_invoice_adv_id: number | null }>(
     'getCustomerpurchaseAdvancesForBilling_desk',
     { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },

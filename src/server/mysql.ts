@@ -208,6 +208,9 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
       }
       return made
     },
+    async beginAgain(tables) {
+      for (const table of tables) if (columnsOf.has(table)) await pool.query(`ALTER TABLE "${table}" AUTO_INCREMENT = 1`)
+    },
     close: () => pool.end(),
   }
 }

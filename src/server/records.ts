@@ -10,6 +10,8 @@ export interface Books {
   tables(): Promise<Set<string>>
   /** Makes the tables and columns that aren't there yet; answers which tables that were. */
   createTables(tables: Record<string, Table>, indexes?: Record<string, string[]>): Promise<string[]>
+  /** The next rows of empty tables are the first again, where a database doesn't see to that itself. */
+  beginAgain?(tables: string[]): Promise<void>
   close(): Promise<void>
 }
 

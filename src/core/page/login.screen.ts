@@ -58,7 +58,7 @@ ${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
 
 ${registrationSteps}
 </div>
-<footer class="muted"><a class="link" href="/auditor">Auditor login</a> · <a class="link" href="/owner">Owner login</a><br>© <span id="year">${new Date().getFullYear()}</span> Nivra</footer>
+<footer class="muted"><span id="consoles"><a class="link" href="/auditor">Auditor login</a> · <a class="link" href="/owner">Owner login</a><br></span>© <span id="year">${new Date().getFullYear()}</span> Nivra</footer>
 </section>`)
 
 the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
@@ -75,6 +75,7 @@ the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step2')
 })
 
+let hasCloud = true
 /** Whom the one-time password was sent to. */
 let userId = 0
 
@@ -134,7 +135,7 @@ addKeys([
       shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
     },
   },
-  { key: 'Ctrl+T', act: () => !isOver && isBuilt('support') && location.replace('/support') },
+  { key: 'Ctrl+T', act: () => !isOver && hasCloud && isBuilt('support') && location.replace('/support') },
 ])
 
 installRegistration(({ secureCode, email }) => {
@@ -144,4 +145,8 @@ installRegistration(({ secureCode, email }) => {
   the('#validateBtn').focus()
 })
 showStep(isOver ? 'step2' : 'step1')
+void ask('hasCloud').then(has => {
+  hasCloud = has
+  for (const way of document.querySelectorAll<HTMLElement>('#consoles, .else:has(#showRegisterLink)')) way.hidden = !has
+})
 void ask('getStartMessage').then(message => message && say(message))

@@ -7,6 +7,7 @@ import { isText, type Letter, type Request, refuse } from '../../server/answers.
 import type { Books } from '../../server/records.ts'
 import { openServer } from '../../server/server.ts'
 import { subsystems } from '../../server/subsystems.ts'
+import { enteredTables } from '../../server/tables.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { differently } from './differences.ts'
 import { hashOf } from './key.ts'
@@ -104,6 +105,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         answering.then(reply => sent(reply, letters)),
         signal,
       )
+      if (endpoint === 'deleteDemoData' && reply.success) await books.beginAgain?.(enteredTables())
       const data = reply.data as { desk_auth_key?: string } | undefined
       // The user's own key goes back as it came.
       return JSON.stringify(isText(key) && data?.desk_auth_key === kept ? { ...reply, data: { ...data, desk_auth_key: key } } : reply)

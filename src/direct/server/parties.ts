@@ -29,7 +29,8 @@ const words = {
     money: 'By',
     advance: 'By Advance From Customer',
     back: 'salesReturn',
-    came: 'To Sales Return',
+    came: 'By Sales Return',
+    refunded: 'To',
     cameRef: 'Inv:',
   },
   purchase: {
@@ -40,7 +41,8 @@ const words = {
     money: 'To',
     advance: 'To Advance to Supplier',
     back: 'purchaseReturn',
-    came: 'By Purchase Return',
+    came: 'To Purchase Return',
+    refunded: 'By',
     cameRef: 'Purchase:',
   },
 } as const
@@ -54,12 +56,14 @@ interface Money {
   adv_inv_amt: number | null
   in_cash: number
   in_bank: number
+  in_credit: number | null
+  discount: number | null
 }
 
 /** Whatever was paid of a party's bills, and the bills with their first payment. */
 const moneyOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
-    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank
+    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank, d.in_credit, d.discount
      FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0
      WHERE h.cus_id = ? AND h.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
     party,
@@ -68,7 +72,7 @@ const moneyOf = (db: Database, trade: PartySide, party: number, from: string, be
   )
 
 async function linesOf(db: Database, trade: PartySide, party: number, from: string, before: string) {
-  const { bill, says, paid, money, advance, ref, back, came, cameRef } = words[trade]
+  const { bill, says, paid, money, advance, ref, back, came, refunded, cameRef } = words[trade]
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   const { source, invs_type } = bookedKinds[trade]
   for (const row of await moneyOf(db, trade, party, from, before)) {
@@ -80,30 +84,39 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
       })
     add(paid, `${money} Cash in Hand`, row.in_cash)
     add(paid, `${money} Cash at Bank`, row.in_bank)
-    if (row.entry_stat) continue
+    if (row.entry_stat) {
+      const waived = toPaise((row.in_credit ?? 0) - row.in_cash - row.in_bank)
+      add(paid, `${money} ${row.discount ? 'Discount' : 'Settlement'}`, waived)
+      continue
+    }
     add(paid, advance, row.adv_inv_amt)
     add(bill, says, row.inv_amt)
   }
   const { header, refund } = returnKinds[back]
   const returned = bookedKinds[back]
-  const goods = await db.query<{ id: number; at: string; inv_id: number; amount: number }>(
-    `SELECT r.id, r.salesrt_date AS at, r.inv_id, a.in_cash + a.in_bank + a.in_credit AS amount FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
+  const goods = await db.query<{ id: number; at: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
+    `SELECT r.id, r.salesrt_date AS at, r.inv_id, a.in_cash, a.in_bank, a.in_credit FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
      WHERE r.cus_id = ? AND r.del_flag = 0 AND r.salesrt_date >= ? AND r.salesrt_date < ? ORDER BY r.salesrt_date, r.id`,
     party,
     from,
     before,
   )
-  for (const { id, at, inv_id, amount } of goods)
-    if (amount > 0)
-      lines[bill].push({
-        ...{ date: shownDate(at), sort_date: at, particulars: came, details: '', ref: `${cameRef}${inv_id}`, amount: toPaise(amount) },
+  // What came back is owed no more; what was refunded for it is.
+  for (const { id, at, inv_id, in_cash, in_bank, in_credit } of goods) {
+    const add = (side: Side, particulars: string, amount: number) =>
+      amount > 0 &&
+      lines[side].push({
+        ...{ date: shownDate(at), sort_date: at, particulars, details: '', ref: `${cameRef}${inv_id}`, amount: toPaise(amount) },
         ...{ source: returned.source, entry_stat: 0, [returned.id!]: id },
       })
+    add(paid, came, in_cash + in_bank + in_credit)
+    add(bill, `${refunded} Cash in Hand`, in_cash)
+    add(bill, `${refunded} Cash at Bank`, in_bank)
+  }
   return lines
 }
 
 const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
-const isReturn = ({ particulars }: PartyLine) => particulars.endsWith('Return')
 
 /** `categ` is 0 for a customer, 1 for a supplier, 2 for who is both. `withBefore`: what lay before stands there as one line. */
 export async function partyAccount(
@@ -120,7 +133,7 @@ export async function partyAccount(
     for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
     if (!withBefore || !from) continue
     const earlier = await linesOf(db, trade, party, '0000-01-01', from)
-    before += sumOf(earlier.debit.filter(line => !isReturn(line))) - sumOf(earlier.credit.filter(line => !isReturn(line)))
+    before += sumOf(earlier.debit) - sumOf(earlier.credit)
   }
   return account('Customer', party, lines, toPaise(before))
 }

@@ -103,6 +103,7 @@ test('today’s login page leads into such a company, and the PC notes in which 
       await page.keyboard.press('Enter')
     }
   }
+  expect(await page.$$eval('a, .link', ways => ways.filter(way => way.checkVisibility()).length)).toBe(0) // consoles and registration are the cloud's
   await enter('#step1', 'test07')
   await enter('#step2', 'meena', password)
   await page.waitForSelector('#step3.active')

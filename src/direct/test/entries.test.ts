@@ -41,18 +41,21 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   }
   expect(await lines()).toEqual([
     ['To Sales', `Inv:${bill}`, 1000],
-    ['To Sales Return', `Inv:${bill}`, 200],
     ['By Cash in Hand', `Inv:${bill}`, 300],
+    ['By Sales Return', `Inv:${bill}`, 200],
   ])
 
   const { saved, items } = await ask('getInvoiceForSalesReturn', { invoiceId: bill, customerId: 0 })
   expect([saved.sub[0].qty, items[0].returned_qty]).toEqual([2, 2])
   expect([await back(5), await back(5), await back(5, saved.mas[0].id)]).toEqual([25, 25, 25])
   expect([(await db.query('SELECT id FROM sales_return_mas WHERE del_flag = 0')).length, await disagreements(db)]).toEqual([1, []])
+
+  expect(await ask('delete-data-for-demo', undefined)).toMatchObject({ success: true })
+  expect([await own.balances(), await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, 1])
 })
 
 test('expenses, money between cash and bank, and other income leave no balance behind, in the year that they belong to', async () => {
-  const { db, cloud, balances } = await aCompany()
+  const { db, cloud, balances } = await aCompany({ on: '' })
   const booked = async () => ({ ...(await balances()) })
   const { saveVoucher } = openSaves()
   const unsaid = { org_bank_id: 0, bank_ref_no: '', cus_id: 0, tax_id: 3 }
@@ -90,7 +93,7 @@ test('expenses, money between cash and bank, and other income leave no balance b
 })
 
 test('an owner’s capital is one sum by name, and has the profit of the year before once', async () => {
-  const { db, ask, cloud } = await aCompany()
+  const { db, ask, cloud } = await aCompany({ on: '' })
   await db.insert('investor_mas', { investor_name: 'Ravi', invest_perc: 100 })
   const brought = { invest_type: 1, investor_id: 1, investor_name: 'Ravi', invest_descr: '', in_bank: 0 }
   for (const in_cash of [600, 400])

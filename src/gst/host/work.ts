@@ -10,7 +10,7 @@ import { type Rules, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { gst, Period } from '../operations.ts'
 import { reportOf, rounded } from '../rules/excel-report.ts'
-import { excelSheets, type ReportSheet, type SheetCell, type SheetLook } from '../rules/excel-sheets.ts'
+import { excelSheets, invoiceSheet, type ReportSheet, type SheetCell, type SheetLook } from '../rules/excel-sheets.ts'
 
 const framed: Rules = { top: 'thin', bottom: 'thin', left: 'thin', right: 'thin' }
 const styles = new WeakMap<SheetLook, SheetLook & { rules: Rules }>()
@@ -35,16 +35,19 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
     async excelReport({ fromDate, toDate, customerId, mode }, from) {
       const period: Period = { fromDate, toDate }
       const workbook = await must<GstWorkbook>('getGstWorkbook', period, from)
-      if (mode !== 'export') {
+      if (mode && mode !== 'export') {
         if (!Object.hasOwn(reportOf, mode)) throw new Refusal('There is no such report')
         return rounded(reportOf[mode](workbook, customerId))
       }
       const org = await must<Organisation>('getOrganisation', undefined, from)
-      const sheets = excelSheets(workbook, period, org, customerId).map(sheet => ({
+      const made = mode ? excelSheets(workbook, period, org, customerId) : [invoiceSheet(workbook)]
+      const sheets = made.map(sheet => ({
         ...{ name: sheet.name, widths: sheet.widths, frozen: sheet.heads.length, heads: 1, landscape: true },
         rows: rowsOf(sheet),
       }))
-      const path = await documents.save({ name: `GST_Report_${fromDate}_to_${toDate}.xlsx`, kind: 'Excel Files' }, file => writeWorkbook(file, ...sheets))
+      const path = await documents.save({ name: `${mode ? 'GST_Report' : 'GST_Invoices'}_${fromDate}_to_${toDate}.xlsx`, kind: 'Excel Files' }, file =>
+        writeWorkbook(file, ...sheets),
+      )
       return path ? { success: true, path } : { success: false, canceled: true }
     },
 

@@ -98,6 +98,41 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
   yield [{ ...words('Grand Total', bold), span: 8 }, ...[quantity, AV, igst, cgst, sgst, final_total].map(sum => amount(sum, bold))]
 }
 
+const plainHeads = lineHeads.filter(name => name !== 'Product')
+
+/** Each invoice is named on its first line, and comes to its sum on its last. */
+function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
+  const sums = { quantity: 0, AV: 0, igst: 0, cgst: 0, sgst: 0, invoice_value: 0 }
+  let at = 1
+  for (const [place, sale] of sales.entries()) {
+    const lines = [...invoiceLines([sale])]
+    for (const [number, line] of lines.entries()) {
+      at++
+      for (const name of Object.keys(sums) as (keyof typeof sums)[]) sums[name] += line[name]
+      const isLast = number === lines.length - 1
+      const own = isLast ? { fill: 'D9EAF7' } : striped(at)
+      const total = isLast ? { ...own, ...bold } : own
+      const once = (cell: SheetCell) => (number === 0 ? cell : { ...cell, value: '' })
+      const value = lines.reduce((sum, { invoice_value }) => sum + invoice_value, 0)
+      yield [
+        once({ value: place + 1, look: look('left', own) }),
+        ...[once(words(line.gst_num, own)), once(words(line.cus_name, own)), once(words(line.inv_num, own)), once(date(line.inv_date, own))],
+        ...[words(line.hsn_code, own), amount(line.rate, own), amount(line.quantity, own), amount(line.AV, own), amount(line.igst, own)],
+        ...[amount(line.cgst, total), amount(line.sgst, total), isLast ? amount(value, total) : { ...amount(0, total), value: '' }],
+      ]
+    }
+  }
+  yield [{ ...words('Grand Total', bold), span: 7 }, ...Object.values(sums).map(sum => amount(sum, bold))]
+}
+
+/** The invoices of a period alone, as lists of long ago had them. */
+export const invoiceSheet = ({ sales }: GstWorkbook): ReportSheet => ({
+  name: 'Invoices',
+  widths: [7, 18, 30, 18, 13, 11, 9, 10, 14, 12, 12, 12, 15],
+  heads: [plainHeads.map((name, place) => head(name, place > 5 ? 'right' : 'left'))],
+  rows: plainRows(sales),
+})
+
 function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, read: () => readonly Row[]): Iterable<SheetCell[]> {
   const rows = read()
   for (const [place, row] of rows.entries())

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { handMonth } from '../../../practice-cloud/test/hand-month.ts'
 import { hsnRows } from '../../books/gst.ts'
 import { type GstLineRow, inIndia, type Mode, type Modes, netHsn, reportOf, rounded } from '../rules/excel-report.ts'
-import { excelSheets } from '../rules/excel-sheets.ts'
+import { excelSheets, invoiceSheet } from '../rules/excel-sheets.ts'
 import { sheetXml, type XmlSheet } from '../rules/report-xml.ts'
 
 const now = new Date('2026-11-12T10:05:00Z')
@@ -34,6 +34,9 @@ test('the report of the month adds up to its bills, in tabs, workbook and XML al
   }))
   expect(sheets.map(({ name }) => name)).toEqual(['GSTR1', 'Sales Report', 'Documents Issued', 'HSN Summary', 'GST Input', 'Sales Return'])
   expect(sheets[0]!.rows.at(-1)).toEqual(['Grand Total', 130, 123_150.5, 21_600.5, 271.01, 271.01, 145_284])
+  const [heads, plain] = [invoiceSheet(workbook).heads[0]!, [...invoiceSheet(workbook).rows].map(row => row.map(({ value }) => value))]
+  expect([heads.length, plain[0]!.length, plain.at(-1)!.slice(0, 3)]).toEqual([13, 13, ['Grand Total', 130, 123_150.5]])
+  expect(plain.slice(0, -1).reduce((sum, row) => sum + Number(row.at(-1)), 0)).toBeCloseTo(sum('invoice_value'))
   expect(sheets[5]!.rows.map(row => row.at(-1))).toEqual([2360, 10, 2370])
 
   const ask = async <M extends Mode>(mode: M): Promise<Modes[M]> => reportOf[mode](workbook)

@@ -34,6 +34,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, 
 
   return {
     'print-invoice': bills.print('1'),
+    'print-dc': data => bills.show('1', 'DC')({ ...data, docType: 'DC' }),
     'print-invoice-template2': bills.show('2', 'Invoice_Modern'),
     'print-invoice-template3': bills.show('3', 'Invoice_Template3'),
     'print-invoice-template4': bills.show('4', 'Invoice_Template4'),
