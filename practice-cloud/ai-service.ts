@@ -66,9 +66,12 @@ export async function aiService(key = 'sk-test-key') {
     log.push({ how: 'chat', sent })
     checkSettings(sent)
     checkSchema((sent.response_format as { json_schema?: { strict: boolean; schema: Schema } } | undefined)?.json_schema)
+    checkFiles(sent.messages)
     const reply = replies.shift() ?? { commands: [] }
+    const isCut = reply instanceof Cut
+    const content = isCut ? reply.text : JSON.stringify(reply)
     return {
-      choices: [{ message: typeof reply === 'string' ? { content: null, refusal: reply } : { content: JSON.stringify(reply) } }],
+      choices: [{ finish_reason: isCut ? reply.why : 'stop', message: typeof reply === 'string' ? { content: null, refusal: reply } : { content } }],
       usage: { prompt_tokens: 1000, prompt_tokens_details: { cached_tokens: 800 }, completion_tokens: 50 },
     }
   }
@@ -165,6 +168,8 @@ export async function aiService(key = 'sk-test-key') {
     hears: (...sentences: string[]) => void texts.push(...sentences),
     /** What it makes of the next ones that it is asked about, in the form of their schema; a text is a refusal. */
     says: (...answers: unknown[]) => void replies.push(...answers),
+    /** The next answer is this text: cut off at its limit, or no JSON at all. */
+    writes: (text: string | null, why: 'length' | 'stop' = 'stop') => void replies.push(new Cut(text, why)),
     goesWrong: (...next: AiFault[]) => void faults.push(...next),
     countsNothing: () => (usage = undefined),
     answersLate: () => (isLate = true),
@@ -181,6 +186,13 @@ export async function aiService(key = 'sk-test-key') {
   }
 }
 
+class Cut {
+  constructor(
+    readonly text: string | null,
+    readonly why: 'length' | 'stop',
+  ) {}
+}
+
 interface Recording {
   name: string
   type: string
@@ -191,6 +203,26 @@ const beginnings: Record<string, string> = { webm: '1a45dfa3', ogg: '4f676753', 
 function checkRecording(file: Recording | undefined) {
   const begins = file && Buffer.from(file.bytes.subarray(0, 4)).toString('hex')
   if (!file || begins !== beginnings[file.name.split('.').at(-1)!]) throw new Refused(400)
+}
+
+interface Part {
+  type: string
+  image_url?: { url: string }
+  file?: { filename: string; file_data: string }
+}
+const fileBeginnings: Record<string, string> = { 'image/jpeg': 'ffd8ff', 'image/png': '89504e47', 'image/webp': '52494646', 'application/pdf': '25504446' }
+
+/** Pictures and PDFs must be what they say, and a PDF has a name that ends so. */
+function checkFiles(messages: unknown) {
+  const parts = (messages as { content: string | Part[] }[]).flatMap(({ content }) => (Array.isArray(content) ? content : []))
+  for (const { image_url, file } of parts) {
+    const url = image_url?.url ?? file?.file_data
+    if (url === undefined) continue
+    const [, type = '', data = ''] = /^data:([^;]+);base64,(.*)$/s.exec(url) ?? []
+    const isWanted = (type === 'application/pdf') === (file !== undefined) && (!file || /\.pdf$/i.test(file.filename))
+    const begins = Buffer.from(data.slice(0, 16), 'base64').toString('hex')
+    if (!isWanted || !fileBeginnings[type] || !begins.startsWith(fileBeginnings[type])) throw new Refused(400, 'The file could not be read.')
+  }
 }
 
 /** Each family of models has settings that the others refuse. */

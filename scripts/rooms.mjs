@@ -25,6 +25,7 @@ const standsOn = {
   orders: ['purchase'],
   pos: ['orders'],
   voice: ['pos'],
+  assistant: ['purchase'],
   booking: ['orders'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],

@@ -1,4 +1,5 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
+import { assistantWork } from './assistant/host/work.ts'
 import { bankWork } from './bank/host/work.ts'
 import { visitEntries } from './beats/host/visit-entries.ts'
 import { beatsWork } from './beats/host/work.ts'
@@ -153,6 +154,7 @@ export function openHost({ server, release, shopPlace, speechPlace, restart = ()
       ...directWork(host),
       ...hrWork(host, documents, unfinished),
       ...voice.work,
+      ...assistantWork,
     },
     cloud,
     consoles,

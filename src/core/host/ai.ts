@@ -21,6 +21,7 @@ export function loadEnvFile(file: string, env = process.env) {
 const models = {
   hearing: { settings: ['OPENAI_TRANSCRIBE_MODEL'], usual: 'gpt-4o-transcribe' },
   orders: { settings: ['OPENAI_VOICE_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
+  papers: { settings: ['OPENAI_VISION_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
 }
 const set = (name: string) => process.env[name]?.trim()
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
@@ -40,6 +41,9 @@ export type AiFailure =
   | { failed: 'refused'; status: number; words?: string }
 // biome-ignore lint/suspicious/noExplicitAny: each purpose reads its own reply, and takes nothing in it for granted
 export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFailure
+
+/** Whether there is a key, before anybody waits for more. */
+export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
 
 /** Where a request goes, and what lets it in; read anew each time. */
 export function aiRoad(path: string): { address: string; headers: { authorization: string } } | AiFailure {

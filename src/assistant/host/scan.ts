@@ -1,0 +1,53 @@
+// Has a paper read by the AI service. Nothing of it is kept here, and none of it gets into a log.
+import { type AiFailure, askAi, asRecord, modelFor, modelParams } from '../../core/host/ai.ts'
+import type { Paper, ScanAnswer } from '../operations.ts'
+import { notConfigured, type Scan, sentName } from '../rules/scans.ts'
+
+/** As the service counts them: characters of a file that is written out as text. */
+const LARGEST = { pdf: 28 * 1024 * 1024, picture: 15 * 1024 * 1024 }
+
+const failures = {
+  'no key': notConfigured,
+  slow: 'The AI took too long — please try again.',
+  unreached: 'Could not reach the AI service. Check the internet connection.',
+  unreadable: 'The AI returned an unreadable answer — please try again.',
+}
+const wordsFor = (failure: AiFailure) =>
+  failure.failed === 'refused' ? (failure.words ?? `OpenAI request failed (${failure.status})`) : failures[failure.failed]
+
+export async function scan<Found>(row: Scan<Found>, { bytes, type, filename }: Paper): Promise<ScanAnswer<Found>> {
+  const failed = (message: string) => ({ success: false as const, message })
+  const isPdf = /^application\/pdf$/i.test(type)
+  if (!isPdf && !/^image\/(jpe?g|png|webp)$/i.test(type)) return failed(row.says.otherPicture)
+  const begins = `data:${type.toLowerCase()};base64,`
+  if (begins.length + Math.ceil(bytes.length / 3) * 4 > LARGEST[isPdf ? 'pdf' : 'picture']) return failed(isPdf ? row.says.largePdf : row.says.largePicture)
+  const url = begins + Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')
+  const file = isPdf
+    ? { type: 'file', file: { filename: sentName(filename, row.file), file_data: url } }
+    : { type: 'image_url', image_url: { url, detail: 'high' } }
+  const model = modelFor('papers')
+  const answer = await askAi(
+    '/v1/chat/completions',
+    {
+      model,
+      ...modelParams(model, row.tokens),
+      response_format: { type: 'json_schema', json_schema: { name: row.name, strict: true, schema: row.schema } },
+      messages: [
+        { role: 'system', content: row.instructions },
+        { role: 'user', content: [{ type: 'text', text: row.asks }, file] },
+      ],
+    },
+    row.patience,
+  )
+  if (answer.failed) {
+    if (answer.failed !== 'no key') console.error('scan', row.name, answer.failed, 'status' in answer ? answer.status : '')
+    return failed(wordsFor(answer))
+  }
+  const { message, finish_reason } = answer.reply.choices?.[0] ?? {}
+  if (message?.refusal) return failed(row.says.refused)
+  if (finish_reason === 'length') return failed(row.says.long)
+  const read = asRecord(String(message?.content ?? ''))
+  if (!read) return failed(failures.unreadable)
+  const data = row.clean(read)
+  return data ? { success: true, data } : failed(row.says.other)
+}

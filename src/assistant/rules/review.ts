@@ -1,0 +1,136 @@
+// What is made of a bill that was read: who has sent it and what is on it, as far as the books know them, and what the user is told of each.
+import type { Party, Product } from '../../masters/operations.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { type Look, nameScores, type Scored } from '../../trade/rules/name-scores.ts'
+import { lineRate } from '../../trade/rules/trade-math.ts'
+import type { ScannedBill, ScannedLine } from './scans.ts'
+
+const MOST = 6
+const CERTAIN = 0.95
+
+export type How = 'gst' | 'name' | 'suggest' | 'manual' | 'new' | ''
+
+export interface ReviewLine {
+  it: ScannedLine
+  candidates: Product[]
+  product: Product | undefined
+  how: How
+  qty: number | null
+  /** Before GST. */
+  rate: number | null
+}
+export interface Review {
+  data: ScannedBill
+  /** Fixed assets are bought: its lines are none of the goods. */
+  isAsset: boolean
+  suppliers: Party[]
+  supplier: Party | undefined
+  supplierHow: How
+  lines: ReviewLine[]
+}
+
+const unspaced = (value: unknown) => String(value ?? '').replace(/\s+/g, '')
+const isLikely = (found: Scored<unknown> | undefined, from: number) => found !== undefined && found.score >= from
+const howSure = ({ score }: Scored<unknown>): How => (score >= CERTAIN ? 'name' : 'suggest')
+
+/** Whoever has the GSTIN is it, whatever he is called. */
+export function* findSupplier(
+  parties: readonly Party[],
+  { name, gstin }: ScannedBill['supplier'],
+): Generator<void, Pick<Review, 'suppliers' | 'supplier' | 'supplierHow'>> {
+  const same = gstin ? parties.filter(({ gst_num }) => unspaced(gst_num).toUpperCase() === gstin) : []
+  const look = yield* nameScores(parties, ({ cus_name }) => cus_name)
+  const alike = yield* look(name, { above: 0.3, most: MOST })
+  const suppliers = [...new Set([...same, ...alike.map(({ row }) => row)])].slice(0, MOST)
+  const [best] = alike
+  if (same[0]) return { suppliers, supplier: same[0], supplierHow: 'gst' }
+  return isLikely(best, 0.6) ? { suppliers, supplier: best!.row, supplierHow: howSure(best!) } : { suppliers, supplier: undefined, supplierHow: '' }
+}
+
+export interface Shelf {
+  look: Look<Product>
+  byCode: ReadonlyMap<string, Product>
+}
+/** Goods, prepared to be found by what others call them. */
+export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
+  const byCode = new Map<string, Product>()
+  for (const product of products) {
+    const code = String(product.barcode ?? '')
+      .trim()
+      .toLowerCase()
+    if (code.length >= 4 && !byCode.has(code)) byCode.set(code, product) // shorter ones are pack sizes
+  }
+  yield
+  return { look: yield* nameScores(products, ({ prod_name }) => prod_name), byCode }
+}
+
+export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLine[]): Generator<void, ReviewLine[]> {
+  const lines: ReviewLine[] = []
+  for (const it of items) {
+    const words = it.name.toLowerCase().split(/[\s,;:()[\]/]+/)
+    const coded = words.map(word => byCode.get(word)).find(Boolean)
+    const more = it.hsn ? ({ hsn_code }: Product) => (hsn_code && unspaced(hsn_code) === it.hsn ? 0.15 : 0) : undefined
+    const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
+    const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
+    const best = isLikely(found[0], 0.55) ? found[0] : undefined
+    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how: best ? howSure(best) : '', qty: it.qty, rate: it.rate })
+  }
+  return lines
+}
+
+type Tone = 'good' | 'warn' | 'bad' | ''
+export type Status = [tone: Tone, text: string]
+
+export function supplierStatus({ supplierHow, data }: Pick<Review, 'supplierHow' | 'data'>): Status {
+  const known: Record<Exclude<How, ''>, Status> = {
+    gst: ['good', '✓ Matched by GSTIN'],
+    name: ['good', '✓ Matched by name'],
+    new: ['good', '✓ Newly created'],
+    manual: ['', 'Selected by you'],
+    suggest: ['warn', 'Suggested — please check'],
+  }
+  if (supplierHow) return known[supplierHow]
+  return data.supplier.name ? ['bad', 'Not found in your list'] : ['warn', 'Supplier not readable']
+}
+
+export function lineStatus({ product, how }: Pick<ReviewLine, 'product' | 'how'>): Status {
+  if (!product) return ['bad', 'Not matched — skipped']
+  if (how === 'new') return ['good', '✓ New product']
+  if (how === 'manual') return ['', 'Selected by you']
+  return how === 'suggest' ? ['warn', 'Suggested — check'] : ['good', '✓ Matched']
+}
+
+export const isAdded = ({ product, qty }: ReviewLine) => product !== undefined && (qty ?? 0) > 0
+export const amountOf = ({ qty, rate }: ReviewLine) => toPaise((qty ?? 0) * (rate ?? 0))
+
+/** What was read is before GST: on an entry whose prices include it, the product's own rate comes on top. */
+export function withGst(rate: number, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>) {
+  const gst = untaxed ? 0 : lineRate({ cgst: Number(rates.cgst), sgst: Number(rates.sgst) })
+  return inclusive && gst > 0 ? toPaise(rate * (1 + gst / 100)) : rate
+}
+
+/** As they come onto the entry. One whose rate wasn't read costs what the product did last. */
+export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing): BillingItem[] =>
+  (isAsset ? [] : lines.filter(isAdded)).map(({ product, qty, rate }) => {
+    const line = newLine(product!, qty!, null, pricing)
+    const price = rate && rate > 0 ? withGst(rate, product!, pricing) : Number(product!.cp) || 0
+    return withFigures({ ...line, prod_price: price, cp: price, productDiscount: 0, discPercentage: 0 }, pricing)
+  })
+
+/** The party's boxes, as far as the paper fills them. */
+export function newSupplier({ name, gstin, phone, email, address, city, pincode }: ScannedBill['supplier']): Partial<Party> {
+  const pan = gstin.slice(2, 12)
+  return {
+    ...{ cus_name: name, cus_phone: phone.replace(/\D/g, '').slice(-10), cus_email: email, cus_addr: address, cus_pin: pincode, cus_city: city },
+    ...(gstin && { gst_num: gstin }),
+    ...(/^[A-Z]{5}\d{4}[A-Z]$/.test(pan) && { cus_pan: pan }),
+  }
+}
+
+/** The product's boxes. What it costs is entered as the entry's prices are. */
+export function newProduct({ it, rate }: ReviewLine, inclusive: boolean) {
+  const gst = it.gst_percent ?? 0
+  const cp = rate && rate > 0 ? withGst(rate, { cgst: gst, sgst: 0 }, { inclusive }) : 0
+  return { prod_name: it.name, hsn_code: /^\d{4,8}$/.test(it.hsn) ? it.hsn : '', cp, ...(it.gst_percent !== null && { tax: gst }) }
+}

@@ -1,0 +1,121 @@
+// What is read from papers: a row for each kind of paper says what is asked of the service, what becomes of its answer, and what users read when there is none.
+import { isDay } from '../../toolkit/rules/calendar.ts'
+
+export interface Scan<Found> {
+  /** The answer's form has this name. */
+  name: string
+  schema: object
+  instructions: string
+  asks: string
+  /** How long the answer may be, and how long it may take. */
+  tokens: number
+  patience: number
+  says: Record<'otherPdf' | 'otherPicture' | 'largePdf' | 'largePicture' | 'refused' | 'long' | 'other', string>
+  /** A PDF without a name of its own. */
+  file: string
+  /** Nothing: the paper is of another kind. */
+  clean(answer: Record<string, unknown>): Found | undefined
+}
+
+export const notConfigured = 'AI is not configured — add OPENAI_API_KEY to the .env file next to main and restart the app.'
+
+export interface ScannedLine {
+  name: string
+  hsn: string
+  qty: number | null
+  unit: string
+  /** Of one unit, before GST. */
+  rate: number | null
+  gst_percent: number | null
+  amount: number | null
+}
+export interface ScannedBill {
+  supplier: Record<'name' | 'gstin' | 'phone' | 'email' | 'address' | 'city' | 'pincode', string>
+  invoice_no: string
+  /** YYYY-MM-DD, or empty. */
+  invoice_date: string
+  items: ScannedLine[]
+  totals: Record<'taxable' | 'cgst' | 'sgst' | 'igst' | 'grand_total', number | null>
+}
+
+const record = (properties: Record<string, object>) => ({ type: 'object', additionalProperties: false, required: Object.keys(properties), properties })
+const each = (type: string | string[], ...names: string[]) => Object.fromEntries(names.map(name => [name, { type }]))
+const textOrNone = ['string', 'null']
+const numberOrNone = ['number', 'null']
+
+/** What was read is text and figures; anything else is nothing. */
+const fieldsOf = (value: unknown) => (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
+const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
+const figure = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
+const unspaced = (value: unknown) => text(value).replace(/\s+/g, '')
+
+export const billScan: Scan<ScannedBill> = {
+  name: 'purchase_invoice',
+  schema: record({
+    is_invoice: { type: 'boolean' },
+    supplier: record(each(textOrNone, 'name', 'gstin', 'phone', 'email', 'address', 'city', 'pincode')),
+    ...each(textOrNone, 'invoice_no', 'invoice_date'),
+    items: {
+      type: 'array',
+      items: record({ ...each('string', 'name'), ...each(textOrNone, 'hsn', 'unit'), ...each(numberOrNone, 'qty', 'rate', 'gst_percent', 'amount') }),
+    },
+    totals: record(each(numberOrNone, 'taxable', 'cgst', 'sgst', 'igst', 'grand_total')),
+  }),
+  instructions: [
+    'You read Indian GST purchase invoices (bills from a supplier), given as an image or a PDF, and answer as JSON.',
+    'A PDF may have several pages: read the lines of every page. Ignore duplicate copies of the same invoice, such as the transporter copy.',
+    'supplier: the seller who issued the invoice, never the buyer or the "Bill To" / "Ship To" party.',
+    'supplier.gstin: exactly as printed, in upper case, else null. supplier.address: the street address alone; city and the 6-digit PIN code have fields of their own.',
+    'invoice_no: exactly as printed. invoice_date: YYYY-MM-DD; printed dates have the day first, so 05/04/2026 is 2026-04-05.',
+    'items: one for each product line, in printed order. Leave out freight, round-off and tax summary rows.',
+    'items.name: the printed description with its brand, model and size words. items.qty: the billed quantity, without free quantity.',
+    'items.rate: the net price of one unit before GST, after any line discount; when only a rate with GST is printed, convert it back to the rate before GST.',
+    'items.gst_percent: the total GST rate of the line (CGST + SGST, or IGST), for example 18. items.amount: the taxable value, qty x rate.',
+    'Numbers are plain, without commas or currency signs. null stands for whatever is not printed or not readable: never guess a value.',
+    'is_invoice: false when the file is not an invoice or bill at all.',
+  ].join('\n'),
+  asks: 'Extract this purchase invoice.',
+  tokens: 4000,
+  patience: 120_000,
+  says: {
+    otherPdf: 'Please upload the invoice as a JPG image or PDF.',
+    otherPicture: 'Please upload the invoice as a JPG image or PDF.',
+    largePdf: 'The invoice PDF is too large to scan.',
+    largePicture: 'The invoice image is too large to scan.',
+    refused: 'The AI could not read this invoice.',
+    long: 'This invoice has too many lines to read in one scan.',
+    other: 'This file does not look like an invoice.',
+  },
+  file: 'invoice.pdf',
+  clean({ is_invoice, supplier, invoice_no, invoice_date, items, totals }) {
+    if (is_invoice === false) return
+    const { name, gstin, phone, email, address, city, pincode } = fieldsOf(supplier)
+    const sums = fieldsOf(totals)
+    const day = text(invoice_date)
+    return {
+      supplier: {
+        ...{ name: text(name), gstin: unspaced(gstin).toUpperCase(), phone: text(phone), email: text(email), address: text(address), city: text(city) },
+        pincode: text(pincode).replace(/\D/g, '').slice(0, 6),
+      },
+      invoice_no: text(invoice_no),
+      invoice_date: isDay(day) ? day : '',
+      items: (Array.isArray(items) ? items : [])
+        .map(fieldsOf)
+        .map(({ name, hsn, qty, unit, rate, gst_percent, amount }) => ({
+          ...{ name: text(name), hsn: unspaced(hsn), unit: text(unit) },
+          ...{ qty: figure(qty), rate: figure(rate), gst_percent: figure(gst_percent), amount: figure(amount) },
+        }))
+        .filter(({ name }) => name !== ''),
+      totals: {
+        ...{ taxable: figure(sums.taxable), cgst: figure(sums.cgst), sgst: figure(sums.sgst), igst: figure(sums.igst) },
+        grand_total: figure(sums.grand_total),
+      },
+    }
+  },
+}
+
+/** The name under which a PDF leaves: plain letters, and its ending. */
+export function sentName(given: string | undefined, usual: string) {
+  const name = (given || usual).replace(/[^A-Za-z0-9_. -]+/g, '_').slice(-80) || usual
+  return /\.pdf$/i.test(name) ? name : `${name}.pdf`
+}

@@ -1,0 +1,103 @@
+// How much two whole names are alike, from 0 to 1: for papers, on which a name has more or fewer words than in the books. `match-names.ts` says what a
+// name begins with.
+import { nameKey } from './match-names.ts'
+
+export interface Scored<Row> {
+  row: Row
+  score: number
+}
+
+const LONG_ENOUGH = 4
+/** One that stands within the other. */
+const WITHIN = 0.8
+const NAMES_A_PIECE = 2000
+
+export interface Looked<Row> {
+  /** Only what is more alike than this. */
+  above: number
+  most: number
+  /** What else speaks for a row; it is asked for those that have anything in common with the name. */
+  more?: (row: Row) => number
+}
+/** In pieces, as its making; the most alike come first, then those that stand first in the list. */
+export type Look<Row> = (name: string, looked: Looked<Row>) => Generator<void, Scored<Row>[]>
+
+/**
+ * Prepares the names of a list, however long, so that each name that is looked for takes milliseconds. Words count once, wherever they stand: twice the
+ * shared ones, in all words of both names.
+ */
+export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unknown): Generator<void, Look<Row>> {
+  const withWord = new Map<string, number[]>()
+  const called = new Map<string, number[]>()
+  const sizes = new Uint16Array(rows.length)
+  const starts = new Uint32Array(rows.length)
+  const add = (map: Map<string, number[]>, key: string, place: number) => {
+    const places = map.get(key)
+    if (places) places.push(place)
+    else map.set(key, [place])
+  }
+  const parts: string[] = []
+  let length = 0
+  for (const [place, row] of rows.entries()) {
+    const key = nameKey(nameOf(row))
+    starts[place] = length
+    parts.push(key)
+    length += key.length + 1
+    if (key) {
+      const words = new Set(key.split(' '))
+      sizes[place] = words.size
+      for (const word of words) add(withWord, word, place)
+      add(called, key, place)
+    }
+    if (place % NAMES_A_PIECE === 0) yield
+  }
+  const all = parts.join('\n')
+  yield
+
+  const shared = new Uint16Array(rows.length)
+  const isWithin = new Uint8Array(rows.length)
+
+  return function* look(name, { above, most, more }) {
+    const key = nameKey(name)
+    if (!key) return []
+    const touched: number[] = []
+    const touch = (place: number) => shared[place] === 0 && isWithin[place] === 0 && touched.push(place)
+    const words = new Set(key.split(' '))
+    for (const word of words)
+      for (const place of withWord.get(word) ?? []) {
+        touch(place)
+        shared[place]!++
+      }
+    const within = (place: number) => {
+      touch(place)
+      isWithin[place] = 1
+    }
+    if (key.length >= LONG_ENOUGH) {
+      let place = 0
+      for (let at = all.indexOf(key); at >= 0; at = all.indexOf(key, at + 1)) {
+        while (place + 1 < rows.length && starts[place + 1]! <= at) place++
+        within(place)
+      }
+      for (let from = 0; from < key.length; from++)
+        for (let to = from + LONG_ENOUGH; to <= key.length; to++) for (const place of called.get(key.slice(from, to)) ?? []) within(place)
+    }
+
+    const found: (Scored<Row> & { place: number })[] = []
+    for (const place of touched) {
+      const alike = (2 * shared[place]!) / (words.size + sizes[place]!)
+      const isSame = parts[place] === key
+      const own = isSame ? 1 : isWithin[place] ? Math.max(alike, WITHIN) : alike
+      shared[place] = isWithin[place] = 0
+      const score = Math.min(own + (more?.(rows[place]!) ?? 0), 1)
+      if (score <= above) continue
+      const last = found.at(-1)
+      const isBefore = (other: typeof last) => !other || score > other.score || (score === other.score && place < other.place)
+      if (found.length === most && !isBefore(last)) continue
+      const at = found.findIndex(isBefore)
+      found.splice(at < 0 ? found.length : at, 0, { row: rows[place]!, score, place })
+      if (found.length > most) found.pop()
+    }
+    yield
+    return found.map(({ row, score }) => ({ row, score }))
+  }
+}
