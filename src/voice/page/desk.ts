@@ -24,6 +24,8 @@ function openDesk(opened: OpenedSale) {
     /** The line that voice touched last, and when it added one. */
     last: undefined as BillingItem | undefined,
     addedAt: Number.NEGATIVE_INFINITY,
+    /** Ends when the form that voice has opened is closed, and what it made is on the bill. */
+    entered: Promise.resolve() as Promise<unknown>,
     /** Voice has worked on it. */
     isTouched: false,
     /** A payment that was said before the popup was open. */

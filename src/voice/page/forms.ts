@@ -65,7 +65,9 @@ async function withForm(id: string, open: () => Promise<unknown>, failed: string
   const shown = new Promise<true>(done =>
     document.addEventListener('shown.bs.modal', ({ target }) => (target as HTMLElement).id === id && done(true), { signal: heard.signal }),
   )
-  const opened = Promise.race([shown, open().then(() => false)]).finally(() => heard.abort())
+  const entered = open()
+  desk().entered = entered
+  const opened = Promise.race([shown, entered.then(() => false)]).finally(() => heard.abort())
   async function begin(isOpen: boolean) {
     const form = formOnTop()
     if (!isOpen || !form) return false
@@ -164,16 +166,17 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
-  function told({ saved, lacks }: Awaited<typeof saving>) {
+  async function told({ saved }: Awaited<typeof saving>) {
     if (saved === undefined) return false
     ok(`${word[0]!.toUpperCase()}${word.slice(1)} saved: ${saved}`, `${word} saved`)
     if (formOnTop()) bar.log('The form stays open for the next one — say "close" to go back to the bill')
-    return lacks === undefined
+    else await untilAsked(desk().entered) // what else was said is for this customer
+    return true
   }
   const first = await untilAsked(saving)
-  if ('ended' in first) return told(first.ended) || fail(first.ended.lacks ?? `Please check the ${word} form`)
+  if ('ended' in first) return (await told(first.ended)) || fail(first.ended.lacks ?? `Please check the ${word} form`)
   fail(wordsOf(first.asks))
-  later.after(saving, saved => told(saved) && goOn(rest))
+  later.after(saving, async saved => (await told(saved)) && goOn(rest))
   return halt
 }
 

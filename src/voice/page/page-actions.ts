@@ -70,8 +70,11 @@ interface PageAction {
   makes?: [button: string, missing: string]
   key?: string
   button?: string
+  /** Answers false where it can't be done. */
   act?: () => unknown
 }
+/** Not behind a pop-up. */
+const toBox = (selector: string) => usable(the(selector)) && void use(the(selector))
 const estimate = (wanted?: boolean): PageAction => ({
   says: '',
   act() {
@@ -101,8 +104,8 @@ const actions: Record<string, PageAction> = {
   next_invoice: { says: 'Next invoice', key: 'PageDown' },
   refresh: { says: 'Refreshed', act: () => desk().bill.renewCatalogue() },
   shortcuts: { says: 'All shortcuts', key: 'Alt+K' },
-  customer_search: { says: 'Customer search', act: () => use(the(desk().bill.view.party)) },
-  item_search: { says: 'Item search', act: () => use(the(desk().bill.view.product)) },
+  customer_search: { says: 'Customer search', act: () => toBox(desk().bill.view.party) },
+  item_search: { says: 'Item search', act: () => toBox(desk().bill.view.product) },
   print_only: { says: 'Print', key: 'Alt+P' },
   home: { says: 'Home', key: 'Alt+H' },
 }
@@ -130,7 +133,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
   if (makes) return make(makes, rest, goOn)
   readNext()
   if ((key && !pressKey(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
-  await act?.()
+  if ((await act?.()) === false) return fail(`${says} is not available here`)
   if (says) ok(says)
 }
 

@@ -51,11 +51,12 @@ export const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.
 
 export const titleCase = (text: string) => text.replace(/(^|\s)\p{Ll}/gu, letter => letter.toUpperCase())
 
+const unseen = (ids: string[]) => ids.map((id): FormBox => ({ id, label: '', kind: 'text', choices: [] }))
 /** Boxes that such a form has in other companies: what is said of them is no product. */
 function lacking(form: readonly FormBox[]) {
   const has = (id: string) => form.some(box => box.id === id)
   const ids = [ofProduct, ofCustomer].map(Object.keys).find(ids => ids.some(has)) ?? []
-  return ids.filter(id => !has(id)).map((id): FormBox => ({ id, label: '', kind: 'text', choices: [] }))
+  return unseen(ids.filter(id => !has(id)))
 }
 
 /** The box that a command names, and if none is called so, the one that is called most like it. */
@@ -146,6 +147,13 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
   const fills = clauses.map(clause => boxIn(clause, all))
   if (fills.length === 0 || !fills.every(fill => fill !== undefined)) return
   return fills.map(fill => ({ action: 'fill_form', ...fill }))
+}
+
+/** What is said on with the order that opens a form: "new customer Suresh, city Mysuru". */
+export function afterOpening([opens, ...others]: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
+  const boxes = /_customer$/.test(opens?.action ?? '') ? ofCustomer : /_product$/.test(opens?.action ?? '') ? ofProduct : undefined
+  const fills = others.length === 0 && boxes && inForm(said, { form: unseen(Object.keys(boxes)) })
+  return fills ? [opens!, ...fills] : undefined
 }
 
 /** For the service, which may know better what is meant. */

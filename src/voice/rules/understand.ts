@@ -1,7 +1,7 @@
 // From a sentence to commands. The stages are asked in their order, the cheapest first; the first that understands the whole sentence has it.
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
-import { inForm } from './form.ts'
+import { afterOpening, inForm } from './form.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
@@ -35,9 +35,15 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: scores.indexOf(best) + 1 }]
 }
 
+async function openingForm(said: string, known: Known) {
+  const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(said) ?? []
+  if (!first || !more || !/^(?:new|edit)\b/i.test(first)) return
+  return afterOpening((await inEnglish(first, known)) ?? [], more)
+}
+
 type Stage = (said: string, known: Asked) => VoiceCommand[] | undefined | Promise<VoiceCommand[] | undefined>
 /** What the page understands by itself. */
-const stages: Stage[] = [quick, byOption, smallTalk, inForm, inEnglish, inIndian]
+const stages: Stage[] = [quick, byOption, smallTalk, inForm, openingForm, inEnglish, inIndian]
 
 type Understood =
   | {

@@ -8,8 +8,8 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('city mysuru, gst number 27 abcde 1234 f 1 z 5')).toEqual(['✔ City: Mysuru', '✔ GSTIN: 27ABCDE1234F1Z5'])
   expect(await say('tax 3')).toEqual([expect.stringContaining('not found in the list')])
   expect(await say('save and print')).toEqual(['⚠ Save or close the open form first'])
-  expect(await say('save')).toEqual(['✔ Customer saved: Suresh Stores'])
-  await expect.poll(() => till.text('#customerSearch')).toBe('Suresh Stores')
+  expect(await say('save, tata salt 2')).toEqual(['✔ Customer saved: Suresh Stores', '✔ Tata Salt 1 kg × 2 added'])
+  expect(await till.text('#customerSearch')).toBe('Suresh Stores')
 
   expect(await say('new product amla candy price 40 gst 12')).toEqual(['✔ New product form — filled name, price, GST. Check it and say "save"'])
   expect(await say('save')).toEqual(['⚠ HSN code is missing'])
@@ -19,7 +19,7 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('save')).toContain('✔ Product saved: Amla Candy')
   await say('close')
   await say('amla candy 2')
-  expect(await till.onBill()).toEqual([['Amla Candy', '2']])
+  expect(await till.onBill()).toContainEqual(['Amla Candy', '2'])
 
   await till.setting('edit_delete_pwd_enabled', '1')
   expect(await say('edit product')).toEqual(['⚠ Enter Edit & Delete Password'])

@@ -92,6 +92,10 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['press alt plus G', [does('press_key', { key: 'alt+g' })]],
     ['control shift s', [does('press_key', { key: 'ctrl+shift+s' })]],
     ['page down key', [does('press_key', { key: 'pagedown' })]],
+    [
+      'New customer Suresh, city Mysuru, state Kerala',
+      [does('new_customer', { name: 'suresh' }), does('fill_form', { field: 'city', text: 'Mysuru' }), does('fill_form', { field: 'state', text: 'Kerala' })],
+    ],
     ['date 15th October', [does('set_date', { date: '15th october' })]],
     ['previous invoice, refresh', [does('page_action', { target: 'prev_invoice' }), does('page_action', { target: 'refresh' })]],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
