@@ -73,7 +73,9 @@ export async function payOf(db: Database, ym: string) {
     const byStructure = { emp_id, wage_type: 'monthly', wage_rate: monthlyGross(structure), week_off: profile?.week_off ?? '' }
     const earner: Earner = profile && Number(profile.wage_rate) > 0 ? profile : byStructure
     const monthly = earner.wage_type === 'monthly' ? Number(earner.wage_rate) : monthlyGross(structure)
-    return { structure, earner, monthly, basic: structure ? Number(structure.basic) : monthly }
+    const whole = monthlyGross(structure)
+    // A wage may have risen since the structure was written.
+    return { structure, earner, monthly, basic: whole > 0 ? toPaise((monthly * Number(structure!.basic)) / whole) : monthly }
   }
 }
 
