@@ -1,6 +1,6 @@
 // What all of HR's requests share: who may decide one, and who sees it.
 import type { Database } from '../books/database.ts'
-import { isOpen } from '../hr/rules/requests.ts'
+import { decidedAlready, isOpen } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { User } from './answers.ts'
@@ -22,7 +22,7 @@ export async function mayDecide(db: Database, who: Who, request: { emp_id: numbe
   if (!request) throw new Refusal('This request no longer exists')
   if (!(await whoseRequests(db, who))(request.emp_id)) throw new Refusal('You are not allowed to decide this')
   if (request.status === status) return false
-  if (!isOpen(request)) throw new Refusal('This request is decided already')
+  if (!isOpen(request)) throw new Refusal(decidedAlready)
   return true
 }
 

@@ -1,7 +1,7 @@
 // What employees ask for and somebody else decides: leave, and corrections of a day.
 import type { Database } from '../books/database.ts'
 import { leaveDays } from '../hr/rules/days.ts'
-import { type Correction, datesOf, isOpen, type Waiting } from '../hr/rules/requests.ts'
+import { type Correction, datesOf, decidedAlready, isOpen, type Waiting } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
@@ -180,7 +180,7 @@ export const hrRequests: Subsystem = {
       if (leave.status === CANCELLED) return done()
       const isToCome = leave.status === APPROVED && (isHr || leave.from_date > today(new Date()))
       if (!isOpen(leave) && !isToCome)
-        throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : 'This request is decided already')
+        throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : decidedAlready)
       await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
       return done()
     },

@@ -5,7 +5,7 @@ import { popupForm } from '../../toolkit/page/record-popup.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { moneyStates, type RequestKind, type RequestName, type RequestOf, requests, statePill, states } from '../rules/requests.ts'
+import { decidedAlready, moneyStates, type RequestKind, type RequestName, type RequestOf, requests, statePill, states } from '../rules/requests.ts'
 import { pill } from '../rules/tones.ts'
 import { refreshBadges } from './notices.ts'
 import './requests.css'
@@ -24,14 +24,14 @@ async function reasonFor(title: string) {
 
 type Said = Pick<RequestKind<never>, 'approved' | 'rejected' | 'reject'>
 
-/** Answers whether it is decided. `said`: in other words than its kind has. */
+/** Answers whether it is decided, by whomever. `said`: in other words than its kind has. */
 export const decide = once(async (name: RequestName, id: number, approve: boolean, said: Said = requests[name]) => {
   const remarks = approve ? '' : await reasonFor(said.reject)
   if (remarks === undefined) return false
   const { success, message } = await ui.busy('Please wait…', () => ask(requests[name].decide, { id, approve: approve ? 1 : 0, remarks }))
   if (!success) {
     await ui.alert('Not decided', message || 'Please try again.', 'error')
-    return false
+    return message === decidedAlready
   }
   ui.toast(said[approve ? 'approved' : 'rejected'])
   void refreshBadges()

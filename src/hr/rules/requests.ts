@@ -13,6 +13,8 @@ export const states: Record<number, readonly [label: string, tone: Tone]> = {
   3: ['Cancelled', 'off'],
   4: ['Awaiting HR', 'warn'],
 }
+/** What the server says of a request that somebody else has answered meanwhile. */
+export const decidedAlready = 'This request is decided already'
 export const isOpen = ({ status }: { status: number }) => Number(status) === 0 || Number(status) === 4
 export const statePill = (status: number) => pill(...(states[Number(status)] ?? [String(status), 'off']))
 /** Money that is asked for is paid in the end. */

@@ -63,12 +63,19 @@ test('three requests are answered by keys alone, the last one without a reason',
   await page.waitForSelector('.record-popup [name=remarks]:focus')
   await press(page, 'Control+Enter')
   await page.waitForFunction(count => document.querySelectorAll('#leave tr[data-rk]').length === count, {}, before - 3)
+  await page.waitForSelector('.record-popup', { hidden: true })
   const sent = cloud.log.filter(({ endpoint }) => endpoint === 'harloLeaveDecide_desk').map(({ request }) => [request.approve, request.remarks])
   expect(sent).toEqual([
     [1, ''],
     [1, ''],
     [0, ''],
   ])
+  // Somebody else has answered the next one meanwhile: it doesn't stay.
+  await cloud.books('NIVRA2').update('harlo_leave', { status: 0 }, { status: 2 })
+  await page.click('#leave tr[data-rk] button')
+  await page.waitForSelector('.swal2-popup ::-p-text(This request is decided already)')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('#leave tr[data-rk]'))
 })
 
 test('leave whose answer got lost is there once; half a day ends on the day on which it begins', async () => {
