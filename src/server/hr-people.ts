@@ -9,7 +9,7 @@ import { uploadKinds } from '../hr/rules/files.ts'
 import { seenBy, type Who } from '../hr/rules/rights.ts'
 import { holds, isRole, roleOf, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
-import { firstSettings } from '../hr/rules/settings.ts'
+import { firstSettings, settingFault } from '../hr/rules/settings.ts'
 import { superAdmin } from '../organisation/rules/lists.ts'
 import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -338,6 +338,8 @@ export const hrPeople: Subsystem = {
     async harloSettingsSave({ settings = {} }, { db }) {
       for (const [name, value] of Object.entries(settings)) {
         if (!Object.hasOwn(firstSettings, name)) continue
+        const fault = settingFault(name, value)
+        if (fault) throw new Refusal(fault)
         if (!(await db.update('harlo_setting', { name, del_flag: 0 }, { value: String(value) })))
           await db.insert('harlo_setting', { name, value: String(value) })
       }

@@ -179,8 +179,7 @@ export const hrRequests: Subsystem = {
       if (!leave || !(isHr || leave.emp_id === who.me)) throw new Refusal('This request no longer exists')
       if (leave.status === CANCELLED) return done()
       const isToCome = leave.status === APPROVED && (isHr || leave.from_date > today(new Date()))
-      if (!isOpen(leave) && !isToCome)
-        throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : decidedAlready)
+      if (!isOpen(leave) && !isToCome) throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : decidedAlready)
       await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
       return done()
     },

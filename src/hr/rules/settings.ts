@@ -32,6 +32,15 @@ export const settingFields = {
   ],
 } satisfies Record<string, SettingField[]>
 
+const counts = ['late_count_halfday', 'notice_days_default']
+/** Why something can't be kept. */
+export function settingFault(name: string, value: unknown) {
+  const field = (Object.values(settingFields).flat() as SettingField[]).find(field => field.name === name)
+  if (field?.kind !== 'amount') return
+  if (!(Number(value) >= 0)) return `${field.label}: must be 0 or more`
+  if (counts.includes(name) && !Number.isInteger(Number(value))) return `${field.label}: must be a whole number`
+}
+
 const lists = {
   exit_checklist: ['Laptop and phone returned', 'Keys returned', 'Work handed over', 'Advances settled', 'Full and final statement signed'],
   onboard_checklist: [

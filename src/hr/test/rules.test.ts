@@ -3,7 +3,7 @@ import type { HrEmployee } from '../rules/boot.ts'
 import { celebrations } from '../rules/dashboard.ts'
 import { cleanName } from '../rules/files.ts'
 import { placeOf } from '../rules/notices.ts'
-import { exitTasks, listIn, onboardTasks, slabs } from '../rules/settings.ts'
+import { exitTasks, listIn, onboardTasks, settingFault, slabs } from '../rules/settings.ts'
 import { type Node, tree } from '../rules/tree.ts'
 
 test('the tree begins with those whose manager is not there, and shows each once', () => {
@@ -37,6 +37,15 @@ test('settings are kept as they were meant', () => {
     { task: 'Show the shop', cat: 'General' },
   ])
   expect(exitTasks('Keys\n \n Laptop ')).toEqual(['Keys', 'Laptop'])
+  const faults = [
+    ['late_count_halfday', '-3'],
+    ['late_count_halfday', '2.5'],
+    ['pf_rate', '-1'],
+    ['late_count_halfday', '0'],
+    ['pf_rate', '12.5'],
+    ['pt_slabs', '[]'],
+  ] as const
+  expect(faults.map(([name, value]) => settingFault(name, value) !== undefined)).toEqual([true, true, true, false, false, false])
   expect([listIn('["Keys"]'), listIn('Keys'), listIn('{}'), listIn(undefined)]).toEqual([['Keys'], [], [], []])
 })
 
