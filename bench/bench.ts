@@ -14,6 +14,7 @@ import { returnsOfAMonth } from './filing.ts'
 import { greetingsOfTheSeason } from './greetings.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { closeHotel, frontDesk } from './hotel.ts'
+import { lessonsOfEveryScreen } from './lessons.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { billsWithoutServer } from './offline.ts'
@@ -132,6 +133,7 @@ const rows: Row[] = [
   ...(await billsWithoutServer(large)),
   ...onPaper(trial),
   ...greetingsOfTheSeason(trial),
+  ...lessonsOfEveryScreen(trial),
   ...stockAndLabels(trial, large),
   ...pendingBills(large),
   ...(await goodsThatComeBack(large)),

@@ -10,8 +10,29 @@ const customers = (count: number) => {
     cloud.consoles.elsewhere.push({ secure_code, org_name: `${names[at % names.length]} ${at}`, org_city: 'Mysuru', org_phone: '9845012345', available: true })
   }
 }
+/** Of all modules in turn, the sales among them. */
+const lessons = (count: number) =>
+  cloud.lessons.put(
+    Array.from({ length: count }, (_, place) => ({
+      ...{ id: place + 1, sort_order: place + 1, module_key: ['sales', 'gst', 'stock'][place % 3]!, title: `A video about bills ${place}` },
+      ...{ description: 'What it is for, and how it is done.', video_url: '', provider: 'vimeo', video_id: String(place), start_sec: 0 },
+    })),
+  )
 const names = ['Blue River Foods', 'Malnad Coffee & Spice', 'Sri Ganesh Stores', 'Old Town Textiles']
-const calls = { query, find, insert, insertAll, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, shopServer: cloud.shopServer, customers }
+const calls = {
+  query,
+  find,
+  insert,
+  insertAll,
+  update,
+  add,
+  remove,
+  misbehave: cloud.misbehave,
+  behave: cloud.behave,
+  shopServer: cloud.shopServer,
+  customers,
+  lessons,
+}
 
 export interface Call {
   id: number

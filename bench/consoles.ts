@@ -2,6 +2,7 @@
 import type { KeyInput } from 'puppeteer-core'
 import { once } from '../src/toolkit/page/once.ts'
 import type { Measure, Row } from './bench.ts'
+import { monthsOfGreetings } from './lessons.ts'
 import type { Trial } from './trial.ts'
 
 export function manyClients(trial: Trial, blank: Measure): Row[] {
@@ -54,6 +55,7 @@ export function manyClients(trial: Trial, blank: Measure): Row[] {
       limit: 16,
       goes: 20,
     },
+    monthsOfGreetings(trial, asSupport),
     {
       what: 'From Enter on a client until its Home is there',
       async go() {

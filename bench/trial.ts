@@ -25,6 +25,7 @@ export type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopS
   road?: Road
   books: () => Database
   customers: (count: number) => Promise<void>
+  lessons: (count: number) => Promise<void>
 }
 
 /** The practice cloud in its own process. */
@@ -54,6 +55,7 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
     behave: () => void call('behave')(),
     shopServer: connected => void call('shopServer')(connected),
     customers: call('customers'),
+    lessons: call('lessons'),
     close: async () => void server.kill(),
   }
 }

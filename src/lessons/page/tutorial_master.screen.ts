@@ -55,7 +55,7 @@ function drawModules() {
     shown.length === 0
       ? 'No module matches.'
       : html`${shown.map(
-          (module, place) => html`${module.group !== shown[place - 1]?.group && html`<h3>${module.group}</h3>`}
+          (module, place) => html`${module.group !== shown[place - 1]?.group && html`<p>${module.group}</p>`}
 <button type="button" data-key="${module.key}" class="${of(module.key).length > 0 && 'filled'}" aria-current="${module.key === chosen}">${moduleIcon(module)}<span>${module.name}</span><b>${of(module.key).length}</b></button>`,
         )}`.text
   const marked = moduleList.querySelector<HTMLElement>('[aria-current=true]')
