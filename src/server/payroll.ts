@@ -6,9 +6,8 @@ import { needOpenYear } from '../books/years.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
 import { menuAccess } from '../frame/rules/menu-access.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { monthOfWage } from '../hr/rules/salary.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
-import { type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
+import { type Earner, earnedIn, monthOfWage, monthPaid, suggested } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -47,8 +46,9 @@ async function paidIn(db: Database, month: string, but: Day) {
 const lastMonth = (day: Day) => monthPaid('monthly', day)
 
 async function hints(db: Database, day: Day) {
-  const paid = await paidIn(db, lastMonth(day), day)
-  return (await earners(db, `${lastMonth(day)}-01`, day)).map(({ earner, attended }) => suggested(earner, day, attended, paid.get(earner.emp_id)))
+  const month = monthOfWage('monthly', day)
+  const paid = await paidIn(db, month, day)
+  return (await earners(db, `${month}-01`, day)).map(({ earner, attended }) => suggested(earner, day, attended, paid.get(earner.emp_id)))
 }
 
 /** Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. */

@@ -1,5 +1,4 @@
 // What a month's work comes to: what is kept back of its gross, how a gross that is paid is made up, and which month a payment is for.
-import { monthPaid } from '../../payroll/rules/suggested.ts'
 import { addDays, addMonths, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { listIn, type TaxSlab } from './settings.ts'
@@ -119,11 +118,6 @@ export function salaryOf(
 
 /** What the company adds for ESI, of the same gross. */
 export const ESI_EMPLOYER = 3.25
-
-// ---- which month it is for
-
-/** A monthly wage that is dated on the last day of a month pays for that month, any other for the month before. */
-export const monthOfWage = (wage_type: string, day: Day) => (wage_type === 'monthly' && day === monthEnd(day) ? day.slice(0, 7) : monthPaid(wage_type, day))
 
 // ---- leaving
 

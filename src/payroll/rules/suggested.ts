@@ -52,14 +52,17 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   return { gross: toPaise(gross), hours, absent, present }
 }
 
-/** The month for which wages of a day are: a monthly wage is paid once the month is over. */
+/** The month that is over on a day: what fills itself in by attendance pays a monthly wage for that. */
 export const monthPaid = (wage_type: string, day: Day) => (wage_type === 'monthly' ? addMonths(monthStart(day), -1) : monthStart(day)).slice(0, 7)
+
+/** The month for which wages of a day are. A monthly one that is dated on the last day of a month pays for that month, any other for the month before. */
+export const monthOfWage = (wage_type: string, day: Day) => (wage_type === 'monthly' && day === monthEnd(day) ? day.slice(0, 7) : monthPaid(wage_type, day))
 
 /** What is suggested for a day. `paid_in`: the other day on which that month's wage is saved already. */
 export function suggested(earner: Earner, day: Day, attended: readonly Attended[], paid_in?: Day): WageHint {
   const { emp_id, wage_type, wage_rate: rate } = earner
   const isMonthly = wage_type === 'monthly'
-  const from = isMonthly ? `${monthPaid(wage_type, day)}-01` : day
+  const from = isMonthly ? `${monthOfWage(wage_type, day)}-01` : day
   const { gross, ...found } = earnedIn(earner, from, isMonthly ? monthEnd(from) : day, attended)
   const isPaid = isMonthly && paid_in !== undefined
   return { emp_id, wage_type, rate, from, week_off: isOff(earner, day), ...found, gross: isPaid ? 0 : gross, ...(isPaid && { paid_in }) }
