@@ -45,7 +45,7 @@ export interface KeyRow {
   /** The heading on the rail that the row stands under. */
   group?: string
   /** The document that it makes, "the invoice": who presses it in the user's place asks before. */
-  makes?: string
+  makes?: string | (() => string | undefined)
 }
 
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
@@ -139,7 +139,10 @@ function route(event: KeyboardEvent) {
 }
 
 /** What the key would make now. */
-export const madeBy = (name: string) => layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
+export function madeBy(name: string): string | undefined {
+  const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
+  return typeof makes === 'function' ? makes() : makes
+}
 
 /** Presses a key of the table: a click on its row of the rail. Answers whether anybody took it. */
 export function pressKey(name: string) {

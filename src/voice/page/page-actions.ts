@@ -8,6 +8,7 @@ import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { nearest, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { titleCase } from '../rules/form.ts'
 import { orderedKey } from '../rules/keys.ts'
@@ -41,12 +42,18 @@ function press(name: string) {
   return true
 }
 
+/** What comes of the key: Enter presses the button that has the cursor. */
+function madeNow(name: string) {
+  const { id = '' } = (name === 'Enter' && document.activeElement) || {}
+  return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || madeBy(name)
+}
+
 export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
   if (!ordered) return fail(`Unknown key "${key}"`)
   const { name, told } = ordered
-  const makes = madeBy(name)
+  const makes = madeNow(name)
   function pressed() {
     readNext()
     press(name)

@@ -32,6 +32,8 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   expect(await say('f6')).toEqual(['⚠ Add some items first'])
   expect(await say('good evening')).toEqual(['💬 Good evening! What shall I bill?'])
   await expect.poll(till.aloud).toContain('Good evening! What shall I bill?')
+  expect(await say('ನೀನು ಯಾರು')).toEqual([expect.stringContaining('ನಾನು ಜೆವ್ರಾ')])
+  await expect.poll(till.aloud).toEqual([expect.stringContaining("I'm Zevra")]) // no Kannada voice is here
   await say('customer kaveri')
   await say('tata salt 3')
   await say('date 2nd')
@@ -45,8 +47,11 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   expect(await say('vehicle details')).toEqual(['⚠ Vehicle details is not available here'])
   await say('press f6')
   expect(await question()).toContain('❓ Generate a proforma invoice? (F6)')
-  await say('alt s, cash')
-  expect(await question()).toContain('❓ Generate the invoice? (Alt + S)')
+  await till.page.focus('#addQuataion')
+  await say('enter')
+  expect(await question()).toContain('❓ Generate proforma invoice? (Enter)')
+  await say('control s, cash')
+  expect(await question()).toContain('❓ Generate the invoice? (Ctrl + S)')
   expect(await say('yes')).toEqual(['✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ Cash ₹/)])
 })
 
