@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { bulkMarks, CLEAR, type DayRow, type Muster, marks, type OwnMonth, type Register } from '../hr/rules/attendance.ts'
 import { type HrEmployee, isWorking, weekdays } from '../hr/rules/boot.ts'
 import type { MyDay } from '../hr/rules/dashboard.ts'
-import { dayOfPunch, isMonth, momentOf, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
+import { dayOfPunch, isAhead, isMonth, momentOf, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -60,7 +60,7 @@ export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'e
 }
 
 // Field by field, as `staffOf`.
-const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound): DayRow => ({
+const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound, is_ahead = 0): DayRow => ({
   emp_id: person.emp_id,
   emp_name: person.emp_name,
   emp_code: person.emp_code,
@@ -73,6 +73,7 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
   holiday: (code === 'H' && holiday?.hol_name) || '',
   is_regularized: entry?.is_regularized ?? 0,
   by_hand: entry?.by_hand ?? 0,
+  is_ahead,
   force_status: Number(Boolean(entry?.clock_in && entry.status)),
   clock_in: entry?.clock_in ?? '',
   clock_out: entry?.clock_out ?? '',
@@ -92,7 +93,7 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
   const rows = days.staff.flatMap(person => {
     if (!isWorking(person) || !sees(person.emp_id) || (dept && person.dept_id !== dept)) return []
     const day_ = days.daysOf(person)(day)
-    return day_ ? seen(person, day_) : []
+    return day_ ? seen(person, day_, Number(isAhead(day, day_.plan, days.now))) : []
   })
   const count = (code: string) => rows.filter(({ status }) => status === code).length
   return {
@@ -115,9 +116,10 @@ export async function attendanceNow(db: Database, who: Who) {
   const today = found.flatMap(({ person, on }) => (on.at(-1) ? { person, day: on.at(-1)! } : []))
   const count = (...codes: string[]) => today.filter(({ day }) => codes.includes(day.code)).length
   const late = today.filter(({ day }) => day.late_min > 0)
+  const missing = today.filter(({ day }) => day.code === 'NM' && !isAhead(now, day.plan, days.now))
   return {
     kpi: {
-      ...{ total: staff.length, present: count('P', 'HD', 'OD'), on_leave: count('L'), absent: count('A'), not_marked: count('NM'), late: late.length },
+      ...{ total: staff.length, present: count('P', 'HD', 'OD'), on_leave: count('L'), absent: count('A'), not_marked: missing.length, late: late.length },
     },
     trend: dates.map((date, place) => {
       const working = found.flatMap(({ on }) => (on[place] && !['WO', 'H', ''].includes(on[place].code) ? on[place] : []))

@@ -45,6 +45,8 @@ export interface DayRow {
   is_regularized: number
   /** 1: somebody has set it. */
   by_hand: number
+  /** 1: his shift is still hours away. */
+  is_ahead: number
   /** 1: the status stays, whatever the times say. */
   force_status: number
   clock_in: string
@@ -85,11 +87,12 @@ export interface OwnMonth {
 }
 
 /** Whom "everyone not marked yet" means: an absence that somebody has set stays. */
-export const unmarked = (rows: readonly DayRow[]) => rows.filter(({ status, by_hand }) => status === 'NM' || (status === 'A' && Number(by_hand) !== 1))
+export const unmarked = (rows: readonly DayRow[]) =>
+  rows.filter(({ status, by_hand, is_ahead }) => (status === 'NM' && Number(is_ahead) !== 1) || (status === 'A' && Number(by_hand) !== 1))
 
-/** Whoever isn't there stands above the others. */
+/** Whoever should be there and isn't stands above the others. */
 export const missingFirst = (rows: readonly DayRow[]) => {
-  const isMissing = ({ status }: DayRow) => status === 'NM' || status === 'A'
+  const isMissing = ({ status, is_ahead }: DayRow) => (status === 'NM' && Number(is_ahead) !== 1) || status === 'A'
   return [...rows.filter(isMissing), ...rows.filter(row => !isMissing(row))]
 }
 

@@ -72,6 +72,10 @@ export function dayOfPunch(now: string, before: Planned & { came: boolean }, nex
   return minutesIn(now.slice(11)) < until ? addDays(today, -1) : today
 }
 
+const AHEAD_MIN = 180
+/** His shift is still hours away: he isn't missing, and hasn't come either. */
+export const isAhead = (day: Day, { shift }: Planned, now: string) => shift !== undefined && since(day, now) < hours(shift).from - AHEAD_MIN
+
 // ---- what a day was
 
 /** Present, half day, absent, on duty elsewhere, weekly off, holiday, leave, and not marked yet. A working day to come has none. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, eachDay, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { type DayLeave, dayOfPunch, type Entry, judged, leaveDays, momentOf, monthOf, planned, rotated } from '../rules/days.ts'
+import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthOf, planned, rotated } from '../rules/days.ts'
 
 const hours = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '' }
 const general = { id: 1, shift_name: 'General', start_time: '09:00:00', end_time: '18:00:00', is_night: 0, ...hours }
@@ -36,6 +36,9 @@ test('a night belongs to the day on which it began', () => {
   const byDay = planned(tuesday, sundaysOff, shifts)
   expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, came: true }, byDay)).toBe('2026-12-16') // who forgot to punch out yesterday comes today
   expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, came: true }, byDay)).toBe(tuesday)
+  // At ten past nine the night shift isn't missing.
+  expect([plan, byDay].map(of => isAhead(tuesday, of, `${tuesday} 09:10:00`))).toEqual([true, false])
+  expect(isAhead(tuesday, byDay, `${tuesday} 08:30:00`)).toBe(false)
 })
 
 const leave = (half_day: number, is_paid = 1): DayLeave => ({ half_day, is_paid })
