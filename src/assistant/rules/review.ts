@@ -19,6 +19,8 @@ export interface ReviewLine {
   qty: number | null
   /** Before GST. */
   rate: number | null
+  /** It is on the entry already: its quantity was typed with the new product. */
+  isThere: boolean
 }
 export interface Review {
   data: ScannedBill
@@ -74,7 +76,7 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
     const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
     const best = isLikely(found[0], 0.55) ? found[0] : undefined
-    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how: best ? howSure(best) : '', qty: it.qty, rate: it.rate })
+    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how: best ? howSure(best) : '', qty: it.qty, rate: it.rate, isThere: false })
   }
   return lines
 }
@@ -94,14 +96,15 @@ export function supplierStatus({ supplierHow, data }: Pick<Review, 'supplierHow'
   return data.supplier.name ? ['bad', 'Not found in your list'] : ['warn', 'Supplier not readable']
 }
 
-export function lineStatus({ product, how }: Pick<ReviewLine, 'product' | 'how'>): Status {
+export function lineStatus({ product, how, isThere }: Pick<ReviewLine, 'product' | 'how' | 'isThere'>): Status {
+  if (isThere) return ['', 'Added via product form']
   if (!product) return ['bad', 'Not matched — skipped']
   if (how === 'new') return ['good', '✓ New product']
   if (how === 'manual') return ['', 'Selected by you']
   return how === 'suggest' ? ['warn', 'Suggested — check'] : ['good', '✓ Matched']
 }
 
-export const isAdded = ({ product, qty }: ReviewLine) => product !== undefined && (qty ?? 0) > 0
+export const isAdded = ({ product, qty, isThere }: ReviewLine) => product !== undefined && !isThere && (qty ?? 0) > 0
 export const amountOf = ({ qty, rate }: ReviewLine) => toPaise((qty ?? 0) * (rate ?? 0))
 
 /** What was read is before GST: on an entry whose prices include it, the product's own rate comes on top. */

@@ -62,7 +62,7 @@ test('a supplier is known by his GSTIN, else by a name that is much alike', () =
 })
 
 test('rates were read without GST: they become those of the entry', () => {
-  const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300 }
+  const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300, isThere: false }
   const pricing: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp', 'prod_price'], discountOn: 'line' }
   const filled = (changes: object, more: Partial<Pricing> = {}) =>
     linesToFill({ isAsset: false, lines: [{ ...own, ...changes }] }, { ...pricing, ...more }).map(({ cp, amount, cgstAmount, totalAmount }) => [

@@ -1,7 +1,7 @@
 // The pop-up in which a party is entered or corrected without leaving the document that needs it.
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { addElement, the } from '../../toolkit/page/dom.ts'
+import { addElement, the, write } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -125,6 +125,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     else {
       form.reset()
       form.put({ ...form.collect(), cus_cat, ...start })
+      if (start.gst_num) write(form.box('gst_num'), start.gst_num) // state and tax follow it, as if typed
       own?.emptied()
     }
     form.showField('cus_cat', false) // that is the page's to say

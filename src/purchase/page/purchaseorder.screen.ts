@@ -1,5 +1,5 @@
 // The purchase page: what suppliers have billed, typed from their paper.
-import { fileBox } from '../../toolkit/page/file-box.ts'
+import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
@@ -7,10 +7,19 @@ import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { purchase } from './purchase.ts'
 
+const jpgOrPdf: PaperKinds = {
+  accept: '.jpg,.jpeg,.pdf,image/jpeg,application/pdf',
+  typeOf({ name, type }) {
+    if (type === 'image/jpeg' || /\.jpe?g$/i.test(name)) return 'image/jpeg'
+    return type === 'application/pdf' || /\.pdf$/i.test(name) ? 'application/pdf' : undefined
+  },
+  otherwise: { title: 'JPG or PDF only', text: 'Please upload the invoice copy as a JPG image or a PDF.' },
+}
+
 await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
-    fileBox.placed()
+    fileBox.placed(jpgOrPdf)
     bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)

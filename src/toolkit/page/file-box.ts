@@ -17,6 +17,19 @@ function hold(value: string, name: string) {
   the('.file-box .file-name').textContent = name
 }
 
+/** What a page takes, when not any picture or PDF. */
+export interface PaperKinds {
+  accept: string
+  /** What kind of file it is, whatever the PC calls it; nothing when the page doesn't take it. */
+  typeOf: (file: File) => string | undefined
+  otherwise: { title: string; text: string }
+}
+const anyKind: PaperKinds = {
+  accept: 'image/*,application/pdf,.pdf',
+  typeOf: ({ type }) => type || 'application/octet-stream',
+  otherwise: { title: '', text: '' },
+}
+
 /** As large as the window allows. A frame may show a file of the page's own, and no data URL that came from elsewhere. */
 async function preview() {
   const value = holder().value
@@ -47,20 +60,36 @@ async function remove() {
 
 export const fileBox = {
   markup: html`<div class="labelled"><label for="invoiceUpload">Invoice</label><div class="file-box"><input type="hidden" id="uploadedInvoiceBase64">
-    <input type="file" id="invoiceUpload" accept="image/*,application/pdf,.pdf" tabindex="-1" hidden>
+    <input type="file" id="invoiceUpload" tabindex="-1" hidden>
     <button type="button" class="file-choose"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
     <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview" tabindex="-1"><i class="bi bi-eye"></i></button><button
       type="button" class="icon-row given remove" id="removeInvoiceBtn" title="Remove" tabindex="-1"><i class="bi bi-x-lg"></i></button></span></div></div>`,
-  placed() {
+  placed(kinds = anyKind) {
+    picker().accept = kinds.accept
     the('.file-choose').addEventListener('click', () => picker().click())
     the('#previewInvoiceBtn').addEventListener('click', preview)
     the('#removeInvoiceBtn').addEventListener('click', remove)
     picker().addEventListener('change', async () => {
       const [file] = picker().files!
-      const value = file && (await read(file))
-      if (value) hold(value, file.name)
+      if (!file) return
+      const type = kinds.typeOf(file)
+      if (!type) {
+        picker().value = ''
+        if (!holder().value) hold('', 'No file chosen') // one that is there stays, and is saved
+        return ui.alert(kinds.otherwise.title, kinds.otherwise.text)
+      }
+      const value = await read(new File([file], file.name, { type }))
+      if (!value || picker().files![0] !== file) return
+      hold(value, file.name)
+      picker().dispatchEvent(new Event('paper'))
     })
   },
+  /** Tells of each paper that the user has chosen, once the entry has it. */
+  whenChosen: (tell: () => unknown) => picker().addEventListener('paper', () => void tell()),
+  choose: () => picker().click(),
+  preview,
+  /** What its file is called. */
+  name: () => picker().files![0]?.name,
   /** Writes a stored one, or none. */
   put(value: string | null | undefined, name = value ? 'Invoice Attached' : 'Upload Invoice') {
     picker().value = ''

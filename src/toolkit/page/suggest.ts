@@ -33,8 +33,10 @@ export interface Suggestions<Row> {
   head?: () => Markup | undefined
   /** A last line, beneath the rows. */
   note?: () => string | undefined
-  /** Said when nothing fits; without it the list closes. */
-  nothing?: string
+  /** Said when nothing fits; without it the list closes, unless it has actions. */
+  nothing?: string | ((typed: string) => string)
+  /** What else can be done, below the rows. Where nothing fits, Enter takes the first. */
+  actions?: readonly { text: string; act: () => unknown; isQuiet?: true }[]
   /** No more rows than this; a last line tells how many are left out. */
   most?: number
   /** Milliseconds without a key before the rows are asked for. */
@@ -45,8 +47,8 @@ export interface Suggestions<Row> {
   eager?: boolean | 'empty'
   /** The box takes any text and the rows are an offer: Enter takes only a marked row. */
   free?: boolean
-  /** Of what fits a typed text, the first is marked at once. */
-  best?: true
+  /** Of what fits a typed text, the first is marked at once; `offered`: also of what an empty box shows. */
+  best?: true | 'offered'
   /** Tab takes a row as Enter does. */
   tabTakes?: true
   /** What Enter does when there is no row to take. Otherwise an open list keeps it, and a closed or free one leaves it to the page. */
@@ -101,6 +103,7 @@ const patience = 1000
 const spare = 3
 
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
+  const { actions = [] } = of
   let list: HTMLElement | undefined
   let opened = new AbortController()
   let found: readonly Row[] = []
@@ -116,7 +119,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let ahead: Ahead | undefined
 
   const fresh = () => list !== undefined && foundFor === box.value
-  const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
+  const isOnly = () => found.length === 1 || (found.length === 0 && actions.length > 0)
+  const taken = () => (!fresh() ? -1 : marked < 0 && isOnly() && !of.free ? 0 : marked)
 
   function stopWaiting() {
     clearTimeout(waiting)
@@ -146,8 +150,9 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     leftOut = rows.length - found.length
     foundFor = holds
     isUndecided = false
-    marked = of.best && found.length > 0 && holds !== settled && holds.trim() !== '' ? 0 : -1
-    if (rows.length === 0 && !of.nothing) return close()
+    const isAsked = holds.trim() === '' ? of.best === 'offered' : of.best && holds !== settled
+    marked = isAsked && found.length > 0 ? 0 : -1
+    if (rows.length === 0 && !of.nothing && actions.length === 0) return close()
     list ??= open()
     list.scrollTop = 0
     draw()
@@ -209,15 +214,16 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const head = found.length > 0 && of.head?.()
     list.innerHTML = html`${head && html`<div class="suggest-head">${head}</div>`}
       <div style="padding: ${from * rowHeight}px 0 ${(found.length - from - rows.length) * rowHeight}px">${rows.map((row, i) => line(row, from + i))}</div>
-      ${found.length === 0 && html`<div class="suggest-note">${of.nothing}</div>`}
+      ${found.length === 0 && of.nothing && html`<div class="suggest-note">${typeof of.nothing === 'string' ? of.nothing : of.nothing(box.value === settled ? '' : box.value.trim())}</div>`}
       ${leftOut > 0 && html`<div class="suggest-note">+${leftOut} more match(es) — keep typing to narrow it down</div>`}
+      ${actions.map(({ text, isQuiet }, at) => html`<div class="suggest-row does${isQuiet && ' muted'}${found.length + at === marked && ' marked'}" role="option" data-index="${found.length + at}">${text}</div>`)}
       ${of.note?.() && html`<div class="suggest-note">${of.note()}</div>`}
       ${isUndecided && marked < 0 && html`<div class="suggest-note choose">Several match: ↓ chooses</div>`}`.text
   }
 
   function mark(index: number) {
-    if (!list || found.length === 0) return
-    const last = found.length - 1
+    const last = found.length + actions.length - 1
+    if (!list || last < 0) return
     marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(0, Math.min(index, last))
     const top = marked * rowHeight
     const room = list.clientHeight - (of.head ? rowHeight : 0)
@@ -231,8 +237,13 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   }
 
   function take(index: number, leaving = false) {
+    const action = actions[index - found.length]
     const row = found[index]!
     close()
+    if (action) {
+      settle(settled)
+      return action.act()
+    }
     settle(of.text(row))
     of.pick(row, leaving)
   }

@@ -71,6 +71,8 @@ export const kinds = {
   },
   /** What a partner has sold: its rates and discounts. What isn't among the own products is settled on the page. */
   sharedBill: { isSoldAnew: true },
+  /** Read from a supplier's paper, and looked through by the user: each line stays one of its own. */
+  scannedBill: { isAdded: true },
   /** Sold while the server took no bills: its goods are gone, and its dishes eaten. What is lost is told with all else that has changed. */
   offlineOrder: { isSoldAnew: true, isServed: true },
 } satisfies Record<string, Kind>

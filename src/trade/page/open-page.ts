@@ -116,7 +116,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     tradePage.begins({
       ...{ bill, payment, settings, refresh },
       ...{ enterParty: parties.enter, newParty: parties.create, editParty: parties.edit },
-      ...{ enterProduct: products.enter, newProduct: products.create, editProduct: products.edit },
+      ...{ enterProduct: products.enter, enterOrBuyProduct: products.enterOrBuy, newProduct: products.create, editProduct: products.edit },
     })
   })
 

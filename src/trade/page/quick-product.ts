@@ -24,6 +24,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   let bought: number | undefined
   /** Whoever asks for the product puts it onto a line. */
   let isForOther = false
+  /** Unless its quantity is typed with it: then it is there already. */
+  let mayBuy = false
   async function existing(product: Product) {
     if (isForOther) {
       entered = product
@@ -47,6 +49,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   const assets = onDemand(assetPopup)
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
+  let isBought = false
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
   async function offer(product: Product) {
@@ -63,8 +66,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
 
   /** Answers whether it is on the document already. */
   function saved(product: Product, how: Task) {
-    const qty = buysAtOnce && how !== 'edit' && !isForOther ? takeQuantity() : 0
-    if (how !== 'edit') entered = qty > 0 ? undefined : product
+    const qty = buysAtOnce && how !== 'edit' && (!isForOther || mayBuy) ? takeQuantity() : 0
+    isBought = qty > 0
+    if (how !== 'edit') entered = qty > 0 && !isForOther ? undefined : product
     else
       bill.change({
         lines: bill.now.lines.map(line =>
@@ -94,15 +98,22 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (made && bill.now.salesType === 1) productBox.take(made)
     use(the(bill.view.product))
   }
-  async function enter(start: ProductStart) {
+  async function enter(start: ProductStart): Promise<Product | undefined> {
     entered = undefined
+    isBought = false
     isForOther = true
     const popup = opened()
-    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = true
+    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = !mayBuy
     await popup.create(start, true)
     if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = false
     isForOther = false
     return entered
+  }
+  async function enterOrBuy(start: ProductStart): Promise<{ product?: Product; isBought: boolean }> {
+    mayBuy = true
+    const product = await enter(start)
+    mayBuy = false
+    return { product, isBought }
   }
   async function edit(id: number) {
     await opened().edit(id)
@@ -164,5 +175,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     edit,
     /** For whoever needs a new product and decides what becomes of it. */
     enter,
+    /** The same, but a quantity that is typed with it puts it onto the document: `isBought`. */
+    enterOrBuy,
   }
 }

@@ -12,6 +12,7 @@ import type { takePayments } from './take-payments.ts'
 export type EnterParty = ReturnType<typeof showQuickParty>['enter']
 /** The same for a new product. */
 export type EnterProduct = ReturnType<typeof showQuickProduct>['enter']
+type EnterOrBuy = ReturnType<typeof showQuickProduct>['enterOrBuy']
 
 /** One bill after the other is opened on a page. */
 export interface Opened {
@@ -19,6 +20,8 @@ export interface Opened {
   payment?: ReturnType<typeof takePayments>
   enterParty: EnterParty
   enterProduct: EnterProduct
+  /** With a quantity it is on the document already. */
+  enterOrBuyProduct: EnterOrBuy
   /** As the page's own buttons: whoever is entered is who the bill is for, and what is entered can be sold at once. */
   newParty: () => Promise<unknown>
   newProduct: () => Promise<unknown>

@@ -1,0 +1,17 @@
+// A supplier's paper fills the purchase: as soon as it is attached, and again at a press.
+import { the } from '../../toolkit/page/dom.ts'
+import { fileBox } from '../../toolkit/page/file-box.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { tradePage } from '../../trade/page/trade-page.ts'
+
+tradePage.on(opened => {
+  const scan = once(async () => (await import('./scan-bill.ts')).scanBill(opened))
+  the('.supplier-paper').insertAdjacentHTML(
+    'beforeend',
+    html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`
+      .text,
+  )
+  the('#aiScanBtn').addEventListener('click', () => void scan())
+  fileBox.whenChosen(scan)
+})

@@ -1,0 +1,105 @@
+// From the paper to the filled purchase: it is read, looked through by the user, and put onto the page. Saving it is the user's.
+import type { Party, Product } from '../../masters/operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { fileBox } from '../../toolkit/page/file-box.ts'
+import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { fitted } from '../../toolkit/rules/pictures.ts'
+import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
+import type { Opened } from '../../trade/page/trade-page.ts'
+import type { Paper } from '../operations.ts'
+import { findProducts, findSupplier, linesToFill, type Review, shelfOf } from '../rules/review.ts'
+import type { ScannedBill } from '../rules/scans.ts'
+import { reviewBill } from './scan-review.ts'
+import { showScanning } from './scanning.ts'
+
+const LONGEST_SIDE = 2000
+const QUALITY = 0.88
+
+const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
+
+/** As it is sent: a photograph no larger than it is read, a PDF as it is. */
+async function toSend(url: string): Promise<Paper> {
+  const file = await (await fetch(url)).blob()
+  const bytesOf = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer())
+  if (file.type === 'application/pdf') return { bytes: await bytesOf(file), type: file.type, filename: fileBox.name() ?? 'Invoice.pdf' }
+  const picture = await readPicture(file).catch(() => undefined)
+  if (!picture) return { bytes: await bytesOf(file), type: file.type } // the service may know it
+  const small = drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff')
+  const type = 'image/jpeg'
+  return { bytes: await bytesOf(await new Promise<Blob>(done => small.toBlob(blob => done(blob!), type, QUALITY))), type }
+}
+
+export async function scanBill(opened: Opened) {
+  const { bill } = opened
+  const url = fileBox.value()
+  if (!/^data:(image\/(jpe?g|png|webp)|application\/pdf)/i.test(url)) {
+    const text = "Upload the supplier's invoice as a JPG image or PDF, then click AI Scan."
+    if (await ui.ask({ title: 'Upload invoice first', text, yes: 'Choose file', no: 'Cancel', icon: 'info' })) fileBox.choose()
+    return
+  }
+  const ready = await ask('scanReady')
+  if (!ready.success) return failed(ready.message)
+
+  const isAsset = bill.now.salesType === 1
+  const view = showScanning(url, fileBox.name())
+  let review: Review | undefined
+  try {
+    const reading = toSend(url).then(paper => ask('scanPurchaseInvoice', paper))
+    const shelf = isAsset ? undefined : Promise.resolve(bill.lookUp(() => bill.catalogue.products)).then(products => inPieces(shelfOf(products))) // while the service reads
+    const answer = await Promise.race([reading, view.cancelled])
+    if (!answer) return
+    if (!answer.success) {
+      await view.close()
+      return failed(answer.message)
+    }
+    const { data } = answer
+    const shown = view.finish()
+    review = { data, isAsset, ...(await inPieces(findSupplier(bill.catalogue.customers, data.supplier))), lines: await linesOf(data, await shelf) }
+    if (!(await Promise.race([shown, view.cancelled]))) return
+  } finally {
+    await view.close()
+  }
+  const filled = await reviewBill(opened, review)
+  if (filled) await fill(opened, review, filled)
+}
+
+const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProducts>[0] | undefined): Promise<Review['lines']> =>
+  shelf
+    ? inPieces(findProducts(shelf, items))
+    : items.map(it => ({ it, candidates: [], product: undefined, how: '', qty: it.qty, rate: it.rate, isThere: false }))
+
+const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => Number(id) === Number(wanted.id))
+
+/** What the user leaves unticked is undefined, and stays as it is on the page. */
+async function fill({ bill }: Opened, review: Review, { number, date }: { number?: string; date?: string }) {
+  if (bill.isSaving || bill.isClosed) return ui.toast('Not filled', 'warning', 'The purchase is being saved.')
+  let added = 0
+  await fillBill(bill, kinds.scannedBill, {
+    find: ({ customers }) => ({ party: among(customers, review.supplier), isWhole: true }),
+    content() {
+      const { products } = bill.catalogue
+      const lines = linesToFill({ ...review, lines: review.lines.map(line => ({ ...line, product: among(products, line.product) })) }, bill.pricing())
+      added = lines.length
+      return { lines, changes: number === undefined ? {} : { number } }
+    },
+  })
+  if (date) typeDate(date)
+  const skipped = review.lines.filter(({ product }) => !product).length
+  const left = skipped > 0 ? ` ${skipped} skipped — add them manually.` : ''
+  ui.toast('Filled from invoice', 'success', `${added} item(s) added.${left} Please check qty, price and totals before saving.`, 3000)
+  focusQuietly(the(bill.view.product))
+}
+
+/** As a user does it: a day that can't be is put right by the page, and said. */
+function typeDate(day: string) {
+  const box = the<HTMLInputElement>('#invoiceDate')
+  if (box.disabled || box.readOnly) return
+  focusQuietly(box)
+  box.value = day
+  box.dispatchEvent(new Event('input', { bubbles: true }))
+  box.blur()
+}

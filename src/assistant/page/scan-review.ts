@@ -1,0 +1,238 @@
+// What was read from a bill, beside what it is in the books. The user has the paper in his hand: what needs his eye stands out.
+import type { Party, Product } from '../../masters/operations.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { fileBox } from '../../toolkit/page/file-box.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { type SuggestionList, suggest } from '../../toolkit/page/suggest.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+import { finderOf } from '../../trade/page/product-finder.ts'
+import type { Opened } from '../../trade/page/trade-page.ts'
+import { billTotals } from '../../trade/rules/trade-math.ts'
+import { amountOf, isAdded, lineStatus, linesToFill, newProduct, newSupplier, type Review, type Status, supplierStatus } from '../rules/review.ts'
+import './scan.css'
+
+const MOST = 40
+
+const chip = ([tone, text]: Status) => html`<span class="badge-soft ${tone || 'grey'}">${text}</span>`
+const shown = (amount: number | null) => (amount === null ? '—' : money(amount))
+const noMatch = (hint: string) => (typed: string) => (typed ? `No match for “${typed}”` : hint)
+/** What it is now stands first, so that Enter never changes it. */
+const offered = <Row>(now: Row | undefined, candidates: readonly Row[]) => (now ? [now, ...candidates.filter(row => row !== now)] : candidates)
+
+function readOf({ supplier: { name, gstin, phone, city } }: Review['data']) {
+  return html`On invoice: <b>${name || '—'}</b>${gstin && html` · GSTIN <b>${gstin}</b>`}${phone && ` · ${phone}`}${city && ` · ${city}`}`
+}
+
+const notes = ({ isAsset }: Review, there: number) =>
+  [
+    isAsset && 'Asset Purchase is on — only supplier, invoice no. and date will be filled.',
+    there > 0 && `${there} item(s) are already in this entry — scanned items will be added along with them.`,
+  ].map(note => note && html`<p class="scan-note">ℹ️ ${note}</p>`)
+
+const lineMarkup = ({ it }: Review['lines'][number], place: number) => html`<tr data-line="${place}"><td><i class="dot"></i></td>
+  <td class="read"><span title="${it.name}">${it.name}</span><small class="second">${it.hsn && `HSN ${it.hsn} · `}${it.unit && `${it.unit} · `}<span class="status"></span></small></td>
+  <td><input class="form-control" data-field="product" aria-label="Product for ${it.name}" placeholder="Search product to map…"></td>
+  <td><button type="button" class="btn btn-quiet" data-create title="Create this product (prefilled)" tabindex="-1">＋ Create</button></td>
+  <td><input class="form-control amount" data-field="qty" inputmode="decimal" autocomplete="off" aria-label="Qty of ${it.name}"></td>
+  <td><input class="form-control amount" data-field="rate" inputmode="decimal" autocomplete="off" aria-label="Rate of ${it.name}"></td>
+  <td class="amount">${it.gst_percent === null ? '—' : `${it.gst_percent}%`}</td><td class="amount" data-amount></td></tr>`
+
+const ticked = (id: string, label: string, value: string, type: 'text' | 'date'): Markup => html`<div class="scan-head-box">
+  <label><input type="checkbox" class="form-check-input" data-beside data-for="${id}" ${value !== '' && 'checked'}> ${label}</label>
+  <input class="form-control" id="${id}" type="${type}" aria-label="${label}" value="${value}" autocomplete="off" ${value === '' && 'disabled'}></div>`
+
+/** Ends when the user has gone on or given up; `review` then says what is filled. */
+export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
+  const { data, lines, isAsset } = review
+  const paper = fileBox.value()
+  const isPicture = /^data:image/i.test(paper)
+  const modal =
+    addElement(html`<div class="modal scan-review" id="scanReview" tabindex="-1" aria-label="Review scanned invoice"><div class="modal-dialog modal-xl modal-dialog-scrollable"><form class="modal-content" autocomplete="off" novalidate>
+    <div class="modal-header"><div><h2 class="modal-title">✨ Review scanned invoice</h2><p class="muted">Check what AI read, map anything missing, then fill the purchase entry.</p></div>
+      <button type="button" class="scan-thumb" title="View invoice" tabindex="-1">${isPicture ? html`<img alt="Invoice">` : 'PDF'}</button>
+      <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-body">${notes(review, bill.now.lines.length)}
+      <div class="scan-head"><div class="scan-head-box grow"><label for="scanSupplier">🏢 Supplier</label> <span id="supplierStatus"></span>
+          <div class="beside"><input class="form-control" id="scanSupplier" placeholder="Search supplier to map…">
+            <button type="button" class="btn btn-quiet" id="createSupplier" title="Create this supplier (prefilled)" tabindex="-1">＋ Create supplier</button></div>
+          <small class="second">${readOf(data)}</small></div>
+        ${ticked('scanNumber', '🧾 Invoice No', data.invoice_no, 'text')}${ticked('scanDate', '📅 Invoice Date', data.invoice_date, 'date')}</div>
+      <table class="list"><thead><tr><th></th><th>Item on invoice</th><th>Map to product</th><th></th><th class="amount">Qty</th><th class="amount">Rate (before GST)</th><th class="amount">GST</th><th class="amount">Amount</th></tr></thead>
+        <tbody>${lines.length > 0 ? lines.map(lineMarkup) : html`<tr><td colspan="8" class="muted">No item lines were found on this invoice.</td></tr>`}</tbody></table></div>
+    <div class="form-foot"><dl>${(
+      [
+        ['Taxable', data.totals.taxable],
+        ['CGST', data.totals.cgst],
+        ['SGST', data.totals.sgst],
+        ['IGST', data.totals.igst],
+        ['Invoice Total', data.totals.grand_total],
+      ] as const
+    ).map(([name, amount]) => html`<div><dt>${name}</dt><dd>${shown(amount)}</dd></div>`)}<div id="scanBooked"><dt>Will be booked</dt><dd></dd></div></dl>
+      <p id="scanSummary" role="status"></p><button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary">✨ Fill Purchase Entry</button></div></form></div></div>`)
+  const form = the<HTMLFormElement>('form', modal)
+  if (isPicture) the<HTMLImageElement>('.scan-thumb img', modal).src = paper
+
+  /** The page's own figures, for the supplier that is chosen here. */
+  function showSums() {
+    const added = isAsset ? [] : lines.filter(isAdded)
+    const skipped = lines.filter(({ product }) => !product).length
+    const sum = added.reduce((sum, line) => sum + amountOf(line), 0)
+    the('#scanSummary', modal).innerHTML =
+      html`Will add ${added.length} item(s) · ${money(sum)}${skipped > 0 && html` · <b class="warn">${skipped} skipped</b>`}`.text
+    const pricing = bill.side.pricing({ ...bill.now, party: review.supplier ?? bill.now.party }, bill.facts)
+    const { rounded } = billTotals(linesToFill(review, pricing), { taxed: !pricing.untaxed, overallDiscount: 0 })
+    const booked = the('#scanBooked', modal)
+    booked.hidden = isAsset
+    the('dd', booked).textContent = money(rounded)
+    const { grand_total } = data.totals
+    booked.className = grand_total !== null && Math.abs(rounded - grand_total) >= 1 ? 'differs' : ''
+  }
+
+  // ---- the supplier
+  const supplierBox = the<HTMLInputElement>('#scanSupplier', modal)
+  const create = the('#createSupplier', modal)
+  function showSupplier() {
+    supplierList.settle(review.supplier?.cus_name ?? '')
+    the('#supplierStatus', modal).innerHTML = chip(supplierStatus(review)).text
+    create.hidden = review.supplier !== undefined
+    showSums()
+  }
+  function setSupplier(supplier: Party, supplierHow: Review['supplierHow']) {
+    Object.assign(review, { supplier, supplierHow })
+    showSupplier()
+  }
+  /** The page's own pop-up takes the place of this one. */
+  async function apart<Answer>(work: () => Promise<Answer>) {
+    modal.hidden = true
+    try {
+      return await work()
+    } finally {
+      modal.hidden = false
+    }
+  }
+  const createSupplier = once(async () => {
+    const saved = await apart(() => enterParty(newSupplier(data.supplier)))
+    if (saved && saved.parties.length > 0) bill.setCatalogue({ ...bill.catalogue, customers: saved.parties })
+    if (saved?.party) setSupplier(saved.party, 'new')
+    focusQuietly(supplierBox)
+  })
+  let parties: { of: readonly Party[]; search: (typed: string) => readonly Party[] } | undefined
+  function searchParties(typed: string) {
+    const { customers } = bill.catalogue
+    if (parties?.of !== customers) {
+      const name = ({ cus_name }: Party) => cus_name
+      parties = { of: customers, search: nameSearch(customers, name, ({ cus_name, gst_num }) => `${cus_name} ${gst_num ?? ''}`) }
+    }
+    return parties.search(typed)
+  }
+  const supplierList = suggest<Party>(supplierBox, {
+    rows: typed => (typed.trim() ? searchParties(typed) : offered(review.supplier, review.suppliers)),
+    text: ({ cus_name }) => cus_name,
+    line: ({ cus_name, gst_num }) => html`${cus_name} <small class="muted">${gst_num}</small>`,
+    key: ({ id }) => id,
+    pick: party => party !== review.supplier && setSupplier(party, 'manual'),
+    nothing: noMatch('Type to search all suppliers'),
+    actions: [{ text: '＋ Create new supplier from invoice', act: () => void createSupplier() }],
+    ...{ most: MOST, wrap: true, eager: true, best: 'offered' },
+  })
+  create.addEventListener('click', () => void createSupplier())
+
+  // ---- its lines
+  const rows = [...modal.querySelectorAll<HTMLElement>('[data-line]')]
+  const lists: SuggestionList[] = []
+  function showLine(place: number) {
+    const line = lines[place]!
+    const row = rows[place]!
+    const status = lineStatus(line)
+    lists[place]!.settle(line.product?.prod_name ?? '')
+    the('.status', row).innerHTML = chip(status).text
+    the('.dot', row).className = `dot ${status[0]}`
+    the('[data-create]', row).hidden = isAsset || line.product !== undefined
+    row.classList.toggle('left-out', !line.product || line.isThere)
+    for (const box of row.querySelectorAll('input')) box.disabled = line.isThere || (isAsset && box.dataset.field === 'product')
+    the('[data-amount]', row).textContent = money(amountOf(line))
+    showSums()
+  }
+  function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isThere = false) {
+    Object.assign(lines[place]!, { product, how, isThere })
+    showLine(place)
+  }
+  const createProduct = once(async (place: number) => {
+    const known = new Set(bill.catalogue.products.map(({ id }) => id))
+    const { product, isBought } = await apart(() => enterOrBuyProduct(newProduct(lines[place]!, bill.now.inclusive)))
+    if (product) setProduct(place, product, known.has(product.id) ? 'manual' : 'new', isBought)
+    focusQuietly(the(isBought ? '[data-field=product]:enabled, .btn-primary' : '[data-field=product]', isBought ? modal : rows[place]!))
+  })
+  for (const [place, row] of rows.entries()) {
+    const line = lines[place]!
+    const box = the<HTMLInputElement>('[data-field=product]', row)
+    lists[place] = suggest<Product>(box, {
+      rows: typed => (typed.trim() ? finderOf(bill.catalogue).search(typed) : offered(line.product, line.candidates)),
+      text: ({ prod_name }) => prod_name,
+      line: ({ prod_name, hsn_code }) => html`${prod_name} <small class="muted">${hsn_code && `HSN ${hsn_code}`}</small>`,
+      key: ({ id }) => id,
+      pick: ({ id }) =>
+        id !== line.product?.id &&
+        setProduct(
+          place,
+          bill.catalogue.products.find(product => product.id === id),
+          'manual',
+        ),
+      nothing: noMatch('Type to search all products'),
+      actions: [
+        { text: '＋ Create new product from this line', act: () => void createProduct(place) },
+        { text: 'Skip this line', act: () => setProduct(place, undefined, ''), isQuiet: true },
+      ],
+      ...{ most: MOST, wrap: true, eager: true, best: 'offered' },
+    })
+    box.addEventListener('blur', () => lists[place]!.settle(line.product?.prod_name ?? '')) // typing alone changes nothing
+    the('[data-create]', row).addEventListener('click', () => void createProduct(place))
+    for (const field of ['qty', 'rate'] as const) {
+      const box = the<HTMLInputElement>(`[data-field=${field}]`, row)
+      box.value = line[field] === null ? '' : String(line[field])
+      box.addEventListener('input', () => {
+        const typed = Number(box.value.replaceAll(',', ''))
+        line[field] = box.value.trim() !== '' && typed >= 0 ? typed : null
+        the('[data-amount]', row).textContent = money(amountOf(line))
+        showSums()
+      })
+    }
+  }
+  supplierBox.addEventListener('blur', () => supplierList.settle(review.supplier?.cus_name ?? ''))
+
+  // ---- its number and date
+  const head = (id: string) => {
+    const box = the<HTMLInputElement>(`#${id}`, modal)
+    const tick = the<HTMLInputElement>(`[data-for=${id}]`, modal)
+    tick.addEventListener('change', () => {
+      box.disabled = !tick.checked
+      if (tick.checked) box.focus()
+    })
+    return () => (tick.checked && box.value.trim() !== '' ? box.value.trim() : undefined)
+  }
+  const number = head('scanNumber')
+  const date = head('scanDate')
+
+  showSupplier()
+  for (const place of rows.keys()) showLine(place)
+  focusFlow('#scanReview form', [{ at: 'input', Enter: along(formStops) }])
+  the('.scan-thumb', modal).addEventListener('click', () => void fileBox.preview())
+  let isFilled = false
+  form.addEventListener('submit', event => {
+    event.preventDefault()
+    isFilled = true
+    closeModal(modal)
+  })
+  const closed = openModal(modal)
+  const open = review.supplier ? rows.find((_row, place) => !lines[place]!.product) : undefined
+  if (open && !isAsset) focusQuietly(the('[data-field=product]', open))
+  await closed
+  const filled = isFilled ? { number: number(), date: date() } : undefined
+  modal.remove()
+  return filled
+}

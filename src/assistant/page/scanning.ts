@@ -1,0 +1,47 @@
+// What stands over the page while the service reads a paper.
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import './scan.css'
+
+const steps = ['Sending the invoice', 'Reading the supplier', 'Reading the items', 'Checking the totals']
+/** When the next one begins; the last goes on until the answer is there. */
+const BEGIN_MS = [1200, 5000, 11_000]
+/** So long the finished steps can be seen. */
+const DONE_MS = 450
+
+export function showScanning(url: string, name = 'Invoice.pdf') {
+  const isPdf = /^data:application\/pdf/i.test(url)
+  const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">
+    <div class="scanned-paper">${isPdf ? html`<div class="pdf-tile"><b>PDF</b><span>${name}</span></div>` : html`<img alt="">`}<i class="beam"></i></div>
+    <div><h2 class="modal-title">Scanning your invoice</h2><p class="muted">AI is reading the uploaded invoice — usually 10–30 seconds.</p>
+      <div class="scan-progress"><i></i></div><ol>${steps.map(step => html`<li>${step}</li>`)}</ol>
+      <button type="button" class="btn btn-link">Cancel</button></div></div></div></div>`)
+  const picture = modal.querySelector('img')
+  if (picture) picture.src = url // large: not through the markup
+
+  function go(now: number) {
+    for (const [place, step] of modal.querySelectorAll('li').entries()) step.className = place < now ? 'done' : place === now ? 'now' : ''
+  }
+  go(0)
+  const timers = BEGIN_MS.map((after, place) => setTimeout(go, after, place + 1))
+  const stop = () => timers.forEach(clearTimeout)
+  const closed = openModal(modal, { stays: true })
+  const cancelled = new Promise<undefined>(done => the('button', modal).addEventListener('click', () => done(undefined)))
+  return {
+    cancelled,
+    /** Ends a moment after every step is ticked. */
+    async finish() {
+      stop()
+      go(steps.length)
+      await new Promise(done => setTimeout(done, DONE_MS))
+      return true
+    },
+    async close() {
+      stop()
+      closeModal(modal)
+      await closed
+      modal.remove()
+    },
+  }
+}

@@ -1,0 +1,103 @@
+import type { Page } from 'puppeteer-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiService } from '../../../practice-cloud/ai-service.ts'
+import { openTill } from '../../billing/test/till.ts'
+
+async function opened() {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  return { service, ...(await openTill('purchaseorder?gpm=1')) }
+}
+
+/** Chooses a photograph of this size, or a file that is none. */
+const attach = (page: Page, name: string, width = 30, height = 40) =>
+  page.evaluate(
+    async (name, width, height) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      canvas.getContext('2d')!.fillRect(0, 0, 1, 1)
+      const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg'))
+      const chosen = new DataTransfer()
+      chosen.items.add(name.endsWith('.pdf') ? new File(['%PDF-1.4'], name) : new File([picture!], name))
+      const picker = document.querySelector<HTMLInputElement>('#invoiceUpload')!
+      picker.files = chosen.files
+      picker.dispatchEvent(new Event('change', { bubbles: true }))
+    },
+    name,
+    width,
+    height,
+  )
+
+const item = (name: string, qty: number, rate: number, more = {}) => ({ name, hsn: null, qty, unit: 'Pkt', rate, gst_percent: 5, amount: qty * rate, ...more })
+
+test('a photograph becomes the purchase; what is unknown is entered on the way', async () => {
+  const { service, page, text, ...till } = await opened()
+  service.says({
+    supplier: { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '+91 98450 12345', address: 'Mill Road' },
+    ...{ invoice_no: 'NM/7', invoice_date: '2099-01-01' },
+    items: [item('Coffee Powder 500 g', 2, 300), item('Zebra Chalk', 5, 10)],
+    totals: { grand_total: 630 },
+  })
+  await attach(page, 'bill.jpg', 3000, 4000)
+  await page.waitForSelector('#scanReview.show')
+  const [, { content }] = service.log[0]!.sent.messages
+  const size = await page.evaluate(async url => {
+    const { width, height } = await createImageBitmap(await (await fetch(url)).blob())
+    return [width, height]
+  }, content[1].image_url.url)
+  expect(size).toEqual([1500, 2000])
+  expect(await page.$$eval('#scanReview .badge-soft', chips => chips.map(chip => chip.textContent))).toEqual([
+    'Not found in your list',
+    'Suggested — check',
+    'Not matched — skipped',
+  ])
+  await page.click('#createSupplier')
+  await page.waitForSelector('#customerQuickModal.show')
+  expect([await text('#q_cus_phone'), await text('#q_cus_pan'), await text('#q_tax_type')]).toEqual(['9845012345', 'AAGFD5540B', '1'])
+  await page.click('#saveCustomerBtn')
+  await page.waitForSelector('#createSupplier', { hidden: true })
+  await page.waitForSelector('#scanReview', { visible: true })
+  expect(await text('#supplierStatus')).toBe('✓ Newly created')
+  expect(await text('#scanBooked dd')).toBe('630.00')
+  await page.click('#scanReview .btn-primary')
+  await page.waitForSelector('#billingTableBody tr')
+  await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')
+  expect(await till.told()).toContain('Future Date Not Allowed')
+  expect([await text('#invoiceNo'), await text('#customerSearch'), await text('[data-field=prod_price]'), await text('#roundedGrandTotal')]).toEqual([
+    ...['NM/7', 'Nandi Mills', '315.00', '630.00'],
+  ])
+})
+
+test('a paper stays attached whatever becomes of its reading, and a late answer changes nothing', async () => {
+  const { service, page, text, told } = await opened()
+  const paper = () => page.$eval('#uploadedInvoiceBase64', box => (box as HTMLInputElement).value.slice(0, 28))
+  await attach(page, 'notes.txt')
+  expect([await told(), await paper()]).toEqual(['JPG or PDF only: Please upload the invoice copy as a JPG image or a PDF.', ''])
+  service.goesWrong('silent')
+  await attach(page, 'Bill.pdf')
+  await page.locator('.scanning .btn-link').click()
+  await page.waitForSelector('.scanning', { hidden: true })
+  service.says('No.')
+  await page.click('#aiScanBtn')
+  expect(await told()).toBe('AI Scan failed: The AI could not read this invoice.')
+  vi.stubEnv('OPENAI_API_KEY', '')
+  await page.focus('#productSearch')
+  await attach(page, 'Bill.pdf')
+  await page.waitForSelector('::-p-text(AI is not configured)')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'productSearch')
+  expect([await paper(), await text('.file-name'), service.log.length]).toEqual(['data:application/pdf;base64,', 'Bill.pdf', 1])
+})
+
+test('a new product whose quantity is typed with it is on the purchase already', async () => {
+  const { service, page, text, lines, ...till } = await opened()
+  service.says({ supplier: { name: 'Deccan Consumer Distributors' }, items: [item('Zebra Chalk', 5, 10), item('Tata Salt 1 kg', 3, 20)] })
+  await attach(page, 'bill.jpg')
+  await page.waitForFunction(() => document.activeElement?.matches('#scanReview [data-field=product]')) // what isn't known has the cursor
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.type('zebra', { delay: 100 })
+  await page.keyboard.press('Enter') // nothing fits: it is created
+  await page.waitForSelector('#productQuickModal.show')
+  expect([await text('#q_prod_name'), await text('#q_cost_price')]).toEqual(['Zebra Chalk', '10.5'])
+})
