@@ -27,8 +27,7 @@ export function roundButton(press: () => void) {
   const place = (corner = at) => {
     if (!button) return corner
     const now = placeWithin(corner, innerWidth, innerHeight)
-    button.style.right = `${now.r}px`
-    button.style.bottom = `${now.b}px`
+    button.style.cssText = `--right:${now.r}px;--bottom:${now.b}px`
     button.classList.toggle('speaks-right', !hasRoomLeft(now, innerWidth))
     const isFirst = at.r === first.r && at.b === first.b
     document.body.classList.toggle('lessons-in-corner', isFirst)

@@ -38,7 +38,7 @@ test('the lessons of a screen open over its pop-up, which keeps its cursor and h
   expect(await page.$('#tutDrawer')).toBeNull()
   await page.reload()
   await page.waitForSelector('#tutFab')
-  expect(await page.$eval('#tutFab', button => [(button as HTMLElement).style.right, (button as HTMLElement).style.bottom])).toEqual(['420px', '220px'])
+  expect(await page.$eval('#tutFab', button => [getComputedStyle(button).right, getComputedStyle(button).bottom])).toEqual(['420px', '220px'])
   expect(asks(cloud.log)).toBe(1)
 })
 
@@ -99,6 +99,5 @@ test('a lesson plays in a window of its own, which other screens use too; what w
     true,
   ])
   const closed = new Promise(done => player.once('close', done))
-  await player.keyboard.press('Escape')
-  await closed
+  await Promise.all([closed, player.keyboard.down('Escape').catch(() => {})]) // it has gone before it can answer
 })
