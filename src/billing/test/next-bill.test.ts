@@ -37,7 +37,7 @@ async function found(page: Page) {
       address: location.pathname + location.search,
       markup: document.querySelector('#page')!.outerHTML.replace(' caretless', '').split('\n'),
       values: values.filter(([id]) => id !== 'invoiceNo'),
-      around: [...document.querySelectorAll('body > :not(.toasts)')].map(({ tagName, id, className }) => `${tagName} ${id} ${className}`),
+      around: [...document.querySelectorAll('body > :not(.toasts)')].map(({ tagName, id, className }) => `${tagName} ${id} ${className}`).sort(),
       look: document.body.className,
       rail: document.querySelector('#shortcutPanel')!.textContent,
       published: names.map(name => (window as unknown as Record<string, unknown>)[name]),

@@ -24,7 +24,8 @@ test('a user connects a counter by keys; from then on it works through the Shop 
   await page.goto(`${origin}/home`)
   await says('#shopStatusChip', 'Shop Network · online')
   await page.waitForFunction(() => document.querySelector('#navbarTitle')?.textContent)
-  expect(cloud.log.slice(before).map(({ endpoint }) => endpoint)).toEqual([])
+  const offered = /^(tutorial|event)_/ // by Nivra's team, to all companies
+  expect(cloud.log.slice(before).flatMap(({ endpoint }) => (offered.test(endpoint) ? [] : endpoint))).toEqual([])
   expect(shop.asked).toContain('getDashboardStats_desk')
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('#shopStatusChip')
