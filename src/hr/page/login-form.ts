@@ -30,11 +30,15 @@ export async function createLogin(emp_id: number) {
         name: 'user_type',
         label: 'User Type',
         kind: 'choice',
+        required: true,
         wide: 12,
-        options: types.map(({ id, user_type_name, harlo_role }) => ({
-          value: id,
-          text: harlo_role ? `${user_type_name} → Harlo ${roles[harlo_role].toLowerCase()}` : user_type_name,
-        })),
+        options: [
+          ...(usual ? [] : [{ value: '', text: '— Select —' }]), // or the first one would be it, an admin
+          ...types.map(({ id, user_type_name, harlo_role }) => ({
+            value: id,
+            text: harlo_role ? `${user_type_name} → Harlo ${roles[harlo_role].toLowerCase()}` : user_type_name,
+          })),
+        ],
       },
     ],
     values: { username: emp_code.toLowerCase() || phone, mobile: phone, email_id: email, ...(usual && { user_type: usual.id }) },
