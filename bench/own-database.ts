@@ -2,20 +2,30 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { companies, openCompany } from '../practice-cloud/companies.ts'
 import { copyRows, databaseIn, hasMariaDb, startMariaDb } from '../practice-cloud/mariadb.ts'
 import { subsystems } from '../practice-cloud/server.ts'
 import { aSale } from '../src/billing/test/a-sale.ts'
+import type { Road } from '../src/core/host/cloud.ts'
+import { companiesServer } from '../src/direct/server/companies.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
 import { openDatabase } from '../src/server/mysql.ts'
 import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
 import { type Cloud, openTrial, type Trial } from './trial.ts'
 
+const walkIn = 1000
+/** From then on so many bills went to the counter's customers that they stand in 2,000 entries. */
+let since = ''
+/** Databases that nobody has opened yet, where a code chooses one. */
+let anew: ReturnType<typeof companiesServer> | undefined
+let toOpen = () => {}
 async function openOwn(): Promise<Cloud> {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-own-'))
   const end = startMariaDb(folder)
-  const books = await openDatabase(await databaseIn(folder, 'busy'))
+  const at = await databaseIn(folder, 'busy')
+  const books = await openDatabase(at)
   const shop = await openCompany({ ...companies[0]!, busy: true })
   for (const { tables, indexes } of subsystems) {
     await books.createTables(tables, indexes)
@@ -24,8 +34,17 @@ async function openOwn(): Promise<Cloud> {
       await books.db.query(`ANALYZE TABLE ${table}`) // else it finds out by itself, some time later
     }
   }
+  const [bill] = await shop.db.query<{ date: string }>(
+    'SELECT date FROM acc_mas WHERE cus_id = ? AND del_flag = 0 ORDER BY date DESC LIMIT 1 OFFSET 1000',
+    walkIn,
+  )
+  since = bill!.date.slice(0, 10)
   await shop.close()
-  const road = ownServer(async () => ({ books, code: 'NIVRA1' }))
+  const one = ownServer(async () => ({ books, code: 'NIVRA1' }))
+  const several = () =>
+    companiesServer({ knows: code => code === 'NIVRA1', open: async code => ({ books: await openDatabase(at), code, profile: 'companies', name: 'db' }) })
+  const road = { ...one, carry: (...asked: Parameters<Road['carry']>) => (anew ?? one).carry(...asked) }
+  toOpen = () => (anew = several())
   const fault = await road.fault!()
   if (fault) throw new Error(fault)
   const none = () => undefined
@@ -47,7 +66,9 @@ export function onOwnDatabase(large: Trial): Row[] {
   if (!hasMariaDb) return []
   const asked = async ({ host, windows }: Trial, name: string, args: object) => {
     const from = performance.now()
-    const { answer, failed } = unpacked(String(await host.ask(name, args, windows.main))) as { answer: { success?: boolean }; failed?: string }
+    const sent = await host.ask(name, args, windows.main)
+    const text = typeof sent === 'string' ? sent : gunzipSync(sent).toString()
+    const { answer, failed } = unpacked(text) as { answer: { success?: boolean }; failed?: string }
     if (failed !== undefined || answer.success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
     return performance.now() - from
   }
@@ -77,6 +98,31 @@ export function onOwnDatabase(large: Trial): Row[] {
       )
       return (await read.jsonValue()) ?? 0
     }),
+    row('A party’s ledger of 2,000 entries', 3, async trial => {
+      await own()
+      return asked(trial, 'getParticularTransactionslnewcus', { per_id: walkIn, isCustomer: 1, categ: 0, from: since, to: '2099-03-31' })
+    }),
+    {
+      what: 'From the code’s last letter until the password can be typed, its database not yet open',
+      async go() {
+        const { page, origin } = await own()
+        toOpen()
+        await page.bringToFront()
+        await page.goto(`${origin}/login`)
+        await page.waitForSelector('#step1.active, #step2.active')
+        await page.type('#secureCode', 'NIVRA')
+        const from = performance.now()
+        await page.keyboard.type('1')
+        await page.keyboard.press('Enter')
+        await page.waitForSelector('#step2.active')
+        const time = performance.now() - from
+        await anew?.close()
+        anew = undefined
+        return time
+      },
+      limit: 500,
+      goes: 5,
+    },
     row('Trial balance of a year', 5, trial => asked(trial, 'getTrialBalance', { fy_id: 3, plResult: { profit: 0, loss: 0 } })),
   ]
 }

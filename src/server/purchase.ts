@@ -106,7 +106,7 @@ export const purchase: Subsystem = {
       text: 'bank_ref_no entry_date remarks',
     }),
   },
-  indexes: { pur_order_mas: ['resp_num'], pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id'], pur_acc_det: ['acc_id'] },
+  indexes: { pur_order_mas: ['resp_num'], pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id', 'cus_id'], pur_acc_det: ['acc_id'] },
   answers: {
     getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
     getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),

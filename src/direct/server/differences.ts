@@ -159,7 +159,7 @@ export async function headAccount(data: Lines & Request, { args }: Request, db: 
 /** The second kind of program began a party's and an income's ledger with what lay before. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
-const party = changed<Request>(async (data, { args }, db, own) => ({ ...data, ...(await partyAccount(db, args, bringsDown(own))) }))
+const party: Answer = async ({ args }, at) => done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false })
 
 /** Named after its type, whatever way it came in. */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
@@ -244,7 +244,7 @@ export const differently: Differently = {
   ...Object.fromEntries(
     ['invest', 'reserve', 'prepaid', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries]),
   ),
-  getParticularTransactionslnewcus_desk: party,
+  getParticularTransactionslnewcus_desk: () => party,
   getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),
 }

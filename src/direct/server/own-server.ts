@@ -121,7 +121,10 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
           () => false,
         ),
 
-    close: async () => (await reaching)?.books.close(),
+    async close() {
+      await opening?.catch(() => {}) // its tables are made whole
+      await (await reaching)?.books.close()
+    },
   } satisfies Road & Record<string, unknown>
 }
 
