@@ -31,6 +31,7 @@ import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
+import { closeScans, photographedBills } from './scans.ts'
 import { feesOfASchool } from './school.ts'
 import { closeShop, throughTheShopServer } from './shop.ts'
 import { closeSound, soundToTheService } from './sound.ts'
@@ -155,6 +156,7 @@ const rows: Row[] = [
   ...forTheAuditor(large, blankIn(large)),
   ...longBeat(large, blankIn(large)),
   ...billsOfPartners(trial, large),
+  ...photographedBills(trial, large),
   ...throughTheShopServer,
   ...onOwnDatabase(large),
   ...billsByVoice(large, trial),
@@ -206,6 +208,7 @@ await Promise.all([
   closePeople(),
   closeOwn(),
   closeSound(),
+  closeScans(),
 ])
 console.table(table)
 const [busy] = loadavg()

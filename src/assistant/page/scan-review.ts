@@ -12,13 +12,15 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import { finderOf } from '../../trade/page/product-finder.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
+import { withFigures } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { amountOf, isAdded, lineStatus, linesToFill, newProduct, newSupplier, type Review, type Status, supplierStatus } from '../rules/review.ts'
+import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const MOST = 40
 
-const chip = ([tone, text]: Status) => html`<span class="badge-soft ${tone || 'grey'}">${text}</span>`
+const chip = ([tone, text]: Status) => html`<span class="badge-soft ${tone}">${text}</span>`
 const shown = (amount: number | null) => (amount === null ? '—' : money(amount))
 const noMatch = (hint: string) => (typed: string) => (typed ? `No match for “${typed}”` : hint)
 /** What it is now stands first, so that Enter never changes it. */
@@ -35,7 +37,7 @@ const notes = ({ isAsset }: Review, there: number) =>
   ].map(note => note && html`<p class="scan-note">ℹ️ ${note}</p>`)
 
 const lineMarkup = ({ it }: Review['lines'][number], place: number) => html`<tr data-line="${place}"><td><i class="dot"></i></td>
-  <td class="read"><span title="${it.name}">${it.name}</span><small class="second">${it.hsn && `HSN ${it.hsn} · `}${it.unit && `${it.unit} · `}<span class="status"></span></small></td>
+  <td class="read"><span title="${it.name}">${it.name}</span><small class="second"><span>${it.hsn && `HSN ${it.hsn} · `}${it.unit && `${it.unit} · `}</span><span class="status"></span></small></td>
   <td><input class="form-control" data-field="product" aria-label="Product for ${it.name}" placeholder="Search product to map…"></td>
   <td><button type="button" class="btn btn-quiet" data-create title="Create this product (prefilled)" tabindex="-1">＋ Create</button></td>
   <td><input class="form-control amount" data-field="qty" inputmode="decimal" autocomplete="off" aria-label="Qty of ${it.name}"></td>
@@ -77,7 +79,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   const form = the<HTMLFormElement>('form', modal)
   if (isPicture) the<HTMLImageElement>('.scan-thumb img', modal).src = paper
 
-  /** The page's own figures, for the supplier that is chosen here. */
+  /** What the whole entry will come to, for the supplier that is chosen here. */
   function showSums() {
     const added = isAsset ? [] : lines.filter(isAdded)
     const skipped = lines.filter(({ product }) => !product).length
@@ -85,7 +87,8 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     the('#scanSummary', modal).innerHTML =
       html`Will add ${added.length} item(s) · ${money(sum)}${skipped > 0 && html` · <b class="warn">${skipped} skipped</b>`}`.text
     const pricing = bill.side.pricing({ ...bill.now, party: review.supplier ?? bill.now.party }, bill.facts)
-    const { rounded } = billTotals(linesToFill(review, pricing), { taxed: !pricing.untaxed, overallDiscount: 0 })
+    const entry = [...bill.now.lines.map(line => withFigures(line, pricing)), ...linesToFill(review, pricing)]
+    const { rounded } = billTotals(entry, { taxed: !pricing.untaxed, overallDiscount: bill.now.overallDiscount })
     const booked = the('#scanBooked', modal)
     booked.hidden = isAsset
     the('dd', booked).textContent = money(rounded)
@@ -108,11 +111,13 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   }
   /** The page's own pop-up takes the place of this one. */
   async function apart<Answer>(work: () => Promise<Answer>) {
+    const before = document.activeElement as HTMLElement
     modal.hidden = true
     try {
       return await work()
     } finally {
       modal.hidden = false
+      focusQuietly(before)
     }
   }
   const createSupplier = once(async () => {
@@ -218,20 +223,23 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   const number = head('scanNumber')
   const date = head('scanDate')
 
+  bill.whenChanged(() => modal.isConnected && showSums()) // a product may come onto it from its own form
   showSupplier()
   for (const place of rows.keys()) showLine(place)
   focusFlow('#scanReview form', [{ at: 'input', Enter: along(formStops) }])
-  the('.scan-thumb', modal).addEventListener('click', () => void fileBox.preview())
+  the('.scan-thumb', modal).addEventListener('click', () => void apart(fileBox.preview))
   let isFilled = false
   form.addEventListener('submit', event => {
     event.preventDefault()
     isFilled = true
     closeModal(modal)
   })
+  const removeKeys = keepsAlt(modal)
   const closed = openModal(modal)
   const open = review.supplier ? rows.find((_row, place) => !lines[place]!.product) : undefined
   if (open && !isAsset) focusQuietly(the('[data-field=product]', open))
   await closed
+  removeKeys()
   const filled = isFilled ? { number: number(), date: date() } : undefined
   modal.remove()
   return filled

@@ -1,5 +1,8 @@
 // What stands over the page while the service reads a paper.
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { keyName } from '../../toolkit/page/key-name.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './scan.css'
@@ -9,6 +12,11 @@ const steps = ['Sending the invoice', 'Reading the supplier', 'Reading the items
 const BEGIN_MS = [1200, 5000, 11_000]
 /** So long the finished steps can be seen. */
 const DONE_MS = 450
+
+/** What else leads away from the page, or acts on it, waits until this is closed; Alt+S is its own. */
+const away = /^Alt\+(?!S$)/
+export const keepsAlt = (modal: HTMLElement) =>
+  addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
 export function showScanning(url: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(url)
@@ -26,6 +34,7 @@ export function showScanning(url: string, name = 'Invoice.pdf') {
   go(0)
   const timers = BEGIN_MS.map((after, place) => setTimeout(go, after, place + 1))
   const stop = () => timers.forEach(clearTimeout)
+  const removeKeys = keepsAlt(modal)
   const closed = openModal(modal, { stays: true })
   const cancelled = new Promise<undefined>(done => the('button', modal).addEventListener('click', () => done(undefined)))
   return {
@@ -41,6 +50,7 @@ export function showScanning(url: string, name = 'Invoice.pdf') {
       stop()
       closeModal(modal)
       await closed
+      removeKeys()
       modal.remove()
     },
   }

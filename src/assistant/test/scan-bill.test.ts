@@ -91,7 +91,10 @@ test('a paper stays attached whatever becomes of its reading, and a late answer 
 })
 
 test('a new product whose quantity is typed with it is on the purchase already', async () => {
-  const { service, page, text, lines, ...till } = await opened()
+  const { service, page, text, lines, origin, ...till } = await opened()
+  await till.setting('purchase_qty_enabled', '1')
+  await page.goto(`${origin}/purchaseorder?gpm=1`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
   service.says({ supplier: { name: 'Deccan Consumer Distributors' }, items: [item('Zebra Chalk', 5, 10), item('Tata Salt 1 kg', 3, 20)] })
   await attach(page, 'bill.jpg')
   await page.waitForFunction(() => document.activeElement?.matches('#scanReview [data-field=product]')) // what isn't known has the cursor
@@ -100,4 +103,17 @@ test('a new product whose quantity is typed with it is on the purchase already',
   await page.keyboard.press('Enter') // nothing fits: it is created
   await page.waitForSelector('#productQuickModal.show')
   expect([await text('#q_prod_name'), await text('#q_cost_price')]).toEqual(['Zebra Chalk', '10.5'])
+  await page.evaluate(() => {
+    for (const [id, value] of Object.entries({ q_uom_id: '1', q_hsn_code: '9609', q_prod_price: '12', q_purchase_qty: '4' }))
+      Object.assign(document.querySelector(`#${id}`)!, { value }).dispatchEvent(new Event('change', { bubbles: true }))
+  })
+  await page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('::-p-text(Added via product form)')
+  expect(await text('#scanBooked dd')).toBe('102.00')
+  await page.click('#scanReview .btn-primary')
+  await page.waitForSelector('::-p-text(1 item(s) added. Please check)')
+  expect([await lines(), await page.$$eval('#billingTableBody [data-field=qty]', boxes => boxes.map(box => (box as HTMLInputElement).value).sort())]).toEqual([
+    2,
+    ['3', '4'],
+  ])
 })

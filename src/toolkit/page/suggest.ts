@@ -255,8 +255,10 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   boxes.set(box, {
     down() {
-      if (!list && !ahead) look()
+      const opens = !list && !ahead
+      if (opens) look()
       if (ahead) return void ahead.downs++
+      if (opens && of.best === 'offered' && marked === 0) return
       mark(marked + 1)
     },
     up: () => (list ? mark(marked < 0 ? -1 : marked - 1) : false),

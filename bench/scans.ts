@@ -1,0 +1,56 @@
+// A photographed bill, from the service's answer until the user can look through it.
+import { type AiService, aiService } from '../practice-cloud/ai-service.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+declare global {
+  interface Window {
+    matchBill: () => Promise<{ time: number; pause: number }>
+  }
+}
+
+let service: AiService | undefined
+export const closeScans = () => service?.close()
+
+export function photographedBills(small: Trial, large: Trial): Row[] {
+  const { page, origin } = small
+  const matched = async () => {
+    if (!page.url().endsWith('/scanned')) await page.goto(`${origin}/scanned`)
+    return page.evaluate(() => window.matchBill())
+  }
+
+  async function review() {
+    service = await aiService()
+    const before = { NIVRA_AI: process.env.NIVRA_AI, OPENAI_API_KEY: process.env.OPENAI_API_KEY }
+    Object.assign(process.env, { NIVRA_AI: service.base, OPENAI_API_KEY: service.key })
+    service.says({ items: [{ name: 'Something new', qty: 1, rate: 10 }] })
+    await large.page.goto(`${large.origin}/purchaseorder`)
+    await large.stocked()
+    await large.page.evaluate(() => {
+      const chosen = new DataTransfer()
+      chosen.items.add(new File(['%PDF-1.4'], 'bill.pdf'))
+      const picker = document.querySelector<HTMLInputElement>('#invoiceUpload')!
+      picker.files = chosen.files
+      picker.dispatchEvent(new Event('change', { bubbles: true }))
+    })
+    await large.page.waitForSelector('#scanReview.show')
+    for (const [name, value] of Object.entries(before))
+      if (value === undefined) delete process.env[name]
+      else process.env[name] = value
+    await large.page.click('#scanReview [data-field=product]')
+  }
+  const typed = [...'basmati rice'] as ('a' | 'b')[]
+  return [
+    { what: '30 lines of a photographed bill among 100,000 products', go: async () => (await matched()).time, limit: 500, goes: 8 },
+    { what: 'The longest pause of the page meanwhile, names prepared and lines found', go: async () => (await matched()).pause, limit: 50, goes: 8 },
+    {
+      what: 'A key in a product box of a photographed bill, 100,000 products',
+      async go() {
+        if (!(await large.page.$('#scanReview.show'))) await review()
+        return large.presses(typed.shift() ?? 'Backspace')
+      },
+      limit: 16,
+      goes: 20,
+    },
+  ]
+}
