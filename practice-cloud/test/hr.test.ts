@@ -44,6 +44,8 @@ test('lists are kept by their rows: part of one is changed, no two share a name,
   expect(await save('shift', { shift_name: 'Late', start_time: '14:00' })).toMatchObject({ message: 'End is required' })
   const remove = (entity: string, id: number) => ask('harloDelete_desk', { entity, id })
   expect(await remove('department', floor!.id)).toMatchObject({ message: 'This department stays: 14 employees have it' })
+  expect(await remove('shift', 1)).toMatchObject({ message: 'This shift stays: it is the default, and 37 employees have no other' })
+  expect(await ask('harloProfileSave_desk', { emp_id: 4, profile: { reports_to: 4 } })).toMatchObject({ success: false })
   const { data } = await must('harloSave_desk', { entity: 'emp_type', row: { type_name: 'Apprentice' } })
   expect((await boot(owner)).emp_types.at(-1)).toMatchObject({ type_name: 'Apprentice', type_code: `type${data.id}` })
   // An answer gets lost, and the same comes once more.

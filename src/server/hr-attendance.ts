@@ -11,7 +11,8 @@ import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, today, weekday }
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor } from './hr-days.ts'
-import { listOf } from './hr-lists.ts'
+import { changes, listOf } from './hr-lists.ts'
+import { staffOf } from './hr-people.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -151,6 +152,15 @@ export async function myDay(db: Database, emp_id: number): Promise<MyDay> {
     ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
     ...{ status: code, leave: (code === 'L' && leaveOn?.lt_name) || '', holiday: (code === 'H' && holiday?.hol_name) || '' },
   }
+}
+
+changes.shift = {
+  /** Without the first shift, the next one in the list would be that of everybody who has none of his own, on all days that have been. */
+  async keeps({ is, was }, { db }) {
+    if (is || (await listOf<{ id: number }>(db, 'shift'))[0]?.id !== was?.id) return
+    const users = (await staffOf(db)).filter(person => isWorking(person) && !person.shift_id).length
+    if (users > 0) throw new Refusal(`This shift stays: it is the default, and ${users} ${users === 1 ? 'employee has' : 'employees have'} no other`)
+  },
 }
 
 export const hrAttendance: Subsystem = {

@@ -217,6 +217,7 @@ export const hrPeople: Subsystem = {
     async harloProfileSave({ emp_id, profile = {} }, { db }) {
       const { id } = await employeeOf(db, emp_id)
       const taken = takenFrom(profileFields as never, profile)
+      if (taken.reports_to === id) throw new Refusal('Nobody reports to himself: choose somebody else, or no manager') // he and his people would be in no tree
       if ('emp_code' in taken) {
         taken.emp_code ||= `E${String(id).padStart(3, '0')}`
         const others = await db.query<{ emp_name: string }>(
