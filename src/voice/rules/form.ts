@@ -4,7 +4,7 @@ import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
-import { wordsToDigits } from './numbers.ts'
+import { joined, wordsToDigits } from './numbers.ts'
 import { spokenDate } from './spoken-date.ts'
 
 /** What a box is called, beside its label. */
@@ -134,9 +134,8 @@ const controls: [said: RegExp, command: VoiceCommand][] = [
 /** While a form is open: its steps, and what stands in its boxes. One clause that names no box leaves the sentence to others. */
 export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceCommand[] | undefined {
   if (!form) return
-  const text = said
+  const text = joined(said)
     .replace(/["“”!?]/g, ' ')
-    .replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
     .replace(/\.(?!\d|com\b|in\b)/gi, ',')
     .trim()
   const whole = text.toLowerCase().replace(/[,\s]+$/, '')

@@ -23,15 +23,19 @@ function valueOfRun(text: string) {
   return total + group
 }
 
+/** 1,234,567 and 12,34,567 as one number. */
+export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
+
 /** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. */
 export const wordsToDigits = (text: string) =>
-  text
-    .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
-      String((values[number] ?? Number(number)) + 0.5),
-    )
-    .replace(/\bhalf\b/g, '0.5')
-    .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
-    .replace(run, said => `${valueOfRun(said)} `)
-    .replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1') // 1,234,567 and 12,34,567
+  joined(
+    text
+      .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
+        String((values[number] ?? Number(number)) + 0.5),
+      )
+      .replace(/\bhalf\b/g, '0.5')
+      .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
+      .replace(run, said => `${valueOfRun(said)} `),
+  )
     .replace(/\s+/g, ' ')
     .trim()

@@ -3,7 +3,7 @@ import { commandOf } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { numberOf } from './number-words.ts'
-import { wordsToDigits } from './numbers.ts'
+import { joined, wordsToDigits } from './numbers.ts'
 import { productIn, quantityIn } from './products.ts'
 import { isLatin, translit } from './script.ts'
 
@@ -66,7 +66,10 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
   if (text) return [{ action: 'set_note', text }]
-  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), wordsToDigits(plain(said)))
+  const spoken = plain(said)
+  // Who is entered as Seven Hills Stores keeps his name.
+  const counted = /^new (?:customer|product)\b/.test(spoken) ? joined(spoken) : wordsToDigits(spoken)
+  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), counted)
   if (!sentence || wordCount(sentence) > 24) return
   const clauses = cut(sentence, 'and then|then|and|also|plus').map(clause => clause.replace(polite, '').trim())
   return inClauses(clauses.filter(Boolean), clause => commandOf(clause, known))

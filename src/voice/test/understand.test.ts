@@ -53,6 +53,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['customer 98450 12345', [does('select_customer', { phone: '9845012345' })]],
     ['walk-in customer', [does('walkin_customer')]],
     ['new customer Suresh 9845012345', [does('new_customer', { name: 'suresh', phone: '9845012345' })]],
+    ['new customer Seven Hills Stores', [does('new_customer', { name: 'seven hills stores' })]],
     ['edit customer', [does('edit_customer')]],
     ['new product amla candy price 40 GST 12', [does('new_product', { name: 'amla candy', price: 40, gst_rate: 12 })]],
 
