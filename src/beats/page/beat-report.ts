@@ -95,8 +95,8 @@ export function beatReport(into: HTMLElement, office: Office) {
       .catch(async error => {
         if (!(error instanceof Unanswered)) throw error
         await ui.alert('Not done', error.message, 'error')
-        return []
       })
+    if (!rows) return // a report without rows would say that there was nothing
     shown = { kind, rows, asked, whose: cus_id ? the<HTMLInputElement>('#repCustomer', into).value.trim() : '' }
     draw()
   })

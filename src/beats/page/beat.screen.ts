@@ -44,21 +44,17 @@ show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role=
   ${names.map(name => html`<section class="tab-pane" id="${name}Pane" role="tabpanel" aria-labelledby="${name}Tab" hidden></section>`)}`)
 
 /** What is still to be decided, since the first day; only for those who decide it. */
-async function count() {
+function count() {
   if (!me.poster) return
   const all = { from: '2000-01-01', to: today, salesman_id: 0 }
   const asked = { coll: must('beatCollectionList', { ...all, post_stat: 0 }), ret: must('beatReturnList', { ...all, ret_stat: 0 }) }
-  for (const [name, rows] of Object.entries(asked)) {
-    const badge = the(`#${name}Tab .badge-soft`)
-    const many = await rows.then(
-      ({ length }) => length,
-      () => 0,
+  for (const [name, reading] of Object.entries(asked))
+    void reading.then(
+      ({ length }) => Object.assign(the(`#${name}Tab .badge-soft`), { textContent: String(length), hidden: length === 0 }),
+      () => {}, // it keeps its number
     )
-    badge.textContent = String(many)
-    badge.hidden = many === 0
-  }
 }
-const office = openOffice(meta, () => void count())
+const office = openOffice(meta, count)
 
 let open: Pane | undefined
 const opened = new Map<Pane, { shown: () => unknown }>()
@@ -112,7 +108,7 @@ if (isBuilt('beat_today')) {
 }
 
 turnTo('list')
-void count()
+count()
 const named = new URLSearchParams(location.search)
 const tab = named.get('tab') as Pane
 if (names.includes(tab)) turnTo(tab)

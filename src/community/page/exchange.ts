@@ -27,6 +27,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 
 export function openExchange() {
   const known: Known = {}
+  let received: Inbox | undefined
+  let sent: SentBill[] | undefined
 
   /** Does something there. Answers whether it was done; the user knows why not. */
   async function done(work: () => Promise<Accepted>, otherwise = 'Failed') {
@@ -49,8 +51,10 @@ export function openExchange() {
       known.partners = (await told(must('communityPartners'), failed)) ?? known.partners
     },
     async readBills(failed: { inbox: Failed; outbox: Failed }) {
-      const [inbox, sent] = await Promise.all([told<Inbox>(must('communityInbox'), failed.inbox), told<SentBill[]>(must('communityOutbox'), failed.outbox)])
-      if (inbox || sent) known.bills = feedOf(inbox ?? { data: [], recent: [], updates: [] }, sent ?? [])
+      const [inbox, outbox] = await Promise.all([told(must('communityInbox'), failed.inbox), told(must('communityOutbox'), failed.outbox)])
+      received = inbox ?? received
+      sent = outbox ?? sent
+      if (received || sent) known.bills = feedOf(received ?? { data: [], recent: [], updates: [] }, sent ?? [])
     },
     /** Of several searches only the newest counts. */
     search: keep,
@@ -61,4 +65,3 @@ export function openExchange() {
     setOptIn: (isOn: 0 | 1, otherwise?: string) => done(() => ask('communitySetOptIn', isOn), otherwise),
   }
 }
-export type Exchange = ReturnType<typeof openExchange>

@@ -3,7 +3,7 @@ import chime from '../../../assets/sounds/community.wav'
 import { askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
 import { menuAccess } from '../../frame/rules/menu-access.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -13,11 +13,15 @@ import './launcher.css'
 
 const EVERY_MS = 25_000
 
-const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(() => count()))
+const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(count))
 
 let last = 0
-async function count(inbox = ask('communityInbox'), partners = ask('communityPartners')) {
-  const now = waitingCount(await inbox, await partners)
+/** Without an answer the badge stays: taken for none, the same bills would ring again. */
+async function count() {
+  const read = await Promise.all([must('communityInbox'), must('communityPartners')]).catch(() => undefined)
+  if (read) show(waitingCount(...read))
+}
+function show(now: number) {
   setBadge('communityBadge', now)
   if (now > last) ring()
   last = now
@@ -36,6 +40,6 @@ void ask('getMenuAccess').then(rights => {
   ).addEventListener('click', open)
   addKeys([{ key: 'Alt+Shift+B', says: 'Community: bills of your partners', layer: 'frame', act: open }])
 
-  void count(askLater('communityInbox'), askLater('communityPartners'))
-  setInterval(() => void count().catch(() => {}), EVERY_MS)
+  void Promise.all([askLater('communityInbox'), askLater('communityPartners')]).then(read => show(waitingCount(...read)))
+  setInterval(count, EVERY_MS)
 })

@@ -53,6 +53,13 @@ function keep(file: Gstr1Return, { own, period }: Now) {
   Object.assign(own, { isEmpty, file: isEmpty ? undefined : { ...file, fp: period } })
 }
 
+/** What the books say of the period now; nothing when they aren't those of the page's GSTIN, and the user knows. */
+async function fromBooks({ from, to }: Now, gstin: string) {
+  const file = await prepare(from, to)
+  if (file.gstin === gstin) return file
+  await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
+}
+
 /** What the user has agreed to upload. */
 let agreed: Gstr1Return
 
@@ -128,12 +135,8 @@ const profile: Profile<Own> = {
             const visit = page.now
             if (visit.isOff) return
             await page.work(button, 'Preparing…', 'Could not prepare the data', async () => {
-              const file = await prepare(visit.from, visit.to)
-              if (file.gstin !== page.gstin) {
-                const message = 'The GSTIN in your books does not match Organisation Master.'
-                return void showError({ message, hint: 'Check the GSTIN in Organisation Master.' })
-              }
-              keep(file, visit)
+              const file = await fromBooks(visit, page.gstin)
+              if (file) keep(file, visit)
             })
           },
         },
@@ -198,16 +201,18 @@ const profile: Profile<Own> = {
             page.send(button, 'Uploading…', 'SAVE', {
               title: 'Upload failed',
               async first(visit) {
-                const { own, label, from, to } = visit
+                const { own, label } = visit
                 if (!own.file) {
                   await ui.alert('Prepare the data first', html`Go to the previous step and click <b>Prepare data</b>.`, 'info')
                   return void page.go('prepare')
                 }
                 // A bill may have been corrected since it was prepared: the portal gets what the books say now.
                 const reviewed = tiles(own.file).text
-                const file = await busy(button, 'Preparing…', () => prepare(from, to).catch(() => undefined))
-                if (visit !== page.now) return // another month was chosen meanwhile
-                if (file?.gstin === page.gstin) keep(file, visit)
+                const file = await busy(button, 'Preparing…', () => fromBooks(visit, page.gstin)).catch(
+                  ({ message }: Error) => void showError({ message }, 'Could not prepare the data'),
+                )
+                if (!file || visit !== page.now) return // another month was chosen meanwhile
+                keep(file, visit)
                 page.redraw()
                 if (!own.file) return void page.go('prepare')
                 agreed = own.file

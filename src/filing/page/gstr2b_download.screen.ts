@@ -222,7 +222,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     the('#resTitle').textContent = ''
     sayWhen()
     saySaved()
-    log.show([])
+    log.show(undefined)
     draw()
     const [session, { success, saved, data }] = await Promise.all([
       connection.refresh(own.period),

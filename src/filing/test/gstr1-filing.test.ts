@@ -19,6 +19,9 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await press('[data-go=upload]')
 
   await cloud.books().update('cus_mas', { del_flag: 0 }, { gst_num: '' })
+  cloud.misbehave('getGSTR1CDNR_desk', 'refuse', 1)
+  await press('#btnUpload')
+  await answer('Could not prepare the data') // and nothing older is sent
   await press('#btnUpload')
   await answer('Your books have changed since the data was prepared.')
   await says('#saveResult', 'The GST portal accepted it.')
