@@ -130,7 +130,7 @@ async function drawRoles({ into, tools }: At) {
         name: 'harlo_role',
         head: 'Role in HR',
         show: ({ id, user_type_name, harlo_role }) =>
-          choice(`Role of ${user_type_name}`, harlo_role, [['', '— None, unless linked to an employee —'], ...named], !can('admin') || id === 1),
+          choice(`Role of ${user_type_name}`, harlo_role, [['', '— None, unless linked —'], ...named], !can('admin') || id === 1),
         words: ({ harlo_role }) => (harlo_role ? roles[harlo_role] : ''),
       },
     ],
