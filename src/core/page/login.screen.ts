@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { forgetCompany, known } from '../../toolkit/page/known.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
@@ -93,6 +94,14 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step3')
 })
 
+/** What this PC knows is one company's. */
+function leaveFormerCompany() {
+  const code = the('#company').textContent
+  if (!code || known.read('company') === code) return
+  forgetCompany()
+  known.keep('company', code)
+}
+
 /** No way leads back to the login, or to pages of whoever was here before. */
 async function enter() {
   sessionStorage.clear()
@@ -105,6 +114,7 @@ async function enter() {
 the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
   const reply = await request(currentTarget as HTMLButtonElement, async () => {
     const reply = await ask('verifyOtp', { otp: typed('otp'), user_id: userId })
+    if (reply.success) leaveFormerCompany()
     if (reply.success && isOver) await new Promise(() => {}) // the screen below goes on, and takes this away
     if (reply.success) await enter()
     return reply

@@ -14,6 +14,7 @@ import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
 import { nextSale, numberOf, type Series } from './numbers.ts'
+import { investmentLine, prepaidLine } from './owners.ts'
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
@@ -144,6 +145,16 @@ const entries = changed<Lines & Request>((data, { args }) => ({
   creditRows: dated(data.creditRows, args.from || ''),
 }))
 
+/** Each line in words of their own; what lay before stays as it is. */
+const worded = (lineOf: (db: Database, row: PartyLine) => Promise<PartyLine[]>) =>
+  changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
+    const lines = async (rows: PartyLine[]) => {
+      const own = await Promise.all(rows.map(row => (row.isBalance ? [row] : lineOf(db, row))))
+      return dated(own.flat() as Lines['debitRows'], args.from || '')
+    }
+    return { ...data, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
+  })
+
 /** A head's balance brought down, and then what stands against each document, part by part. */
 export async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const head = Number(args.per_id)
@@ -241,9 +252,9 @@ export const differently: Differently = {
   getBalanceSheet_desk: changed<Row[]>(rows => rows.map(row => ({ ...row, is_block: kindOf(row) }))),
   getDayBook_desk: changed(wholeDocuments),
 
-  ...Object.fromEntries(
-    ['invest', 'reserve', 'prepaid', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries]),
-  ),
+  ...Object.fromEntries(['reserve', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
+  getParticularTransactionslinvest_desk: worded(investmentLine),
+  getParticularTransactionslprepaid_desk: worded(prepaidLine),
   getParticularTransactionslnewcus_desk: () => party,
   getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),

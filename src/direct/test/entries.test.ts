@@ -108,6 +108,12 @@ test('an owner’s capital is one sum by name, and has the profit of the year be
   expect(capital(await ask('getBalanceSheet', [fy, 300, 0]))).toEqual([1300])
   expect(capital(await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 300, loss: 0 } }))).toEqual([1300])
 
+  const ledger = await ask('getParticularTransactionslinvest', { per_id: 1, from: '2025-04-01', to: '2026-03-31', pl: '' })
+  expect(ledger.creditRows.map(({ particulars, ref, amount }: Request) => [particulars, ref, amount])).toEqual([
+    ['By Cash in Hand', 'INV:1', 600],
+    ['By Cash in Hand', 'INV:2', 400],
+  ])
+
   const left = async (owner: string | number, amount: number) => {
     expect(await cloud.userApi('updateInvestorAmount_desk', { data: { owner, amount } })).toMatchObject({ success: true })
     return (await db.query<{ invest_amt: number }>('SELECT invest_amt FROM invest_mas ORDER BY id')).map(row => row.invest_amt)
