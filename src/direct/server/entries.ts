@@ -119,6 +119,16 @@ const moveCapital =
     return done()
   }
 
+/** Drawn by an owner who is named: it stands against the first that this owner brought. */
+const drawnByName =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { owner, ...data } = request.data
+    if (!Number.isNaN(Number(owner))) return usual(request, at)
+    const [first] = await broughtBy(at.db, String(owner))
+    return usual({ ...request, data: { invest_withdrawal_id: CAPITAL, ...data, owner: first?.id ?? 0, owner_name_text: owner } }, at)
+  }
+
 /** Each owner stands there once. */
 const ownersOnce =
   (usual: Answer): Answer =>
@@ -187,6 +197,8 @@ export const entered: Differently = {
   getInvoiceForSalesReturn_desk: withReturn('salesReturn'),
   getInvoiceForPurchaseReturn: withReturn('purchaseReturn'),
 
+  addWithdrawal_desk: drawnByName,
+  updateWithdrawal_desk: drawnByName,
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,
   getOwnerCashBankBalance_desk: allOfOwner,

@@ -123,6 +123,9 @@ test('an owner’s capital is one sum by name, and has the profit of the year be
     [0, 0],
     [50, 0],
   ])
+  const drawn = { withdrawDate: day, owner: 'ravi', asset: 'Cash In Hand', amount: 50, in_cash: 50, in_bank: 0 }
+  expect(await cloud.userApi('addWithdrawal_desk', { data: drawn })).toMatchObject({ success: true })
+  expect(await db.query('SELECT owner_name, invest_own_id, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'ravi', invest_own_id: 1, amt: 50 }])
 })
 
 test('the second kind of program counts all bills together, and begins a party’s ledger with what lay before', async () => {
