@@ -67,7 +67,9 @@ export async function aiService(key = 'sk-test-key') {
     checkSettings(sent)
     checkSchema((sent.response_format as { json_schema?: { strict: boolean; schema: Schema } } | undefined)?.json_schema)
     checkFiles(sent.messages)
+    checkTools(sent.messages)
     const reply = replies.shift() ?? { commands: [] }
+    if (reply instanceof Wants) return { choices: [{ finish_reason: 'tool_calls', message: { role: 'assistant', content: null, tool_calls: reply.calls } }] }
     const isCut = reply instanceof Cut
     const content = isCut ? reply.text : JSON.stringify(reply)
     return {
@@ -170,6 +172,8 @@ export async function aiService(key = 'sk-test-key') {
     says: (...answers: unknown[]) => void replies.push(...answers),
     /** The next answer is this text: cut off at its limit, or no JSON at all. */
     writes: (text: string | null, why: 'length' | 'stop' = 'stop') => void replies.push(new Cut(text, why)),
+    /** The next answer asks for these tools first; arguments that are a text are sent as they are. */
+    wants: (...tools: [name: string, args: object | string][]) => void replies.push(new Wants(tools)),
     goesWrong: (...next: AiFault[]) => void faults.push(...next),
     countsNothing: () => (usage = undefined),
     answersLate: () => (isLate = true),
@@ -191,6 +195,18 @@ class Cut {
     readonly text: string | null,
     readonly why: 'length' | 'stop',
   ) {}
+}
+
+let wanted = 0
+class Wants {
+  calls
+  constructor(tools: [name: string, args: object | string][]) {
+    this.calls = tools.map(([name, args]) => ({
+      id: `call_${++wanted}`,
+      type: 'function',
+      function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
+    }))
+  }
 }
 
 interface Recording {
@@ -223,6 +239,14 @@ function checkFiles(messages: unknown) {
     const begins = Buffer.from(data.slice(0, 16), 'base64').toString('hex')
     if (!isWanted || !fileBeginnings[type] || !begins.startsWith(fileBeginnings[type])) throw new Refused(400, 'The file could not be read.')
   }
+}
+
+/** Tools that were asked for are answered at once, each of them. */
+function checkTools(messages: unknown) {
+  const all = messages as { tool_calls?: { id: string }[]; tool_call_id?: string }[]
+  for (const [place, { tool_calls = [] }] of all.entries())
+    for (const [at, { id }] of tool_calls.entries())
+      if (all[place + 1 + at]?.tool_call_id !== id) throw new Refused(400, `The following tool_call_ids did not have response messages: ${id}`)
 }
 
 /** Each family of models has settings that the others refuse. */

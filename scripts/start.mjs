@@ -1,5 +1,6 @@
 // `npm start`: builds Nivra and opens it, with the practice company unless NIVRA_CLOUD names a cloud.
 import { spawn } from 'node:child_process'
+import { copyFileSync } from 'node:fs'
 import './ready.mjs'
 
 const { buildPages, buildProgram } = await import('./build.mjs')
@@ -11,5 +12,6 @@ const programs = {
 }
 await Promise.all([buildPages(), ...Object.entries(programs).map(([entry, name]) => buildProgram(entry, `build/${name}.js`))])
 const program = process.env.NIVRA_CLOUD ? 'build/nivra.js' : 'build/practice.js'
+copyFileSync('assets/zevra-knowledge.md', 'build/zevra-knowledge.md')
 process.on('SIGINT', () => {}) // the program hears it too, and ends first
 spawn(process.execPath, [program], { stdio: 'inherit' }).on('exit', code => process.exit(code ?? 1))

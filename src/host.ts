@@ -1,4 +1,5 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
+import { openAssistant } from './assistant/host/answer.ts'
 import { assistantWork } from './assistant/host/work.ts'
 import { bankWork } from './bank/host/work.ts'
 import { visitEntries } from './beats/host/visit-entries.ts'
@@ -74,6 +75,8 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   server: string | Road
   /** The file beside an installed Nivra that says which version it is. */
   release?: string
+  /** The file of texts from which questions about Nivra are answered. */
+  help: string
   /** Where its shop's network lies, when not at the usual ports. */
   shopPlace?: ShopPlace
   /** How it hears without the internet, when not as usual. */
@@ -82,7 +85,7 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   restart?: () => unknown
 }
 
-export function openHost({ server, release, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
+export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
   const { told, tell, dress } = openTold(around.windows)
@@ -155,6 +158,7 @@ export function openHost({ server, release, shopPlace, speechPlace, restart = ()
       ...hrWork(host, documents, unfinished),
       ...voice.work,
       ...assistantWork,
+      askAI: openAssistant(host, help, (...asked) => ask(...asked)),
     },
     cloud,
     consoles,

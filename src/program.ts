@@ -99,6 +99,7 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     desktop,
     printers: openPrinters(),
     release: join(here, 'release.json'),
+    help: join(here, 'zevra-knowledge.md'),
     shopPlace,
     restart() {
       isAgain = true

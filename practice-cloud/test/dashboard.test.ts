@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { stockValue, stockValues } from '../../src/books/stock-value.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
@@ -15,6 +16,20 @@ test("a period's sums are those of the tiles, the statements and the cash book",
   expect(widgets.sales).toEqual([{ d: day, cnt: expect.any(Number), amt: stats.daily_sales, in: stats.daily_sales, out: 0 }])
   const now = await read('getDashboardPeriodBalances_desk', { from_date: day, to_date: day, view: 'day' })
   expect(now).toMatchObject({ to: day, cash: { closing: stats.cashRows, rows: [{ amt: daily.dailyCash }] }, bank: { closing: stats.bankRows } })
+  expect(await read('getAIPeriodSummary_desk', { from_date: day, to_date: day })).toMatchObject({
+    sales: { amount: stats.daily_sales, count: widgets.sales[0].cnt },
+    cash: { net: daily.dailyCash, closing_balance: stats.cashRows },
+    bank: { net: daily.dailyBank, closing_balance: stats.bankRows },
+  })
+  const ledgers = await read('getLedgerBalance_desk', { fromDate: day, toDate: day, balances: true })
+  const sum = (...groups: string[]) =>
+    ledgers
+      .filter(({ main_head, p_name }: Request) => groups.includes(main_head) || groups.includes(p_name))
+      .reduce((sum: number, { per_amt }: Request) => sum + per_amt, 0)
+  expect(sum('Customers') - sum('Suppliers')).toBeCloseTo(
+    sum('Debtors', 'Other Income Receivable', 'Advance to Suppliers') - sum('Advance from Customers', 'Creditors'),
+    2,
+  )
 
   for (const { id: fy_id, from_dt, to_dt } of await read('getFinancialYears_desk')) {
     const [stockData, rows, otherIncome, blockPL] = [

@@ -1,5 +1,7 @@
 // What photographs of papers become is asked of the host.
-import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Accepted, local, read, refused } from '../toolkit/rules/operations.ts'
+import { unreached } from './rules/prompt.ts'
 import type { ScannedBill } from './rules/scans.ts'
 
 /** A photograph or a PDF, as it is sent to be read. */
@@ -11,7 +13,41 @@ export interface Paper {
 }
 export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string }
 
+/** A question, and what was said before it, oldest first. */
+export interface Asking {
+  message: string
+  history: Said[]
+}
+export interface Said {
+  role: 'user' | 'assistant'
+  content: string
+}
+export interface Reply {
+  content: string
+  sources: { label: string }[]
+}
+
+interface Total {
+  amount: number
+  count: number
+}
+interface Moved {
+  opening_balance: number
+  in: number
+  out: number
+  net: number
+  closing_balance: number
+}
+export type PeriodSummary = { from: Day; to: Day } & Record<'sales' | 'purchases' | 'expenses' | 'other_income' | 'fees', Total> &
+  Record<'cash' | 'bank', Moved>
+
 export const assistant = {
+  askAI: local<Reply, Asking>('read', () => ({ content: unreached, sources: [] })),
+  getAIPeriodSummary: read<PeriodSummary | null, { from: Day; to: Day }>('getAIPeriodSummary_desk', {
+    send: ({ from, to }) => ({ from_date: from, to_date: to }),
+    otherwise: null,
+  }),
+
   /** Whether papers can be read at all; else the words for it. */
   scanReady: local<Accepted>('read', refused),
   scanPurchaseInvoice: local<ScanAnswer<ScannedBill>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedBill>),

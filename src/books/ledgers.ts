@@ -158,6 +158,18 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   return toPaise(sum!.debit)
 }
 
+/** The same of every party at once, for each of its sides. */
+export async function partyBalances(db: Database, to: Day) {
+  const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
+    `SUM(CASE WHEN kind IN ('${kinds.join("', '")}') AND head IN (${heads}) THEN debit ELSE 0 END)`
+  const rows = await db.query<{ party: number } & Record<PartySide, number>>(
+    `SELECT party, ${sum(partySides.sale)} AS sale, ${sum(partySides.purchase)} AS purchase FROM ${sided(postings)} p WHERE party > 0 AND day <= ? GROUP BY party`,
+    to,
+  )
+  const known = new Map(rows.map(row => [row.party, row]))
+  return (party: number): Record<PartySide, number> => known.get(party) ?? { sale: 0, purchase: 0 }
+}
+
 const plain = (from: Day, particulars: string, details: string, amount: number): LedgerLine => ({
   date: shownDay(from),
   sort_date: from,

@@ -32,7 +32,9 @@ export type DashboardStats = Partial<
     | 'customers'
     | 'stud'
     | 'susp'
-    | 'empCnt',
+    | 'empCnt'
+    | 'invest'
+    | 'withdrawal',
     number
   >
 >

@@ -148,7 +148,10 @@ export const ledgers = {
     },
     otherwise: [],
   }),
-  getLedgerBalance: read<StatementRow[], { fromDate: string; toDate: string; own?: number }>('getLedgerBalance_desk', { otherwise: [] }),
+  /** With `balances` also those of parties, employees and banks, which the list of ledgers does without. */
+  getLedgerBalance: read<StatementRow[], { fromDate: string; toDate: string; own?: number | false; balances?: true }>('getLedgerBalance_desk', {
+    otherwise: [],
+  }),
   /** The id of the financial year in which a period begins. */
   getFYFromDates: read<number, Named<{ fromDate: string; toDate: string }>>('getFYFromDates_desk', {
     send: args => named(args, 'fromDate', 'toDate'),

@@ -1,4 +1,5 @@
 // The sums of a period, as Home shows them.
+import type { PeriodSummary } from '../assistant/operations.ts'
 import type { Database } from '../books/database.ts'
 import { postings } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
@@ -17,12 +18,24 @@ const MOST_MONTHS = 12
 const flows: Record<string, { table: string; day: string; amount: string; which?: string; goes: 'in' | 'out' }> = {
   sales: { table: 'bill_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'in' },
   other_income: { table: 'other_income', day: 'other_date', amount: 'other_amt', goes: 'in' },
+  fees: { table: 'edu_bill_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'in' },
   adv_received: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advanceReceived}`, goes: 'in' },
   purchase: { table: 'pur_order_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'out' },
   expense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', goes: 'out' },
   adv_paid: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advancePaid}`, goes: 'out' },
   suspense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', which: `per_sub_id = ${heads.unmapped}`, goes: 'out' },
 }
+
+const flowByDay = (db: Database, key: string, from: Day, to: Day) => {
+  const { table, day, amount, which = '1 = 1' } = flows[key]!
+  return db.query<Pick<DayRow, 'd' | 'cnt' | 'amt'>>(
+    `SELECT DATE(${day}) AS d, COUNT(*) AS cnt, ROUND(SUM(${amount}), 2) AS amt FROM ${table}
+     WHERE del_flag = 0 AND ${which} AND DATE(${day}) BETWEEN ? AND ? GROUP BY DATE(${day})`,
+    from || '0000-01-01',
+    to || '9999-12-31',
+  )
+}
+const sumOf = <Key extends string>(rows: Record<Key, number>[], key: Key) => toPaise(rows.reduce((sum, row) => sum + row[key], 0))
 
 async function moneyIn(db: Database, head: number, from: Day, to: Day) {
   const days = await db.query<DayRow>(
@@ -32,8 +45,16 @@ async function moneyIn(db: Database, head: number, from: Day, to: Day) {
     head,
     to,
   )
-  const sum = (rows: DayRow[]) => toPaise(rows.reduce((total, { amt }) => total + amt, 0))
-  return { opening: from ? sum(days.filter(({ d }) => d < from)) : null, closing: sum(days), rows: days.filter(({ d }) => d >= from) }
+  return {
+    opening: from
+      ? sumOf(
+          days.filter(({ d }) => d < from),
+          'amt',
+        )
+      : null,
+    closing: sumOf(days, 'amt'),
+    rows: days.filter(({ d }) => d >= from),
+  }
 }
 
 /** Every day from one to the other, or the last of each month and of the period. */
@@ -100,16 +121,33 @@ export const dashboard: Subsystem = {
       for (const { widget, sums: [key] = [''] } of tiles) {
         const flow = flows[key]
         if (!flow || rights.some(({ widg_id, stat }) => widg_id === widget && stat !== 1)) continue
-        const { table, day, amount, which = '1 = 1', goes } = flow
-        const rows = await db.query<Pick<DayRow, 'd' | 'cnt' | 'amt'>>(
-          `SELECT DATE(${day}) AS d, COUNT(*) AS cnt, ROUND(SUM(${amount}), 2) AS amt FROM ${table}
-           WHERE del_flag = 0 AND ${which} AND DATE(${day}) BETWEEN ? AND ? GROUP BY DATE(${day})`,
-          from_date || '0000-01-01',
-          to_date || '9999-12-31',
-        )
-        widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [goes]: row.amt }))
+        const rows = await flowByDay(db, key, from_date, to_date)
+        widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [flow.goes]: row.amt }))
       }
       return done({ widgets })
+    },
+    async getAIPeriodSummary_desk({ from_date, to_date }, { db }) {
+      const [from, to] = [String(from_date), String(to_date)]
+      const wrong = [from, to].find(day => !isReal(day))
+      if (wrong !== undefined) return refuse(`${wrong} is no date`)
+      const total = async (key: string) => {
+        const rows = await flowByDay(db, key, from, to)
+        return { amount: sumOf(rows, 'amt'), count: sumOf(rows, 'cnt') }
+      }
+      const moved = async (head: number) => {
+        const { opening, closing, rows } = await moneyIn(db, head, from, to)
+        return { opening_balance: opening ?? 0, in: sumOf(rows, 'in'), out: sumOf(rows, 'out'), net: sumOf(rows, 'amt'), closing_balance: closing }
+      }
+      return done({
+        ...{ from, to },
+        sales: await total('sales'),
+        purchases: await total('purchase'),
+        expenses: await total('expense'),
+        other_income: await total('other_income'),
+        fees: await total('fees'),
+        cash: await moved(heads.cash),
+        bank: await moved(heads.bank),
+      } satisfies PeriodSummary)
     },
     async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db }) {
       const [from, to] = [String(from_date ?? ''), String(to_date ?? '')]

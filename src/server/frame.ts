@@ -43,6 +43,8 @@ const figures: Record<string, string> = {
   daily_expense: sumOf('exp_amt', 'exp_mas', 'exp_date'),
   total_otherincome: sumOf('other_amt', 'other_income'),
   daily_otherincome: sumOf('other_amt', 'other_income', 'other_date'),
+  invest: sumOf('in_cash + in_bank', 'invest_mas'),
+  withdrawal: sumOf('amt', 'withdrawal_mas'),
   adv_received_rem: unused(heads.advanceReceived),
   adv_paid_rem: unused(heads.advancePaid),
   outstandingamt: balance(heads.expenseCreditors),

@@ -5,7 +5,7 @@ import type { Database } from '../books/database.ts'
 import { dayBook } from '../books/day-book.ts'
 import { entries, entriesOf, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
-import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../books/ledgers.ts'
+import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances } from '../books/ledgers.ts'
 import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
@@ -134,7 +134,7 @@ export const statements: Subsystem = {
       (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
     ),
     getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
-    async getLedgerBalance_desk({ fromDate, toDate }, { db }) {
+    async getLedgerBalance_desk({ fromDate, toDate, balances }, { db }) {
       const span = { from: fromDate, to: toDate }
       const parties = await db.query<{ id: number; cus_name: string; cus_cat: number; sales: number; purchases: number }>(withParties, toDate)
       const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
@@ -144,6 +144,8 @@ export const statements: Subsystem = {
         toDate,
         toDate,
       )
+      const owed = balances ? await partyBalances(db, toDate) : undefined
+      const left = async (key: LedgerKey, side: 1 | -1) => (balances ? { per_amt: (await balanceOn(db, key, toDate)) * side + 0 } : {})
       return done([
         ...(await trialBalance(db, span)).map(ledger => ({
           ...onOwnSide(ledger),
@@ -160,10 +162,21 @@ export const statements: Subsystem = {
             categ: sales && purchases ? 2 : purchases ? 1 : 0,
             status: Number(!purchases),
           },
+          ...(owed && { per_amt: toPaise(((sales ? owed(id).sale : 0) + (purchases ? owed(id).purchase : 0)) * (purchases ? -1 : 1)) }),
           ...{ categary_order: purchases && !sales ? 13 : 12, main_head: purchases && !sales ? 'Suppliers' : 'Customers' },
         })),
-        ...people.map(({ id, emp_name: p_name }) => ({ id, ord_id: id, p_name, is_employee: 1, status: 0, categary_order: 14, main_head: 'Employees' })),
-        ...banks.map(({ id, org_bank_name: p_name }) => ({ id, ord_id: id, p_name, is_orgbank: 1, status: 1, categary_order: 6, main_head: 'Current Assets' })),
+        ...(await Promise.all(
+          people.map(async ({ id, emp_name: p_name }) => ({
+            ...{ id, ord_id: id, p_name, is_employee: 1, status: 0, categary_order: 14, main_head: 'Employees' },
+            ...(await left({ kind: 'employee', id }, -1)),
+          })),
+        )),
+        ...(await Promise.all(
+          banks.map(async ({ id, org_bank_name: p_name }) => ({
+            ...{ id, ord_id: id, p_name, is_orgbank: 1, status: 1, categary_order: 6, main_head: 'Current Assets' },
+            ...(await left({ kind: 'bank', id }, 1)),
+          })),
+        )),
       ])
     },
 

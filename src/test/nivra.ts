@@ -64,6 +64,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     windows,
     desktop,
     printers,
+    help: 'assets/zevra-knowledge.md',
     shopPlace,
     speechPlace,
   })

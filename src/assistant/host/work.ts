@@ -4,7 +4,7 @@ import type { assistant } from '../operations.ts'
 import { billScan, notConfigured } from '../rules/scans.ts'
 import { scan } from './scan.ts'
 
-export const assistantWork: WorkOf<typeof assistant> = {
+export const assistantWork: Omit<WorkOf<typeof assistant>, 'askAI'> = {
   scanReady: () => (hasAi() ? { success: true } : { success: false, message: notConfigured }),
   scanPurchaseInvoice: paper => scan(billScan, paper),
 }

@@ -21,6 +21,7 @@ export function loadEnvFile(file: string, env = process.env) {
 const models = {
   hearing: { settings: ['OPENAI_TRANSCRIBE_MODEL'], usual: 'gpt-4o-transcribe' },
   orders: { settings: ['OPENAI_VOICE_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
+  questions: { settings: ['OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
   papers: { settings: ['OPENAI_VISION_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
 }
 const set = (name: string) => process.env[name]?.trim()

@@ -14,7 +14,7 @@ import { grouped } from '../../toolkit/rules/inr.ts'
 import { orgTypes, type ScreenName } from '../../toolkit/rules/screens.ts'
 import type { WidgetAccessRow } from '../operations.ts'
 import { exactRupees, profitLoss, rupees } from '../rules/home.ts'
-import { isClosed } from '../rules/menu-access.ts'
+import { isAllowedTile } from '../rules/menu-access.ts'
 import { type Arrow, type Tile, tileBeside, tiles } from '../rules/tiles.ts'
 import { countUp } from './count-up.ts'
 import { take } from './home-fast.ts'
@@ -49,8 +49,7 @@ let settings = settingsOf({})
 const element = (tile: Tile) => the(`#${tile.id}`)
 
 function isAllowed({ widget, business }: Tile) {
-  const rows = rights?.filter(row => Number(row.widg_id) === widget)
-  if (!rows || (rows.length > 0 ? !rows.some(row => Number(row.stat) === 1) : isClosed(rights!, 'widg_id'))) return false
+  if (!rights || !isAllowedTile(widget, rights)) return false
   return !business || (orgType !== undefined && (orgType === orgTypes.education) === (business === 'school'))
 }
 

@@ -1,5 +1,6 @@
 // Which entries of the menu a user type may use.
 import type { MenuAccessRow } from '../../core/operations.ts'
+import type { WidgetAccessRow } from '../operations.ts'
 
 /** The entries of the first releases stay locked until a row allows them; later ones were shown before rights covered them. */
 const lockedAtFirst = (id: number) => id <= 27 || id === 30
@@ -18,4 +19,9 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
   if (row) return Number(row.stat) === 1 ? 'open' : 'hidden'
   if (isClosed(rows, 'menu_id')) return 'hidden'
   return lockedAtFirst(id) ? 'locked' : 'open'
+}
+
+export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
+  const rows = rights.filter(row => Number(row.widg_id) === widget)
+  return rows.length > 0 ? rows.some(row => Number(row.stat) === 1) : !isClosed(rights, 'widg_id')
 }

@@ -1,11 +1,12 @@
 // A small button that users may drag where it is in nobody's way. It stays there on every screen of this PC.
+import { corner } from '../../frame/page/corner.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Corner, hasRoomLeft, placeWithin } from '../rules/catalogue.ts'
 import './round-button.css'
 
 const KEPT = 'nivra.tutorials.fabPos'
 const DRAG = 5
-const first: Corner = { r: 20, b: 20 }
+const first: Corner = { r: 20, b: corner.lessons }
 
 function stored(): Corner {
   try {

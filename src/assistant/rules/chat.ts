@@ -1,0 +1,25 @@
+// How an answer is written out: bold words and numbered lists. All else in it shows as the characters that it is.
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+export const suggestions = [
+  "What is my today's sales?",
+  'What are my total sales this month?',
+  'Show me my product list',
+  'Show me my customer details',
+  'Show me my ledger balance',
+  'How do I enter an expense?',
+]
+
+const withBold = (line: string) => line.split(/\*\*(.+?)\*\*/).map((part, place) => (place % 2 ? html`<b>${part}</b>` : part))
+
+export function formatted(text: string): Markup {
+  const blocks: (Markup | Markup[])[] = []
+  for (const line of text.split('\n').map(line => line.trim())) {
+    const [, item] = /^\d+\.\s+(.*)$/.exec(line) ?? []
+    const last = blocks.at(-1)
+    if (item === undefined) blocks.push(html`${line && html`<div>${withBold(line)}</div>`}`)
+    else if (Array.isArray(last)) last.push(html`<li>${withBold(item)}</li>`)
+    else blocks.push([html`<li>${withBold(item)}</li>`])
+  }
+  return html`${blocks.map(block => (Array.isArray(block) ? html`<ol>${block}</ol>` : block))}`
+}

@@ -1,0 +1,43 @@
+// The help file: a section for each topic, `## [id] Title`, and what is said there.
+export interface Section {
+  id: string
+  title: string
+  body: string
+}
+
+export function sectionsOf(file: string) {
+  const sections = new Map<string, Section>()
+  let lines: string[] = []
+  let open: Section | undefined
+  const close = () => open && Object.assign(open, { body: lines.join('\n').trim() })
+  for (const line of file.split(/\r?\n/)) {
+    const [, id, title] = /^##\s*\[([a-z\d-]+)\]\s*(\S.*)$/i.exec(line) ?? []
+    if (!id) {
+      lines.push(line)
+      continue
+    }
+    close()
+    lines = []
+    open = { id: id.toLowerCase(), title: title!.trim(), body: '' }
+    sections.set(open.id, open)
+  }
+  close()
+  return sections
+}
+
+export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
+
+/** The texts of up to three topics. */
+export function topicsOf(help: Map<string, Section>, wanted: unknown) {
+  const ids = [wanted].flat().map(id =>
+    String(id ?? '')
+      .toLowerCase()
+      .trim(),
+  )
+  const found = ids
+    .filter(Boolean)
+    .slice(0, 3)
+    .flatMap(id => help.get(id) ?? [])
+  if (found.length === 0) return { error: 'No such help topic.', available_topics: [...help.keys()] }
+  return { help: found.map(({ title, body }) => `## ${title}\n${body}`).join('\n\n') }
+}

@@ -1,0 +1,126 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiService } from '../../../practice-cloud/ai-service.ts'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { dispatcher } from '../../core/host/dispatcher.ts'
+import { operations } from '../../operations.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { openAssistant } from '../host/answer.ts'
+import type { Asking } from '../operations.ts'
+import { inr, tools } from '../rules/tools.ts'
+
+const day = today(new Date())
+const from = {} as never
+
+async function opened() {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  const till = await openTill()
+  const { ask } = dispatcher(operations, {}, till.host, { call: async () => ({}) } as never)
+  const session = { checkLocalLogin: () => true }
+  const answer = openAssistant({ session } as never, 'assets/zevra-knowledge.md', ask)
+  /** What the tools say, asked for in one reply. */
+  async function looks(...wanted: [name: string, args: object | string][]) {
+    service.wants(...wanted)
+    service.writes('Done.')
+    expect(await say('?')).toBe('Done.')
+    const { messages } = service.log.at(-1)!.sent
+    return messages.slice(-wanted.length).map(({ content }: { content: string }) => JSON.parse(content))
+  }
+  const say = async (message: string, history: Asking['history'] = []) => (await answer({ message, history }, from)).content
+  return { service, till, say, looks, session }
+}
+
+test('the tools tell finished figures, which agree with Home and the reports', async () => {
+  const { till, looks } = await opened()
+  for (let bill = 0; bill < 32; bill++) await till.sell({ party: 1001, lines: [[1, 1, 100, 5]], cash: 105, day: addDays(day, -40) })
+  const old = { fromDate: addDays(day, -40), toDate: addDays(day, -40) }
+  const [{ id, grand_tot_amt }] = (await till.db.query<{ id: number; grand_tot_amt: number }>(
+    'SELECT id, grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1',
+  )) as never
+  const [before] = await looks(['get_invoice_report', old])
+  await till.db.update('bill_mas', { id }, { del_flag: 1 })
+  const [home, period, bills, products, parties, debtors, stock, expenses] = await looks(
+    ['get_business_summary', ''],
+    ['get_period_summary', { fromDate: day, toDate: day }],
+    ['get_invoice_report', old],
+    ['get_products', { search: 'SALT' }],
+    ['get_customers', { type: 'all' }],
+    ['get_ledger', { ...old, toDate: day, search: 'customers' }],
+    ['get_product_stock', {}],
+    ['get_expenses', { ...old, toDate: day }],
+  )
+  const stats = (await till.must('getDashboardStats_desk')).data
+  expect(home).toMatchObject({
+    today: { sales: inr(stats.daily_sales) },
+    overall: { cash_balance_total: inr(stats.cashRows), stock_value: expect.stringMatching(/^₹[\d,]+\.\d\d$/) },
+    counts: { products: stats.products },
+  })
+  expect(period).toMatchObject({
+    sales: { amount: home.today.sales },
+    cash: { net_movement: home.today.cash_daily_net_movement, closing_balance: inr(stats.cashRows) },
+  })
+  expect(bills.invoice_count).toBe(before.invoice_count - 1)
+  expect(bills).toMatchObject({ showing: 30, total_count: bills.invoice_count })
+  expect(grand_tot_amt).toBeGreaterThan(0)
+  expect(products.items).toMatchObject([{ name: 'Tata Salt 1 kg', selling_price: '₹28.80', mrp: '₹30.00' }])
+  expect(new Set(parties.items.map(({ type }: { type: string }) => type))).toEqual(new Set(['customer', 'supplier']))
+  expect(debtors.items[0]).toEqual({ ledger: expect.any(String), group: 'Customers', balance: expect.stringMatching(/^₹[\d,]{5,}\.\d\d$/) })
+  expect([stock.showing, expenses.total_amount]).toEqual([40, expect.stringMatching(/^₹[1-9]/)])
+})
+
+test('a user type hears only what its tiles and menu show', async () => {
+  const { till, looks, session } = await opened()
+  await till.db.update('widget_access', { widg_id: 15 }, { stat: 0 }) // Bank
+  await till.db.update('menu_access', { menu_id: 27 }, { stat: 0 }) // Ledger
+  const dates = { fromDate: day, toDate: day }
+  const [home, period, ledger] = await looks(['get_business_summary', {}], ['get_period_summary', dates], ['get_ledger', dates])
+  const hidden = 'this user may not see it'
+  expect([home.today.bank_daily_net_movement, home.overall.bank_balance_total, period.bank]).toEqual([hidden, hidden, hidden])
+  expect(home.overall.cash_balance_total).toMatch(/^-?₹/)
+  expect(ledger).toEqual({ error: `"Ledger": ${hidden}` })
+  till.cloud.misbehave('getDashboardWidgets', 'refuse', 1)
+  expect((await looks(['get_business_summary', {}]))[0]).toEqual({ error: expect.any(String) })
+  session.checkLocalLogin = () => false
+  expect(await looks(['get_products', {}], ['get_ledger', { fromDate: day, toDate: '2020-01-01' }])).toEqual([
+    { error: "No user is currently logged in, so I can't fetch that data." },
+    { error: 'fromDate is after toDate.' },
+  ])
+})
+
+test('what goes wrong goes back to the service, or ends the question in words', async () => {
+  const { service, say, looks } = await opened()
+  vi.spyOn(console, 'error').mockReturnValue()
+  expect(await looks(['delete_all', {}], ['get_ledger', '{no'], ['get_help', { topics: ['nothing'] }])).toMatchObject([
+    { error: 'Unknown tool: delete_all' },
+    { error: 'Dates must be in YYYY-MM-DD format.' },
+    { error: 'No such help topic.' },
+  ])
+  const asked = service.log.length
+  expect(await say('  ')).toBe('Please type a question first.')
+  expect(service.log).toHaveLength(asked)
+
+  const said = Array.from({ length: 12 }, (_, at) => ({ role: 'user' as const, content: at === 11 ? '' : `${at}` }))
+  service.writes(null)
+  expect(await say('now', said)).toBe("Sorry, I couldn't come up with an answer for that.")
+  expect(
+    service.log
+      .at(-1)!
+      .sent.messages.slice(1)
+      .map(({ content }: { content: string }) => content),
+  ).toEqual([...'4567', '8', '9', '10', 'now'])
+
+  for (let round = 0; round < 6; round++) service.wants(['get_help', {}])
+  expect(await say('?')).toMatch(/^That request needed more steps/)
+  service.goesWrong(401)
+  expect(await say('?')).toMatch(/^Sorry, I couldn't reach the AI service/)
+  vi.stubEnv('OPENAI_API_KEY', '')
+  expect(await say('?')).toMatch(/^The AI assistant isn't configured yet/)
+})
+
+test('tools can only read', () => {
+  const asked = Object.values(tools).flatMap(({ asks }) => Object.values(asks?.({}) ?? {}).map(([name]) => operations[name].effect))
+  expect(new Set(asked)).toEqual(new Set(['read']))
+  expect(['x', 12_345_678.456, -2789, -0.001].map(inr)).toEqual(['₹0.00', '₹1,23,45,678.46', '-₹2,789.00', '₹0.00'])
+})
