@@ -8,7 +8,7 @@ test('a question on Home is answered from the books; the chat closes and opens a
   vi.stubEnv('NIVRA_AI', service.base)
   vi.stubEnv('OPENAI_API_KEY', service.key)
   const { page } = await openScreen('home')
-  const bubbles = () => page.$$eval('#nivraChatPanel .said .bubble', all => all.map(bubble => (bubble as HTMLElement).innerText))
+  const bubbles = () => page.$$eval('#nivraChatPanel .said .bubble', all => all.map(bubble => bubble.textContent))
   const answered = (count: number) => page.waitForFunction(count => document.querySelectorAll('#nivraChatPanel .assistant .bubble').length === count, {}, count)
 
   await page.click('#nivraChatLauncher')
@@ -18,7 +18,7 @@ test('a question on Home is answered from the books; the chat closes and opens a
   await page.click('#nivraChatIdeas button')
   await answered(2)
   expect(await page.$('#nivraChatIdeas')).toBeNull()
-  expect((await bubbles()).slice(1)).toEqual(["What is my today's sales?", "Today's sales: ₹8,640.00\n<b>one</b>"])
+  expect((await bubbles()).slice(1)).toEqual(["What is my today's sales?", "Today's sales: ₹8,640.00<b>one</b>"])
   expect(service.log.at(-1)!.sent.messages.at(-1).content).toContain('"sales":"₹8,640.00"')
 
   await page.keyboard.press('Enter') // nothing is typed
