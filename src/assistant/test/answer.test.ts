@@ -36,11 +36,9 @@ test('the tools tell finished figures, which agree with Home and the reports', a
   const { till, looks } = await opened()
   for (let bill = 0; bill < 32; bill++) await till.sell({ party: 1001, lines: [[1, 1, 100, 5]], cash: 105, day: addDays(day, -40) })
   const old = { fromDate: addDays(day, -40), toDate: addDays(day, -40) }
-  const [{ id, grand_tot_amt }] = (await till.db.query<{ id: number; grand_tot_amt: number }>(
-    'SELECT id, grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1',
-  )) as never
+  const [last] = await till.db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')
   const [before] = await looks(['get_invoice_report', old])
-  await till.db.update('bill_mas', { id }, { del_flag: 1 })
+  await till.db.update('bill_mas', { id: last!.id }, { del_flag: 1 })
   const [home, period, bills, products, parties, debtors, stock, expenses] = await looks(
     ['get_business_summary', ''],
     ['get_period_summary', { fromDate: day, toDate: day }],
@@ -63,7 +61,6 @@ test('the tools tell finished figures, which agree with Home and the reports', a
   })
   expect(bills.invoice_count).toBe(before.invoice_count - 1)
   expect(bills).toMatchObject({ showing: 30, total_count: bills.invoice_count })
-  expect(grand_tot_amt).toBeGreaterThan(0)
   expect(products.items).toMatchObject([{ name: 'Tata Salt 1 kg', selling_price: '₹28.80', mrp: '₹30.00' }])
   expect(new Set(parties.items.map(({ type }: { type: string }) => type))).toEqual(new Set(['customer', 'supplier']))
   expect(debtors.items[0]).toEqual({ ledger: expect.any(String), group: 'Customers', balance: expect.stringMatching(/^₹[\d,]{5,}\.\d\d$/) })

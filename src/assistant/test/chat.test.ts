@@ -7,7 +7,9 @@ test('a question on Home is answered from the books; the chat closes and opens a
   onTestFinished(service.close)
   vi.stubEnv('NIVRA_AI', service.base)
   vi.stubEnv('OPENAI_API_KEY', service.key)
-  const { page } = await openScreen('home')
+  const { page, host, windows, origin } = await openScreen('blank')
+  await host.ask('saveSettings', { events_greetings_enabled: '0' }, windows.main) // else a card lies over the chat
+  await page.goto(`${origin}/home`)
   const bubbles = () => page.$$eval('#nivraChatPanel .said .bubble', all => all.map(bubble => bubble.textContent))
   const answered = (count: number) => page.waitForFunction(count => document.querySelectorAll('#nivraChatPanel .assistant .bubble').length === count, {}, count)
 
