@@ -3,6 +3,7 @@ import { foldRail } from '../../frame/page/rail.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { View } from '../../trade/page/bill.ts'
+import { namesDocument } from '../../trade/page/open-saved.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 import type { Counter } from './counter.ts'
 import { dining } from './dining.ts'
@@ -23,9 +24,6 @@ export const touchView: View = {
   },
   title: 'POS Billing',
 }
-
-/** These open another document, or a saved bill, which is shown as it was made. */
-const documents = ['edit', 'duplicate', 'performaEdit', 'dcEdit']
 
 let isOn = false
 /** The bill on the page: why it can't be made by touch, and what it does when the view changes. */
@@ -93,7 +91,7 @@ function dress() {
 tradePage.lies(address => {
   the('.page-head h1').insertAdjacentHTML('afterend', back.text)
   the('.head-boxes').insertAdjacentHTML('beforeend', toggle.text)
-  const isFresh = !documents.some(field => address.has(field))
+  const isFresh = !namesDocument(address) // a saved bill is shown as it was made
   if (isFresh) isOn = localStorage.getItem(REMEMBERED) === '1' || posOnly.on()
   dress()
   if (!isOn) return

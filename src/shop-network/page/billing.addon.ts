@@ -7,7 +7,7 @@ import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
-import { openers } from '../../trade/page/open-saved.ts'
+import { namesDocument, openers } from '../../trade/page/open-saved.ts'
 import { isAway, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 import { canBeKept, keepOrder } from './keep-order.ts'
 import { loadOrder, receivedText } from './load-order.ts'
@@ -30,8 +30,7 @@ openers.unshift({
   asked(address) {
     pending = sessionStorage.getItem(handOff) ?? ''
     sessionStorage.removeItem(handOff)
-    const namesAnother = ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
-    return pending && !namesAnother ? 1 : 0
+    return pending && !namesDocument(address) ? 1 : 0
   },
   previews: true,
   open: bill => load(bill as unknown as SaleBill),

@@ -7,15 +7,11 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { namesDocument } from '../../trade/page/open-saved.ts'
 import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
 /** Saved documents, copies, estimates and fixed assets wait on their page. */
-export const canBeKept = ({ now }: SaleBill) =>
-  now.savedId === null &&
-  now.salesType === 0 &&
-  !now.estimate &&
-  now.opened === null &&
-  !['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => new URLSearchParams(location.search).has(field))
+export const canBeKept = ({ now }: SaleBill) => now.savedId === null && now.salesType === 0 && !now.estimate && now.opened === null && !namesDocument()
 
 const whyNot = ({ cash, bank }: Received, total: number) =>
   !isBookable(cash) || !isBookable(bank) ? "Amounts can't be negative" : toPaise(cash + bank) > toPaise(total + 0.01) && 'Received is more than the bill total'

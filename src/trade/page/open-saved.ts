@@ -15,6 +15,10 @@ interface Opener {
   open(bill: Bill, id: number): Promise<unknown>
 }
 
+/** Whether the page was opened for a document: what waits for a fresh bill goes on waiting then. */
+export const namesDocument = (address = new URLSearchParams(location.search)) =>
+  ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
+
 /** The first that is asked for is opened. */
 export const openers: Opener[] = [
   { asked: address => address.get('edit'), previews: false, open: (bill, id) => openSaved(bill, () => bill.side.read(id)) },
