@@ -6,7 +6,7 @@ import { storedLogin } from '../src/organisation/rules/portal-login.ts'
 import { type Answer, type At, done, type Request, refuse, type Subsystem } from '../src/server/answers.ts'
 import { type Travels, travels } from '../src/server/eway.ts'
 import { columns } from '../src/server/tables.ts'
-import { dateTimeText, financialYear, indiaClock, slashedDay, startYear } from '../src/toolkit/rules/calendar.ts'
+import { dateTimeText, financialYear, indiaTime, slashedDay, startYear } from '../src/toolkit/rules/calendar.ts'
 import { practicePassword } from './logins.ts'
 import { keepPaper } from './papers.ts'
 import { duplicate, einvoiceErrors, ewayErrors, refusal, tooLate, vehicleErrors, wrongLogin } from './tax-portals.ts'
@@ -17,9 +17,6 @@ async function isLogin(db: Database, kind: 'ewb' | 'einv', username: unknown, pa
   const stored = await db.query<Request>('SELECT * FROM portal_login')
   return stored.some(row => row[`${kind}_username`] && row[`${kind}_password`] === practicePassword)
 }
-
-/** India's, as the portals write it. */
-const portalTime = (at: Date) => indiaClock(at).slice(0, 19).replace('T', ' ')
 
 const refused = (pieces: string[]) => refuse(refusal(pieces))
 
@@ -47,15 +44,15 @@ async function make(at: At, { table, bill }: Travels, id: number, payload: Reque
     `${distance} km by ${payload.vehicleNo}`,
     `Value Rs. ${payload.totInvValue}`,
   ])
-  await db.update(table, { id }, { [no]: ewbNo, [valid]: portalTime(till), [pdf]: url, [day]: portalTime(made) })
+  await db.update(table, { id }, { [no]: ewbNo, [valid]: indiaTime(till), [pdf]: url, [day]: indiaTime(made) })
   return done(undefined, {
     ewbNo,
     validTill: dateTimeText(till),
     ewayPdfUrl: url,
     pdf_url: url,
     distance,
-    ewbDate: portalTime(made),
-    rawData: { data: { ewayBillDate: portalTime(made) } },
+    ewbDate: indiaTime(made),
+    rawData: { data: { ewayBillDate: indiaTime(made) } },
   })
 }
 
@@ -116,7 +113,7 @@ async function register(sent: Request, at: At) {
   if (errors.length > 0) return refused(errors)
   const irn = irnOf(invoiceJson)
   if ((await db.query('SELECT id FROM bill_mas WHERE irn = ?', irn)).length > 0) return refused(duplicate)
-  const [ackNo, ackDate] = [`1${randomInt(1e13, 9e13)}`, portalTime(new Date())]
+  const [ackNo, ackDate] = [`1${randomInt(1e13, 9e13)}`, indiaTime(new Date())]
   const { No, Dt } = invoiceJson.DocDtls
   const pdf_url = await keepPaper(db, at, [`E-Invoice ${No} of ${Dt}`, `IRN ${irn}`, `Ack ${ackNo}`, `Value Rs. ${invoiceJson.ValDtls.TotInvVal}`])
   await db.update('bill_mas', { id: Number(invoiceId) }, { irn, ack_no: ackNo, ack_date: ackDate, einvoice_pdf_url: pdf_url })

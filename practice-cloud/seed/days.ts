@@ -2,7 +2,7 @@
 import type { Database } from '../../src/books/database.ts'
 import { leaveDays } from '../../src/hr/rules/days.ts'
 import { nationalHolidays } from '../../src/hr/rules/holidays.ts'
-import { addDays, addMonths, type Day, eachDay, indiaClock, monthStart, weekday } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, eachDay, indiaTime, monthStart, weekday } from '../../src/toolkit/rules/calendar.ts'
 import type { Company } from '../companies.ts'
 
 const two = (number: number) => String(number).padStart(2, '0')
@@ -11,7 +11,7 @@ const moment = (day: Day, minutes: number) => `${addDays(day, Math.floor(minutes
 
 /** Everybody comes but on Sundays and now and then. */
 export async function seedAttendance(db: Database, { code }: Company) {
-  const now = indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+  const now = indiaTime(new Date())
   const today = now.slice(0, 10)
   const staff = await db.query<{ id: number }>('SELECT id FROM emp_mas WHERE del_flag = 0 ORDER BY id')
   if (code === 'NIVRA2') return seedCompany(db, today, now)

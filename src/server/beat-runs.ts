@@ -4,7 +4,7 @@
 import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
 import { cancelledOrder, fallsOn, rejectedClaim, summaryOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
-import { addDays, type Day, eachDay, indiaClock, nearest } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, eachDay, indiaTime, nearest } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Request, User } from './answers.ts'
 
@@ -14,7 +14,7 @@ export const fieldUsers = [1, 2, 4, salesPerson]
 export const posters = [1, 2, 3, 4]
 
 /** The clock on the wall in India: "2026-06-05 09:05:00". */
-export const clock = () => indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+export const clock = () => indiaTime(new Date())
 
 export interface Visit {
   id: number

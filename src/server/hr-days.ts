@@ -5,13 +5,13 @@ import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, 
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
-import { type Day, eachDay, indiaClock, monthEnd } from '../toolkit/rules/calendar.ts'
+import { type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { listOf } from './hr-lists.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 
 /** "2026-12-22 09:04:00" */
-export const momentNow = () => indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+export const momentNow = () => indiaTime(new Date())
 
 /** What is kept of a day. */
 export interface KeptDay extends Entry {

@@ -7,12 +7,13 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
+import { weekdays } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, ScheduleToSave } from '../operations.ts'
 import { editedSchedule, faultOf, isUnassigned, moved, newSchedule, weekly, withDay, withFrequency } from '../rules/beat-form.ts'
-import { dayNames, frequencies, monthly, phoneOf } from '../rules/runs.ts'
+import { frequencies, monthly, phoneOf } from '../rules/runs.ts'
 import type { Office } from './office.ts'
 
 const mostShown = 300
@@ -73,7 +74,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     freq_type === monthly
       ? html`Day <input type="number" class="form-control" min="1" max="31" data-field="month_day" aria-label="Day of month" value="${month_day || ''}"> of every month`
       : html`<span class="week-days">${[1, 2, 3, 4, 5, 6, 0].map(
-          day => html`<label><input type="checkbox" data-day="${day}"${week_days.includes(day) && html` checked`}><span>${dayNames[day]}</span></label>`,
+          day => html`<label><input type="checkbox" data-day="${day}"${week_days.includes(day) && html` checked`}><span>${weekdays[day]}</span></label>`,
         )}</span>`
   function drawSchedules() {
     body.innerHTML = html`${schedules.map(

@@ -1,7 +1,7 @@
 // Where this PC is. Looking for it never holds anybody up: whoever needs it says how long he waits, and goes on without it.
 
 import { ask } from '../../toolkit/page/ask.ts'
-import { indiaClock } from '../../toolkit/rules/calendar.ts'
+import { indiaTime } from '../../toolkit/rules/calendar.ts'
 
 export interface Found {
   lat: number
@@ -40,7 +40,7 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
 }
 
 /** As the server keeps moments. */
-export const clockNow = () => indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+export const clockNow = () => indiaTime(new Date())
 
 /** What a position that was found late belongs to. */
 type Begun = { plan_id: number } | { visit_id: number }

@@ -1,10 +1,9 @@
 // A beat on a day is a run: on which days a schedule puts one, how far it has got, and what it comes to. Both screens, every report and the practice
 // cloud ask here, so that no two of them count differently.
-import { type Day, daysFrom, monthEnd, slashedDay, weekday } from '../../toolkit/rules/calendar.ts'
+import { type Day, daysFrom, monthEnd, slashedDay, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayPlan, RunCustomer, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
-export const dayNames = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
 export const fortnightly = 3
 export const monthly = 4
@@ -58,7 +57,7 @@ export function fallsOn({ freq_type, week_days, month_day, start_date, end_date,
 
 /** "Weekly · Mon, Thu" */
 export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day'>) {
-  const days = weekDays(week_days).map(day => dayNames[day])
+  const days = weekDays(week_days).map(day => weekdays[day])
   return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`
 }
 

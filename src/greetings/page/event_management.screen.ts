@@ -6,7 +6,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addDays, type Day, monthNames, monthStart, monthWeeks, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthNames, monthStart, monthWeeks, today, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Greeting } from '../operations.ts'
 import { panchang } from '../rules/indian-calendar.ts'
@@ -15,7 +15,6 @@ import { dayPanel } from './day-panel.ts'
 import { openEventForm } from './event-form.ts'
 import './planner.css'
 
-const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const now = today(new Date())
 const thisYear = Number(now.slice(0, 4))
 
@@ -69,7 +68,7 @@ function draw() {
   const entries = monthEntries(month, eventsOn)
   list.innerHTML =
     entries.length > 0
-      ? html`${entries.map(({ day, text, look, about }) => html`<button type="button" data-day="${day}" class="${look}"><b>${Number(day.slice(8))}<small>${weekdays[new Date(day).getUTCDay()]}</small></b><span>${text}<small>${about}</small></span></button>`)}`
+      ? html`${entries.map(({ day, text, look, about }) => html`<button type="button" data-day="${day}" class="${look}"><b>${Number(day.slice(8))}<small>${weekdays[weekday(day)]}</small></b><span>${text}<small>${about}</small></span></button>`)}`
           .text
       : 'No festivals or events this month.'
 }

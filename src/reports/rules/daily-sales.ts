@@ -1,6 +1,6 @@
 // Who sold how much of what on which day: a row for each user and product, a column for each day.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
-import { addDays, type Day, dateTimeText, isDay, months, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, dateTimeText, isDay, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
@@ -36,7 +36,7 @@ export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
 type Range = Pick<DailySalesFor, 'fromDate' | 'toDate'>
 
 const shortDay = (day: Day) => `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}`
-const dayHead = (day: Day) => `${shortDay(day)} (${['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'][weekday(day)]})`
+const dayHead = (day: Day) => `${shortDay(day)} (${weekdays[weekday(day)]})`
 export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
 
 export function daysOf({ fromDate, toDate }: Range) {

@@ -5,6 +5,8 @@ export type Day = string
 
 export const monthNames = 'January February March April May June July August September October November December'.split(' ')
 export const months = monthNames.map(name => name.slice(0, 3))
+export const weekdayNames = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
+export const weekdays = weekdayNames.map(name => name.slice(0, 3))
 
 const two = (number: number) => String(number).padStart(2, '0')
 
@@ -70,13 +72,14 @@ export type Period = keyof typeof periods
 /** What a calendar and a clock on the wall in India show at that instant: "2026-11-12T15:35:00.000". */
 export const indiaClock = (instant: Date) => new Date(instant.getTime() + 330 * 60_000).toISOString().slice(0, -1)
 export const today = (now: Date): Day => indiaClock(now).slice(0, 10)
+/** "2026-11-12 15:35:00", in India. */
+export const indiaTime = (instant: Date) => indiaClock(instant).slice(0, 19).replace('T', ' ')
 export const storedTime = (now: Date) => now.toISOString().slice(0, 19).replace('T', ' ')
 
 /** "22 Aug 2026" from the digits of a text that begins with a day. */
 export const shownDay = (text: string) => `${text.slice(8, 10)} ${months[Number(text.slice(5, 7)) - 1]} ${text.slice(0, 4)}`
-const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
 /** "Tuesday, 22 December 2026" */
-export const longDay = (day: Day) => `${weekdays[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
+export const longDay = (day: Day) => `${weekdayNames[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 /** "22/08/2026", as date boxes show it. */
 export const slashedDay = (day: Day) => day.split('-').reverse().join('/')
 /** "15:35" reads "03:35 PM". */
