@@ -1,7 +1,6 @@
 // Money that employees ask for: expenses to be paid back, and advances on their salary. It is paid in the books; here stands only that it was.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
-import { uploadKinds } from '../hr/rules/files.ts'
 import { type AdvanceRequest, type Claim, claimCategories } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -11,7 +10,7 @@ import { isBookable, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { APPROVED, decided, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
-import { employeeOf, LARGEST_FILE, ownOr } from './hr-people.ts'
+import { checkFile, employeeOf, ownOr } from './hr-people.ts'
 import { decidersOf, harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -64,7 +63,7 @@ async function asker(db: Database, who: Who, sent: unknown) {
 const listed = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[], status: unknown) =>
   (await shownTo(db, who, rows)).filter(row => (who.role !== 'viewer' || row.emp_id === who.me) && (text(status) === '' || row.status === Number(status)))
 
-async function toPay<R extends { status: number }>(found: R | undefined) {
+function toPay<R extends { status: number }>(found: R | undefined) {
   if (!found) throw new Refusal('This request no longer exists')
   if (found.status !== APPROVED && found.status !== PAID) throw new Refusal('Only what is approved can be marked as paid')
   return found
@@ -91,8 +90,7 @@ export const hrClaims: Subsystem = {
     harloClaimList: async ({ status }, { db, who }) => done(await listed(db, who, await claimsOf(db, '1 = 1'), status)),
     async harloClaimSave({ id, emp_id, claim_date, category, amount, descr, file_b64, file_ext }, { db, who }) {
       if (!isDay(claim_date)) throw new Refusal('Expense date is required')
-      if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > LARGEST_FILE + 2))
-        throw new Refusal('File must be 10 MB or smaller')
+      if (file_b64) checkFile(file_b64, file_ext)
       const claim = {
         ...{ claim_date, category: claimCategories.includes(category) ? category : 'Other', amount: amountOf(amount), descr: text(descr) },
         ...(file_b64 && { file_b64: String(file_b64), file_name: `Bill ${slashedDay(claim_date).replaceAll('/', '-')}.${file_ext}` }),
@@ -115,7 +113,7 @@ export const hrClaims: Subsystem = {
     },
     async harloClaimDecide({ id, approve, remarks }, { db, who, user }) {
       const [claim] = await claimsOf(db, 'c.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED! : REJECTED!
+      const status = Number(approve) === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, claim, status))) return done()
       await db.update('harlo_claim', { id: claim!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, claim!.emp_id), {
@@ -126,7 +124,7 @@ export const hrClaims: Subsystem = {
       return done()
     },
     async harloClaimMarkPaid({ id, paid_on, paid_ref }, { db }) {
-      const claim = await toPay((await claimsOf(db, 'c.id = ?', Number(id) || 0))[0])
+      const claim = toPay((await claimsOf(db, 'c.id = ?', Number(id) || 0))[0])
       await db.update('harlo_claim', { id: claim.id }, { status: PAID, paid_on: isDay(paid_on) ? paid_on : '', paid_ref: text(paid_ref) })
       return done()
     },
@@ -146,7 +144,7 @@ export const hrClaims: Subsystem = {
     },
     async harloAdvReqDecide({ id, approve, remarks }, { db, who, user }) {
       const [request] = await requestedAdvances(db, 'r.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED! : REJECTED!
+      const status = Number(approve) === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, request, status))) return done()
       await db.update('harlo_adv_req', { id: request!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, request!.emp_id), {
@@ -157,7 +155,7 @@ export const hrClaims: Subsystem = {
       return done()
     },
     async harloAdvReqLink({ id, adv_pay_id }, { db }) {
-      const request = await toPay((await requestedAdvances(db, 'r.id = ?', Number(id) || 0))[0])
+      const request = toPay((await requestedAdvances(db, 'r.id = ?', Number(id) || 0))[0])
       const advance = Number(adv_pay_id) || 0
       const [paid] = advance ? await employeeAdvances(db, 'a.id = ? AND a.cus_id = ?', advance, request.emp_id) : []
       if (advance && !paid) throw new Refusal('This advance is no longer in the books')

@@ -26,8 +26,10 @@ export async function mayDecide(db: Database, who: Who, request: { emp_id: numbe
   return true
 }
 
-/** What stands in a list, for whoever asks. */
-export async function shownTo<R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) {
+/** What stands in lists, for whoever asks. */
+export async function listsFor(db: Database, who: Who) {
   const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
-  return rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
+  return <R extends { emp_id: number; status: number }>(rows: readonly R[]) =>
+    rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
 }
+export const shownTo = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) => (await listsFor(db, who))(rows)

@@ -3,11 +3,11 @@ import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import type { Candidate, Interview, Job, Joiner } from '../hr/rules/hiring.ts'
 import { listIn, type OnboardTask } from '../hr/rules/settings.ts'
-import { addDays, indiaClock, today } from '../toolkit/rules/calendar.ts'
+import { addDays, indiaTime, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { changes, listOf } from './hr-lists.ts'
-import { employeeOf, hrSettings, staffOf } from './hr-people.ts'
+import { checkFile, employeeOf, hrSettings, staffOf } from './hr-people.ts'
 import { harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -15,8 +15,7 @@ import { columns } from './tables.ts'
 const NEW_DAYS = 90
 const DUE_DAYS = 7
 
-export const resumeKinds = ['pdf', 'doc', 'docx', 'jpg', 'png']
-const largest = 10 * 1024 * 1024
+const resumeKinds = ['pdf', 'doc', 'docx', 'jpg', 'png']
 
 async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find<Candidate>('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
@@ -36,8 +35,7 @@ export async function startOnboarding(db: Database, emp_id: number) {
 }
 
 changes.onboard_task = {
-  keeps: ({ is, was }) =>
-    is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaClock(new Date()).slice(0, 19).replace('T', ' ') : '' } : {},
+  keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaTime(new Date()) : '' } : {}),
 }
 
 /** What is open, and who is on his way: the dashboard's figures. */
@@ -62,11 +60,10 @@ export const hrHiring: Subsystem = {
     },
     async harloCandidateResume({ id, file_b64, file_ext }, { db }) {
       const { id: cand_id, cand_name } = await candidateOf(db, id)
-      const ext = String(file_ext)
-      if (!file_b64 || !resumeKinds.includes(ext) || (String(file_b64).length * 3) / 4 > largest + 2) throw new Refusal('File must be 10 MB or smaller')
+      checkFile(file_b64, file_ext, resumeKinds)
       await db.update('harlo_resume', { cand_id, del_flag: 0 }, { del_flag: 1 })
       await db.insert('harlo_resume', { cand_id, file_b64: String(file_b64) })
-      await db.update('harlo_candidate', { id: cand_id }, { resume_file: `${cand_name} - resume.${ext}` })
+      await db.update('harlo_candidate', { id: cand_id }, { resume_file: `${cand_name} - resume.${file_ext}` })
       return done()
     },
     async harloCandidateHired({ cand_id, emp_id }, { db }) {

@@ -1,6 +1,6 @@
 // Letters: filled from a template and what is known of somebody, numbered when they are issued, and from then on as they are.
 import type { Database } from '../books/database.ts'
-import { isUnderWay } from '../hr/rules/exits.ts'
+import { isUnderWay, SETTLED } from '../hr/rules/exits.ts'
 import type { Candidate } from '../hr/rules/hiring.ts'
 import { filledMarkup, filledText, firstTemplates, type Issued, type Known, type Template } from '../hr/rules/letters.ts'
 import type { Letter } from '../hr/rules/papers.ts'
@@ -34,7 +34,7 @@ export async function ofEmployee(db: Database, id: number): Promise<Known> {
     id,
   )
   const { emp_code, desig_name: designation, dept_name: department, doj } = person
-  const lwd = exit && (isUnderWay(exit.status) || exit.status === '3') ? dayText(exit.lwd) : ''
+  const lwd = exit && (isUnderWay(exit.status) || exit.status === SETTLED) ? dayText(exit.lwd) : ''
   return { name, phone, address, emp_code, designation, department, doj: dayText(doj), lwd, ctc: amount(profile?.ctc_annual) }
 }
 

@@ -119,17 +119,13 @@ export const hrLists: Subsystem = {
         if (required && (id ? name in row : true) && !row[name]) throw new Refusal(`${label} is required`)
         if (kind === 'time' && /^\d\d:\d\d$/.test(String(row[name]))) row[name] = `${row[name]}:00`
       }
-      // It was sent before, and its answer got lost.
-      const same = id
-        ? undefined
-        : (await listOf(db, name)).find(other =>
-            alike ? sent_as && other.sent_as === sent_as : Object.entries(row).every(([field, value]) => String(other[field]) === String(value)),
-          )
-      if (same) return done({ id: same.id })
-      if (unique && unique in row) {
-        const others = (await listOf(db, name)).filter(other => other.id !== id)
-        if (others.some(other => sameName(String(other[unique]), String(row[unique])))) throw new Refusal(`"${row[unique]}" already exists`)
-      }
+      const others = (await listOf(db, name)).filter(other => other.id !== id)
+      const isSame = (other: Request) =>
+        alike ? sent_as && other.sent_as === sent_as : Object.entries(row).every(([field, value]) => String(other[field]) === String(value))
+      const same = id ? undefined : others.find(isSame)
+      if (same) return done({ id: same.id }) // it was sent before, and its answer got lost
+      if (unique && unique in row && others.some(other => sameName(String(other[unique]), String(row[unique]))))
+        throw new Refusal(`"${row[unique]}" already exists`)
       const change = changes[name as EntityName]
       Object.assign(row, await change?.keeps?.({ is: { ...was, ...row }, was }, at), alike && !id && { sent_as: String(sent_as) })
       if (id) await db.update(table, { id }, row)

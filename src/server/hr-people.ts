@@ -114,7 +114,11 @@ const advancesOf = (db: Database, emp_id: number) =>
     heads.employeeAdvance,
   )
 
-export const LARGEST_FILE = 10 * 1024 * 1024
+const LARGEST_FILE = 10 * 1024 * 1024
+export function checkFile(file_b64: unknown, file_ext: unknown, kinds: readonly string[] = uploadKinds) {
+  const size = (String(file_b64 ?? '').length * 3) / 4
+  if (size === 0 || size > LARGEST_FILE + 2 || !kinds.includes(String(file_ext))) throw new Refusal('File must be 10 MB or smaller')
+}
 
 /** HR sees everybody's papers, others their own. */
 export function ownOr(who: Who, emp_id: number) {
@@ -242,8 +246,7 @@ export const hrPeople: Subsystem = {
       const { id } = await employeeOf(db, ownOr(who, Number(emp_id) || 0))
       const name = String(doc_name ?? '').trim()
       if (!name) throw new Refusal('Document name is required')
-      if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > LARGEST_FILE + 2))
-        throw new Refusal('File must be 10 MB or smaller')
+      if (file_b64) checkFile(file_b64, file_ext)
       const paper = {
         ...{ emp_id: id, doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other', doc_name: name, doc_no: String(doc_no ?? '') },
         ...{ issue_date: String(issue_date ?? ''), expiry_date: String(expiry_date ?? ''), remarks: String(remarks ?? '') },

@@ -4,6 +4,7 @@ import type { Asset } from '../hr/rules/assets.ts'
 import { type HrEmployee, isWorking, weekOff } from '../hr/rules/boot.ts'
 import { leaveDays } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
+import { WITHDRAWN } from '../hr/rules/exits.ts'
 import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, monthEnd, monthNames, today, weekday } from '../toolkit/rules/calendar.ts'
@@ -138,7 +139,8 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     const [staff, exits] = await Promise.all([
       staffOf(db),
       db.query<{ emp_id: number; lwd: Day }>(
-        "SELECT emp_id, MAX(lwd) AS lwd FROM harlo_exit WHERE lwd <> '' AND status <> '4' AND del_flag = 0 GROUP BY emp_id",
+        "SELECT emp_id, MAX(lwd) AS lwd FROM harlo_exit WHERE lwd <> '' AND status <> ? AND del_flag = 0 GROUP BY emp_id",
+        WITHDRAWN,
       ),
     ])
     const left = new Map(exits.map(({ emp_id, lwd }) => [emp_id, lwd]))

@@ -10,7 +10,7 @@ import { done, type Subsystem } from './answers.ts'
 import { found, keepDay, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, momentNow } from './hr-days.ts'
-import { APPROVED, decided, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
+import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -57,8 +57,8 @@ async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: P
 
 /** All that waits for somebody's word. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
-  const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) =>
-    (await shownTo(db, who, await rows)).filter(({ can_decide }) => can_decide)
+  const shown = await listsFor(db, who)
+  const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) => shown(await rows).filter(({ can_decide }) => can_decide)
   const [waitingLeaves, waitingCorrections, claims, advances] = await Promise.all([
     open(leaves(db, 'l.status IN (0, 4)')),
     open(corrections(db, 'c.status IN (0, 4)')),

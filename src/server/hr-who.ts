@@ -3,6 +3,7 @@ import type { Database } from '../books/database.ts'
 import type { Department } from '../hr/rules/boot.ts'
 import { askers, below, decidesFor, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
 import { holds, roleOf } from '../hr/rules/roles.ts'
+import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
 import { type Answer, type At, type Request, refuse, type User } from './answers.ts'
 
@@ -82,13 +83,8 @@ export async function decidersOf(db: Database, emp_id: number) {
 }
 
 /** Tells users of something; `ref_type` names what it leads to. */
-export async function notify(
-  db: Database,
-  users: readonly number[],
-  told: { title: string; body?: string; ntype?: string; ref_type?: string },
-  at = new Date(),
-) {
-  const created_at = new Date(at.getTime() + 330 * 60_000).toISOString().slice(0, 19).replace('T', ' ')
+export async function notify(db: Database, users: readonly number[], told: { title: string; body?: string; ntype?: string; ref_type?: string }) {
+  const created_at = indiaTime(new Date())
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
