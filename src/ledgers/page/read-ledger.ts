@@ -14,11 +14,15 @@ const dayOf = (text: string) => text.slice(0, 10)
 export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(({ from_dt, to_dt }) => dayOf(from_dt) <= day && day <= dayOf(to_dt))
 export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
 
-/** What the year before the one that holds a day has earned. Ids say nothing: earlier years can be added later. */
+/** Ids say nothing: earlier years can be added later. */
+export const yearBefore = (years: readonly FinancialYear[], { from_dt }: FinancialYear) =>
+  years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(from_dt), -1))
+
+/** What the year before the one that holds a day has earned. */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
   const year = yearOf(years, day)
-  const previous = year && years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(year.from_dt), -1))
+  const previous = year && yearBefore(years, year)
   return previous ? netResult(await resultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }
 }
 

@@ -139,6 +139,9 @@ export function reportCsv(lines: (string | number)[][]) {
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }
 
-/** The same for other programs than Excel: every text in quotes, and as it is, unless it is a formula. */
+/** A text in quotes, and as it is, unless it is a formula. */
+export const quotedText = (text: string) => inQuotes(asText(text, /^[=+@-]/))
+
+/** The same for other programs than Excel: every text in quotes. */
 export const quotedCsv = (lines: readonly (string | number)[][]) =>
-  `\ufeff${lines.map(line => line.map(value => (typeof value === 'string' ? inQuotes(asText(value, /^[=+@-]/)) : value)).join(',')).join('\r\n')}`
+  `\ufeff${lines.map(line => line.map(value => (typeof value === 'string' ? quotedText(value) : value)).join(',')).join('\r\n')}`

@@ -187,6 +187,7 @@ const pages = {
   ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27, ownExport: true },
   trail_balance: { title: 'Trial Balance', kind: 'report', group: 'Accounts', menu: 30, ownExport: true },
   combined: { title: 'Balance Sheet', kind: 'report', group: 'Accounts', menu: 83, ownExport: true },
+  combined_old: { title: 'Accounts Report', kind: 'report', ownExport: true },
   npo_report: { title: 'Receipts & Payments', kind: 'report', group: 'Accounts', menu: 84, ownExport: true },
   contra: { title: 'Contra', kind: 'entry', group: 'Accounts', menu: 85, dates: ['contra_date'], document: true },
   journal_entry: { title: 'Journal', kind: 'entry', group: 'Accounts', menu: 86, dates: ['jv_date'], document: true },

@@ -1,0 +1,117 @@
+// Both statements as the early page had them: "To" and "By", lines in pairs, amounts without grouping. A row has four cells, or one that stands across.
+import type { NetResult } from '../../frame/rules/net-result.ts'
+import type { StatementRow } from '../../ledgers/operations.ts'
+import { quotedText } from '../../print/rules/report-document.ts'
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { type Earnings, sum } from './two-sided.ts'
+
+export interface OldRow {
+  cells: [string] | [left: string, debit: string, right: string, credit: string]
+  look?: 'strong' | 'profit' | 'loss'
+}
+type Side = [name: string, amount: number]
+
+const noData: OldRow[] = [{ cells: ['No data'] }]
+const [TRADING, RESULT] = [2, 3]
+const figure = (amount: number) => toPaise(amount).toFixed(2)
+const unlessNone = (amount: number) => (toPaise(amount) === 0 ? '' : figure(amount))
+const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const nameOf = ({ p_name = '' }: StatementRow) => p_name.replace(/\s+/g, ' ').trim()
+const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ stat }) => Number(stat) === side)
+const pairs = <Item>(left: readonly Item[], right: readonly Item[]) =>
+  Array.from({ length: Math.max(left.length, right.length) }, (_, place) => [left[place], right[place]] as const)
+
+function groupedBy(rows: readonly StatementRow[], key: 'main_title' | 'sub_head') {
+  const groups = new Map<string, StatementRow[]>()
+  for (const row of rows) groups.set(row[key] ?? '', [...(groups.get(row[key] ?? '') ?? []), row])
+  return [...groups.values()]
+}
+const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
+  const head = (side: number) => onSide(rows, side)[0]?.main_head || otherwise
+  return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
+}
+
+export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
+  const [opening, closing] = [Number(stockData.opening) || 0, Number(stockData.closing) || 0]
+  const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
+  if (rows.length === 0 && opening === 0 && closing === 0) return noData
+
+  const groups = groupedBy(rows, 'main_title')
+  const kindOf = (group: StatementRow[]) => Number(group[0]!.acc_mn_id)
+  const has = (kind: number) => rows.some(({ acc_mn_id }) => Number(acc_mn_id) === kind)
+  const empty = (acc_mn_id: number, main_title: string): StatementRow[] => [{ acc_mn_id, main_title, stat: 0 }]
+  if (!has(TRADING) && (opening > 0 || closing > 0)) {
+    const result = groups.findIndex(group => kindOf(group) === RESULT)
+    groups.splice(result < 0 ? groups.length : result, 0, empty(TRADING, 'TRADING ACCOUNT'))
+  }
+  if (!has(RESULT)) groups.push(empty(RESULT, 'PROFIT & LOSS ACCOUNT'))
+
+  /** The gross result, above 0 a profit. */
+  let carried = 0
+  for (const group of groups) {
+    const kind = kindOf(group)
+    const totals: [number, number] = [0, 0]
+    const add = (left: Side | undefined, right: Side | undefined, look?: OldRow['look']) => {
+      const cells = [left, right].flatMap((side, place) => {
+        totals[place]! += side?.[1] ?? 0
+        return side && toPaise(side[1]) !== 0 ? [`${place === 0 ? 'To' : 'By'} ${side[0]}`, figure(side[1])] : ['', '']
+      })
+      lines.push({ cells: cells as [string, string, string, string], ...(look && { look }) })
+    }
+    const debit = (name: string, amount: number, look?: OldRow['look']) => amount > 0 && add([name, amount], undefined, look)
+    const credit = (name: string, amount: number, look?: OldRow['look']) => amount > 0 && add(undefined, [name, amount], look)
+
+    lines.push({ cells: [''] }, { cells: [group[0]!.main_title ?? ''], look: 'strong' }, heads(group, 'Particulars'))
+    if (kind === RESULT) {
+      debit('Gross Loss B/D', -carried, 'strong')
+      credit('Gross Profit B/D', carried, 'strong')
+    }
+    if (kind === TRADING) debit('Opening Stock', opening)
+    const sides = (row: StatementRow | undefined): Side | undefined => row && [nameOf(row), amountOf(row)]
+    for (const [left, right] of pairs(onSide(group, 0), onSide(group, 1))) add(sides(left), sides(right))
+    if (kind === TRADING) credit('Closing Stock', closing, 'profit')
+    if (kind === RESULT) {
+      for (const { income_name, total_amt } of otherIncome) credit(income_name, Number(total_amt))
+      for (const { block_name, total_profit, total_loss } of blockPL) {
+        credit(`Profit on ${block_name}`, Number(total_profit), 'profit')
+        debit(`Loss on ${block_name}`, Number(total_loss), 'loss')
+      }
+    }
+    if (kind === TRADING || kind === RESULT) {
+      const result = toPaise(totals[1] - totals[0])
+      const word = kind === TRADING ? 'Gross' : 'Net'
+      add(result > 0 ? [`${word} Profit C/D`, result] : undefined, result < 0 ? [`${word} Loss C/D`, -result] : undefined, 'strong')
+      if (kind === TRADING) carried = result
+    }
+    lines.push({ cells: ['Total', figure(totals[0]), 'Total', figure(totals[1])], look: 'strong' })
+  }
+  return lines
+}
+
+/** Its result is the one of the year before: both sides needn't be equal. */
+export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
+  if (rows.length === 0) return noData
+  const lines = pairs(groupedBy(onSide(rows, 0), 'sub_head'), groupedBy(onSide(rows, 1), 'sub_head')).flatMap(([left = [], right = []]) =>
+    pairs(left, right).map((pair): OldRow => {
+      const cells = pair.flatMap(row => (row ? [nameOf(row), unlessNone(amountOf(row))] : ['', '']))
+      return { cells: cells as [string, string, string, string] }
+    }),
+  )
+  const result = 'Profit & Loss Account'
+  if (toPaise(profit) > 0) lines.push({ cells: [result, figure(profit), '', ''], look: 'strong' })
+  if (toPaise(loss) > 0) lines.push({ cells: ['', '', result, figure(loss)], look: 'strong' })
+  const total = (side: number, more: number) => toRupee(sum([...onSide(rows, side).map(amountOf), more])).toFixed(2)
+  return [heads(rows, ''), ...lines, { cells: ['Total', total(0, profit), 'Total', total(1, loss)], look: 'strong' }]
+}
+
+export function oldAccountsCsv(sheet: readonly OldRow[], earned: readonly OldRow[]) {
+  const line = (section: string, { cells: [left, debit = '', right, credit = ''] }: OldRow) =>
+    [section, quotedText(left), debit, right === undefined ? '' : quotedText(right), credit].join(',')
+  return [
+    ...['Section,Particulars,Debit,Credit', 'BALANCE SHEET,,,'],
+    ...sheet.filter(({ cells }) => cells.length === 4).map(row => line('BS', row)),
+    ...['', 'TRADING & PROFIT & LOSS,,,'],
+    ...earned.map(row => line('PL', row)),
+    '',
+  ].join('\n')
+}
