@@ -65,7 +65,12 @@ export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
     )
     return false
   }
-  const before = keptBefore(bill.now.origins, (await ask('getOfflineSoList')).data)
+  const kept = await ask('getOfflineSoList')
+  if (!kept.success) {
+    await ui.alert('Could not save', kept.message || 'Please try again.', 'error')
+    return false
+  }
+  const before = keptBefore(bill.now.origins, kept.data)
   if (before) {
     const text = `It waits as ${before.so_no}, ₹${money(before.totals.grand_total)}, until the Shop Server is back. Only one of the two can become an invoice.`
     if (!(await ui.ask({ title: 'This sale is kept already', text, yes: 'Keep it again', no: 'Back', loses: true }))) return false

@@ -9,7 +9,8 @@ import { linesOf, noteOf, type OfflineOrder, receivedOn } from '../rules/offline
 
 /** Answers the order that is on the bill now. */
 export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
-  const { data } = await ask('getOfflineSoList')
+  const { success, data, message } = await ask('getOfflineSoList')
+  if (!success) return void (await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error'))
   const order = data.find(({ uuid }) => uuid === wanted)
   if (order?.status !== 'waiting') return void (await ui.alert('Offline Sales Order not available', 'It is already converted or cancelled.'))
   const { so_no, customer, walkin, totals, received } = order
