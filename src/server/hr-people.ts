@@ -1,6 +1,5 @@
 // Who works here, as HR knows them: profiles beside the employee master, their logins and papers, and what each role gets to see of them.
 import type { Database } from '../books/database.ts'
-import { heads } from '../books/heads.ts'
 import { hashed } from '../core/host/password.ts'
 import { EVERYTHING } from '../frame/rules/menu-access.ts'
 import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
@@ -15,6 +14,7 @@ import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
@@ -106,13 +106,6 @@ const documents = (db: Database, which: string, ...values: number[]) =>
   )
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
-
-const advancesOf = (db: Database, emp_id: number) =>
-  db.query(
-    'SELECT id, adv_date, adv_no, adv_amt, rem_adv_amt, description FROM adv_pay WHERE adv_stat = 0 AND cus_id = ? AND per_sub_id = ? AND del_flag = 0 ORDER BY adv_date, id',
-    emp_id,
-    heads.employeeAdvance,
-  )
 
 const LARGEST_FILE = 10 * 1024 * 1024
 export function checkFile(file_b64: unknown, file_ext: unknown, kinds: readonly string[] = uploadKinds) {
@@ -213,7 +206,7 @@ export const hrPeople: Subsystem = {
         leave: (await whoseDays(db, who))(emp.id) ? await balancesOf(db, emp.id) : [],
         documents: isWhole ? await documentsOf(db, emp.id) : [],
         salary_structs: isWhole ? await structuresOf(db, emp.id) : [],
-        advances: isWhole ? await advancesOf(db, emp.id) : [],
+        advances: isWhole ? await employeeAdvances(db, 'a.cus_id = ?', emp.id) : [],
         increments: isWhole ? await incrementsOf(db, emp.id) : [],
         assets: isWhole ? await allocationsOf(db, { emp_id: emp.id }) : [],
       })

@@ -4,10 +4,11 @@ import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import type { Reply } from '../operations.ts'
-import { clientCode, mayReset, mayTakeOver, onlineText, type ShopRow, seenText, statusName } from '../rules/shop-servers.ts'
+import { clientCode, mayReset, mayTakeOver, onlineText, type ShopRow, statusName } from '../rules/shop-servers.ts'
 import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
 
@@ -20,7 +21,7 @@ const row = (shop: ShopRow) => {
   const button = (act: string, text: string, look = '') =>
     html`<button type="button" class="btn btn-quiet small${look}" data-act="${act}" data-code="${secure_code}" aria-label="${text} ${secure_code}">${text}</button>`
   return html`<tr><td>${secure_code}</td><td>${allowed ? 'Yes' : 'No'}</td><td>${statusName(status)}${under(takeover_by)}</td><td>${onlineText(shop)}</td>
-<td>${server_name || '—'}${server_ip && under(`${server_ip} · v${app_version || '?'}`)}</td><td>${seenText(last_seen)}</td>
+<td>${server_name || '—'}${server_ip && under(`${server_ip} · v${app_version || '?'}`)}</td><td>${lastSeenText(last_seen)}</td>
 <td class="acts">${button('log', 'Log')}${mayTakeOver(shop) && button('takeover', 'Takeover')}${mayReset(shop) && button('reset', 'Reset', ' away')}</td></tr>`
 }
 
@@ -76,7 +77,7 @@ export function openShopServers(console: Console) {
       if (!box.isConnected || console.isEnded(reply)) return
       if (!isDone(reply)) return void (log.textContent = explained(reply.message || 'Could not load the log'))
       log.innerHTML = html`<b>${target_code} — last events</b><table class="list"><tbody>${(reply.data ?? []).map(
-        ({ at, kind, msg }) => html`<tr><td class="muted">${seenText(at)}</td><td>${kind}</td><td>${msg}</td></tr>`,
+        ({ at, kind, msg }) => html`<tr><td class="muted">${lastSeenText(at)}</td><td>${kind}</td><td>${msg}</td></tr>`,
       )}</tbody></table>`.text
       log.scrollIntoView({ block: 'nearest' })
     },

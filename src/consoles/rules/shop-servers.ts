@@ -1,6 +1,4 @@
 // The clients' Shop Servers, as Nivra's support team sees them.
-import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
-
 export interface ShopRow {
   secure_code: string
   allowed: boolean | number
@@ -23,12 +21,6 @@ export const statusName = (status: number) => ['Not set up', 'Setting up', 'Live
 
 export const onlineText = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) =>
   status !== LIVE && status !== TAKEN_OVER ? '—' : connected ? '🟢 Online' : '🔴 Offline'
-
-/** "24 Dec, 08:05 AM" */
-export function seenText(at: string | null | undefined) {
-  const instant = new Date(at || Number.NaN)
-  return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`
-}
 
 export const mayTakeOver = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) => status === LIVE && !connected
 export const mayReset = ({ status }: Pick<ShopRow, 'status'>) => status !== 0

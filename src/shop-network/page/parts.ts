@@ -1,10 +1,11 @@
 // What the views of the Shop Network window share.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ShopInfo } from '../operations.ts'
-import { type Mark, timeOf } from '../rules/window.ts'
+import type { Mark } from '../rules/window.ts'
 
 export interface View {
   /** Draws what may have changed. */
@@ -28,7 +29,7 @@ export async function takeOver({ cloud }: Pick<ShopInfo, 'cloud'>, load: () => P
     loses: true,
     yes: 'Take over',
     no: 'Cancel',
-    content: html`<p>Shop Server: <b>${cloud?.server_name || '?'}</b> · last online ${timeOf(cloud?.last_seen)}.</p>
+    content: html`<p>Shop Server: <b>${cloud?.server_name || '?'}</b> · last online ${lastSeenText(cloud?.last_seen)}.</p>
 <p>Only if that PC is really switched OFF or broken. If it is ON with no internet, the shop is still saving there — taking over now creates duplicate invoice numbers and lost entries.</p>
 <label for="offBox">Type OFF to confirm.</label><input class="form-control" id="offBox" placeholder="OFF" autocomplete="off" spellcheck="false">
 <p class="bad" role="alert" id="offNote"></p>`,

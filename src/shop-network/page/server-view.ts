@@ -4,9 +4,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { isManager } from '../rules/standing.ts'
-import { ageOf, countOf, runningMark, timeOf } from '../rules/window.ts'
+import { ageOf, countOf, runningMark } from '../rules/window.ts'
 import { mark, notice, type OpenView } from './parts.ts'
 
 const EVERY_MS = 4000
@@ -60,6 +61,7 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
   const row = (...cells: (string | number | Markup)[]) => html`<tr>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`
   const handover = the<HTMLInputElement>('#chkAutoHandover')
   const about = the('#backupMsg')
+  if (info.server?.last_backup_at) about.textContent = `Last backup ${lastSeenText(info.server.last_backup_at)}` // until the button says more
 
   async function refresh() {
     const [now, given, others, auto, passwords] = await Promise.all([
@@ -83,7 +85,7 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
       orNone(
         failed.map(({ at, where, table, pk = '', error }) => [
           `${at} ${table} ${pk}`,
-          row(timeOf(at), where === 'cloud' ? 'Cloud' : 'This PC', table, pk, error),
+          row(lastSeenText(at), where === 'cloud' ? 'Cloud' : 'This PC', table, pk, error),
         ]),
         'No problems',
         5,
@@ -93,7 +95,7 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
       html`<button type="button" class="btn btn-quiet small" data-remove="${id}" aria-label="Remove ${name}">Remove</button>`
     devices.show(
       orNone(
-        (others.data ?? []).map(({ id, name, ip, at }) => [id, row(name, ip, timeOf(at), remove(id, name))]),
+        (others.data ?? []).map(({ id, name, ip, at }) => [id, row(name, ip, lastSeenText(at), remove(id, name))]),
         'No computers connected yet',
         4,
       ),
@@ -105,7 +107,6 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
         3,
       ),
     )
-    about.textContent = info.server?.last_backup_at ? `Last backup ${timeOf(info.server.last_backup_at)}` : ''
     handover.checked = auto.on === true
     handover.disabled = !isManager(info.user)
   }
@@ -136,7 +137,8 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
   the('#devRows').addEventListener('click', async ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-remove]')?.dataset.remove
     if (!id || !(await ui.ask(removeText))) return
-    await ask('removeDevice', { id })
+    const reply = await ask('removeDevice', { id })
+    if (!reply.success) await notice(reply)
     await refresh()
   })
   handover.addEventListener('change', async () => {

@@ -1,20 +1,12 @@
 // What the Shop Network window says.
-import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
+import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import type { CloudWord, ShopInfo } from '../operations.ts'
 import { isManager, type ServerStatus, type Standing } from './standing.ts'
 
-type Time = string | number | null | undefined
-
-/** "24 Dec, 08:05 AM" in India. */
-export function timeOf(value: Time) {
-  const instant = new Date(value || Number.NaN)
-  return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`
-}
-
 /** Of a moment ago. */
-export function ageOf(value: Time, now: number) {
+export function ageOf(value: string | number | null | undefined, now: number) {
   const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY
-  if (!value || seconds >= 3600) return timeOf(value)
+  if (!value || seconds >= 3600) return lastSeenText(value)
   return seconds < 60 ? `${seconds}s ago` : `${Math.round(seconds / 60)}min ago`
 }
 
@@ -55,4 +47,4 @@ export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): 
 export const canTakeOver = ({ cloud, user }: Pick<Known, 'cloud' | 'user'>) => isManager(user) && cloud?.status === 2 && !cloud.connected
 
 export const takeoverText = ({ server_name, last_seen }: CloudWord) =>
-  `The Shop Server (${server_name || '?'}) was last online ${timeOf(last_seen)}. Changes for this company are paused on the cloud until it is back. Only if that PC is really switched off or broken, let the cloud take over so everyone can keep working online.`
+  `The Shop Server (${server_name || '?'}) was last online ${lastSeenText(last_seen)}. Changes for this company are paused on the cloud until it is back. Only if that PC is really switched off or broken, let the cloud take over so everyone can keep working online.`

@@ -90,6 +90,12 @@ export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(
 /** "12 Nov 2026, 03:35 PM" in India. */
 export const dateTimeText = (instant: Date) => `${shownDay(indiaClock(instant))}, ${timeText(instant)}`
 
+/** "24 Dec, 08:05 AM" in India, of what programs say of themselves; "—" when it never was. */
+export function lastSeenText(at: string | number | null | undefined) {
+  const instant = new Date(at || Number.NaN)
+  return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`
+}
+
 /** The day of anything stored, by its own digits: "22 Aug 2026", whatever time or zone follows them. Empty when there is no day in it. */
 export function formatDisplayDate(value: unknown): string {
   const given = value instanceof Date ? '' : String(value ?? '').trim()
