@@ -6,7 +6,9 @@ import { openTill } from './till.ts'
 
 /** All that a user finds on the page, and what listens behind it. */
 async function found(page: Page) {
-  await page.waitForFunction(() => !document.querySelector('.say-toast') && document.activeElement?.id === 'customerSearch')
+  await page.waitForFunction(
+    () => !document.querySelector('.say-toast') && document.querySelector('#tutFab') && document.activeElement?.id === 'customerSearch',
+  )
   await page.waitForNetworkIdle()
   const console = await page.createCDPSession()
   const heard: Record<string, number> = {}

@@ -1,5 +1,6 @@
 // A small button that users may drag where it is in nobody's way. It stays there on every screen of this PC.
 import { corner } from '../../frame/page/corner.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Corner, hasRoomLeft, placeWithin } from '../rules/catalogue.ts'
 import './round-button.css'
@@ -67,11 +68,12 @@ export function roundButton(press: () => void) {
   }
 
   function make() {
-    document.body.insertAdjacentHTML(
-      'beforeend',
+    const page = the('#page')
+    page.insertAdjacentHTML(
+      'afterend',
       html`<button type="button" id="tutFab" tabindex="-1" aria-label="Tutorials"><i class="bi bi-mortarboard"></i><span></span></button>`.text,
     )
-    const made = document.body.lastElementChild as HTMLButtonElement
+    const made = page.nextElementSibling as HTMLButtonElement
     made.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
     made.addEventListener('pointerdown', drag)
     made.addEventListener('click', press)
