@@ -195,6 +195,10 @@ const pages = {
   bank_reconciliation: { title: 'Bank Reconciliation', kind: 'report', group: 'Accounts', menu: 23 },
   bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63, sorts: true },
 
+  /** Pages of earlier versions: they open at their addresses, and no menu has them. */
+  balance_sheet: { title: 'Balance Sheet', kind: 'report' },
+  trading_account: { title: 'Trading and Profit & Loss', kind: 'report' },
+
   hr_dashboard: { title: 'Dashboard', kind: 'report', hr: { group: 'Home', icon: 'bi-grid-1x2', right: 'view' } },
   hr_myspace: { title: 'My Space', kind: 'report', hr: { group: 'Home', icon: 'bi-person', letter: 'Z' } },
   hr_approvals: { title: 'Approvals', kind: 'report', hr: { group: 'Home', icon: 'bi-check2-square', letter: 'J', right: 'mgr' } },

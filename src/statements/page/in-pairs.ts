@@ -1,0 +1,25 @@
+// Shows a statement of the active year in one table. There is nothing to choose.
+import type { FinancialYear } from '../../core/operations.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { PairLine } from '../rules/in-pairs.ts'
+import './in-pairs.css'
+
+const drawn = ({ kind, cells }: PairLine) =>
+  html`<tr class="${kind}">${cells.map((text, place) => (kind === 'title' ? html`<td colspan="4">${text}</td>` : html`<td class="${place % 2 === 1 && 'amount'}">${text}</td>`))}</tr>`
+
+/** `foot` stands below a statement that has no lines. */
+export async function showInPairs(title: string, read: (year: FinancialYear) => Promise<PairLine[]>, foot?: PairLine) {
+  show(html`<div class="page-head"><h1>${title}</h1></div><div class="sheet in-pairs"><table class="list"><tbody></tbody></table></div>`)
+  const say = (text: string) => html`<tr><td class="says" colspan="4">${text}</td></tr>`
+  const body = the('.in-pairs tbody')
+  try {
+    const year = await must('getActiveFy')
+    const lines = year ? await read(year) : []
+    body.innerHTML = html`${lines.length > 0 ? lines.map(drawn) : [say('No data'), foot && drawn(foot)]}`.text
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    body.innerHTML = say(`The statement could not be read. ${error.message}`).text
+  }
+}

@@ -1,0 +1,79 @@
+// The older form of the statements: one table, whose lines hold one of each side. Nothing is regrouped: lines come as the server has them.
+import type { StatementRow } from '../../ledgers/operations.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sum } from './two-sided.ts'
+
+export interface PairLine {
+  kind: 'title' | 'head' | 'carried' | 'plain' | 'total'
+  /** Name and amount of the left side, then of the right one; a title stands alone. */
+  cells: string[]
+}
+
+const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const written = (amount: number) => toPaise(amount).toFixed(2)
+const cellsOf = (row?: StatementRow) => (row ? [row.p_name ?? '', amountOf(row) === 0 ? '' : written(amountOf(row))] : ['', ''])
+const onSide = (rows: readonly StatementRow[], stat: 0 | 1) => rows.filter(row => row.stat === stat)
+const total = (rows: readonly StatementRow[]) => sum(rows.map(amountOf))
+
+const heads = (rows: readonly StatementRow[], otherwise: string): PairLine => {
+  const head = (stat: 0 | 1) => onSide(rows, stat)[0]?.main_head || otherwise
+  return { kind: 'head', cells: [head(0), 'Amount', head(1), 'Amount'] }
+}
+export const totals = (left: number, right: number): PairLine => ({ kind: 'total', cells: ['Total', written(left), 'Total', written(right)] })
+
+function paired(left: readonly StatementRow[] = [], right: readonly StatementRow[] = []): PairLine[] {
+  return Array.from({ length: Math.max(left.length, right.length) }, (_, place) => ({
+    kind: 'plain',
+    cells: [...cellsOf(left[place]), ...cellsOf(right[place])],
+  }))
+}
+
+/** What shares a sub-head begins on the same line as its counterpart on the other side. */
+export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
+  if (rows.length === 0) return []
+  const [left, right] = [onSide(rows, 0), onSide(rows, 1)]
+  const groups = (side: StatementRow[]) => [...groupsOf(side, ({ sub_head }) => sub_head).values()]
+  const [debits, credits] = [groups(left), groups(right)]
+  const lines = Array.from({ length: Math.max(debits.length, credits.length) }, (_, place) => paired(debits[place], credits[place]))
+  return [heads(rows, ''), ...lines.flat(), totals(total(left), total(right))]
+}
+
+const [BEFORE, TRADING, RESULT] = [1, 2, 3]
+
+export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
+  const before = rows.filter(({ acc_mn_id }) => Number(acc_mn_id) === BEFORE)
+  /** The gross result, above 0 a profit. */
+  let carried = 0
+  return [...groupsOf(rows, ({ main_title }) => main_title ?? '')].flatMap(([title, own]) => {
+    const account = Number(own[0].acc_mn_id)
+    const [debits, credits] = [onSide(own, 0), onSide(own, 1)]
+    let [left, right] = [total(debits), total(credits)]
+    const onLeft = (text: string, amount: number): PairLine => {
+      left = toPaise(left + amount)
+      return { kind: 'carried', cells: [text, written(amount), '', ''] }
+    }
+    const onRight = (text: string, amount: number): PairLine => {
+      right = toPaise(right + amount)
+      return { kind: 'carried', cells: ['', '', text, written(amount)] }
+    }
+    const lines: PairLine[] = [{ kind: 'title', cells: [title] }, heads(own, 'Particulars')]
+    if (account === TRADING) {
+      const [profit, loss] = [total(onSide(before, 0)), total(onSide(before, 1))]
+      if (profit > 0) lines.push(onRight('By Gross Profit B/D', profit))
+      else if (loss > 0) lines.push(onLeft('To Gross Loss B/D', loss))
+    }
+    lines.push(...paired(debits, credits))
+    if (account === RESULT && carried < 0) lines.push(onLeft('To Gross Loss B/D', -carried))
+    if (account === RESULT && carried > 0) lines.push(onRight('By Gross Profit B/D', carried))
+    if (account === TRADING || account === RESULT) {
+      const result = toPaise(right - left)
+      const word = account === TRADING ? 'Gross' : 'Net'
+      if (account === TRADING) carried = result
+      if (result > 0) lines.push(onLeft(`To ${word} Profit C/D`, result))
+      else if (result < 0) lines.push(onRight(`By ${word} Loss C/D`, -result))
+      else lines.push({ kind: 'carried', cells: ['', '', '', ''] })
+    }
+    return [...lines, totals(left, right)]
+  })
+}
