@@ -4,6 +4,7 @@ import { bookStock, correctStock, endOf, placeOf, stockOn, unbookStock } from '.
 import { activeYear } from '../books/years.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
+import { plainName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -204,6 +205,32 @@ export const productMaster: Subsystem = {
         await namedIn(row.prod_name, addBatch(db, { ...row, barcode, barcode_type: barcode ? 'manual' : 'none' }, id))
       }
       return done()
+    },
+    /** The dishes of a printed menu. What the company has already stays as it is. */
+    async bulkCreateMenuProducts_desk({ items }, { db }) {
+      const key = (name: unknown) => plainName(String(name ?? '')).toLowerCase()
+      const known = new Set((await db.query<{ prod_name: string }>('SELECT prod_name FROM prod_mas WHERE del_flag = 0')).map(row => key(row.prod_name)))
+      const [unit] = await db.query<{ id: number; uom_name: string }>("SELECT id, uom_name FROM uom_mas WHERE LOWER(uom_name) = 'nos' AND del_flag = 0")
+      const [tax] = await db.query<{ id: number }>('SELECT id FROM tax_mas WHERE tax_val = 0 AND del_flag = 0 ORDER BY id')
+      const uom_id = unit?.id ?? (await db.insert('uom_mas', { uom_name: 'NOS' }))
+      const usual = { hsn_code: '0', uom: unit?.uom_name ?? 'NOS', uom_id, tax_id: tax?.id, cgst: 0, sgst: 0, create_date: storedTime(new Date()) }
+      const created: { id: number; name: string }[] = []
+      const skipped: { name: string }[] = []
+      for (const item of Array.isArray(items) ? items : []) {
+        const name = plainName(String(item.name ?? ''))
+        if (!name) continue
+        if (known.has(key(name)) || (await products.taken(db, name))) {
+          skipped.push({ name })
+          continue
+        }
+        known.add(key(name))
+        const price = Number(item.price) || 0
+        const id = await products.add(db, { ...usual, prod_name: name, category: String(item.category ?? '') })
+        const sold = { prod_price: price, mrp: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
+        await addBatch(db, { ...sold, cp: 1, barcode_type: 'none' }, id)
+        created.push({ id, name })
+      }
+      return done({ created, skipped, images: false })
     },
 
     getNextAutoBarcode_desk: async (_request, { db }) => done({ barcode: await nextBarcode(db) }),

@@ -5,32 +5,25 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
-import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { fitted } from '../../toolkit/rules/pictures.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import type { Paper } from '../operations.ts'
 import { findProducts, findSupplier, linesToFill, type Review, shelfOf } from '../rules/review.ts'
 import type { ScannedBill } from '../rules/scans.ts'
+import { bytesOf, photographOf } from './paper.ts'
 import { reviewBill } from './scan-review.ts'
 import { showScanning } from './scanning.ts'
 
 const LONGEST_SIDE = 2000
-const QUALITY = 0.88
 
 const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
 
 /** As it is sent: a photograph no larger than it is read, a PDF as it is. */
 async function toSend(url: string): Promise<Paper> {
   const file = await (await fetch(url)).blob()
-  const bytesOf = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer())
   if (file.type === 'application/pdf') return { bytes: await bytesOf(file), type: file.type, filename: fileBox.name() ?? 'Invoice.pdf' }
-  const picture = await readPicture(file).catch(() => undefined)
-  if (!picture) return { bytes: await bytesOf(file), type: file.type } // the service may know it
-  const small = drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff')
-  const type = 'image/jpeg'
-  return { bytes: await bytesOf(await new Promise<Blob>(done => small.toBlob(blob => done(blob!), type, QUALITY))), type }
+  return photographOf(file, LONGEST_SIDE)
 }
 
 export async function scanBill(opened: Opened) {

@@ -1,5 +1,6 @@
 // What is read from papers: a row for each kind of paper says what is asked of the service, what becomes of its answer, and what users read when there is none.
 import { isDay } from '../../toolkit/rules/calendar.ts'
+import { plainName } from '../../toolkit/rules/name-master.ts'
 
 export interface Scan<Found> {
   /** The answer's form has this name. */
@@ -110,6 +111,69 @@ export const billScan: Scan<ScannedBill> = {
         ...{ taxable: figure(sums.taxable), cgst: figure(sums.cgst), sgst: figure(sums.sgst), igst: figure(sums.igst) },
         grand_total: figure(sums.grand_total),
       },
+    }
+  },
+}
+
+export interface MenuItem {
+  name: string
+  /** 0: none was read. */
+  price: number
+  category: string
+  /** What the dish is commonly called in English, for finding a photo. */
+  photo_query: string
+}
+
+/** The section of whatever stands under no heading. */
+export const noSection = 'General'
+
+const line = (value: unknown, longest: number) => plainName(text(value)).slice(0, longest)
+const price = (value: unknown) => {
+  const read = Number(text(value))
+  return Number.isFinite(read) && read >= 0 ? Math.round(read * 100) / 100 : 0
+}
+
+export const menuScan: Scan<{ items: MenuItem[] }> = {
+  name: 'menu',
+  schema: record({
+    is_menu: { type: 'boolean' },
+    items: { type: 'array', items: record({ ...each('string', 'name', 'photo_query'), ...each(numberOrNone, 'price'), ...each(textOrNone, 'category') }) },
+  }),
+  instructions: [
+    'You read food and drink menus of restaurants and hotels, given as a photo, a scan or a PDF, and answer with every item as JSON. Read every page of a PDF.',
+    'name: the dish or drink exactly as printed, in the same words, language and spelling, never translated or explained ("Kozhi Varuval" stays "Kozhi Varuval"); in normal Title Case; without price, numbering or leader dots.',
+    'category: the heading of the section under which the item stands, in Title Case, for example "Starters", "Main Course", "Fresh Juices"; null when it stands under no heading.',
+    'price: the selling price as a plain number, without a rupee sign, "Rs" or commas; null when none is printed.',
+    'An item with several prices (half and full, small and large, veg and chicken, two volumes) becomes one item for each price, with its size in brackets: "Fried Rice (Half)", "Fried Rice (Full)".',
+    "Skip what is no item: the restaurant's name, address and phone, notes on taxes, timings and the text of offers.",
+    'Never invent an item or a price. Keep the printed order.',
+    'photo_query: a separate field, never copied into the name. The common English name of the dish in 2 to 3 words, for a stock-photo search; the dish alone, without colours, adjectives or containers.',
+    'photo_query translates regional and Indian names: "Kozhi Varuval" is "chicken fry", "Thayir Sadam" is "curd rice", "Meen Kuzhambu" is "fish curry". No sizes and no brand words.',
+    'is_menu: false when the file is not a menu or price list at all.',
+  ].join('\n'),
+  asks: 'Read every item on this menu.',
+  tokens: 16_000,
+  patience: 180_000,
+  says: {
+    otherPdf: 'Please upload the menu as a PDF or image.',
+    otherPicture: 'Please upload the menu as a PDF or image (JPG, PNG, WebP).',
+    largePdf: 'The menu PDF is too large (max about 20 MB).',
+    largePicture: 'The menu image is too large.',
+    refused: 'The AI could not read this menu.',
+    long: 'This file has too many items for one scan — upload it as separate pages.',
+    other: 'This file does not look like a menu.',
+  },
+  file: 'menu.pdf',
+  clean({ is_menu, items }) {
+    if (is_menu === false) return
+    return {
+      items: (Array.isArray(items) ? items : [])
+        .map(fieldsOf)
+        .map(item => ({
+          ...{ name: line(item.name, 200), price: price(item.price) },
+          ...{ category: line(item.category, 150) || noSection, photo_query: line(item.photo_query, 100) },
+        }))
+        .filter(({ name }) => name !== ''),
     }
   },
 }

@@ -225,6 +225,7 @@ export const differently: Differently = {
   addProductBatch_desk: keepPrice,
   updateProductBatch_desk: keepPrice,
   importProductsExcel_desk: keepPrice,
+  bulkCreateMenuProducts_desk: keepPrice,
 
   getBillingData_desk: changed<{ customers: { id: number; cus_cat: number }[] }>(({ customers, ...data }) => ({
     ...data,

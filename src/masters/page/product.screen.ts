@@ -18,6 +18,7 @@ import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { productForm } from './product-form.ts'
+import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
 
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
@@ -138,7 +139,9 @@ function batchChanged(current: Batch) {
 
 /** Services are products of their own screen. */
 const services = new Set<number>()
+let everything: readonly Product[] = []
 function keep(list: readonly Product[]) {
+  everything = list
   for (const product of list) if (isService(product)) services.add(Number(product.id))
   products = list.filter(product => !isService(product))
   refreshFieldAutocomplete(products)
@@ -146,6 +149,7 @@ function keep(list: readonly Product[]) {
 }
 
 publish({ moveNext: goOn }) // after a remembered value was taken
+productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })
 const ready = form.begin()
 page.showRecords(keep(await firstProducts()))
 await ready

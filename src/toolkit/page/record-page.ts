@@ -50,6 +50,14 @@ export interface ListPane<R> {
   boxes?: Markup
 }
 
+/** A button of a list, with its key. */
+export interface ListTool {
+  key: string
+  label: string
+  title?: string
+  act: () => unknown
+}
+
 /** A tab with something else, such as names that the form offers. */
 export interface OtherPane {
   tab: string
@@ -163,19 +171,17 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     })
     const open = options.searchedFirst && { label: 'Edit', act: usualActions[0]!.act }
     const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus(), open })
-    const bringsIn = sheet
-      ? [
-          { key: 'Alt+I', label: 'Import', act: sheet.bringIn },
-          { key: 'Alt+T', label: 'Template', act: sheet.template },
-        ]
-      : []
-    for (const { label, act } of bringsIn) {
-      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label })
+    function addTool({ key, label, title = '', act }: ListTool) {
+      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label, title })
       button.addEventListener('click', act)
       tools.append(button)
+      addKeys([{ key, label, act, when: () => !section.hidden }])
+    }
+    if (sheet) {
+      addTool({ key: 'Alt+I', label: 'Import', act: sheet.bringIn })
+      addTool({ key: 'Alt+T', label: 'Template', act: sheet.template })
     }
     addKeys([
-      ...bringsIn.map(row => ({ ...row, when: () => !section.hidden })),
       {
         key: 'ArrowDown',
         when: () => document.activeElement === search,
@@ -190,7 +196,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       const count = list.count()
       the('.count', tab).textContent = `${grouped(count)} ${count === 1 ? 'record' : 'records'}`
     })
-    return { section, search, tools, tab, list, cursor, holds }
+    return { section, search, tools, tab, list, cursor, holds, addTool }
   })
   let editing: R | undefined
   const tell = async (fault: Fault) => ui.alert(fault.title, fault.text, fault.icon)
@@ -358,6 +364,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   openForm()
   return {
     lists: panes.map(({ list }) => list),
+    /** Beside what brings records in from a workbook. */
+    addTool(tool: ListTool) {
+      for (const pane of panes) pane.addTool(tool)
+    },
     showRecords,
     reload,
     openForm,

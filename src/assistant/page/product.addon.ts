@@ -1,0 +1,21 @@
+// A restaurant's printed menu becomes its products.
+import { productMaster } from '../../masters/page/product-master.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+
+productMaster.on(async master => {
+  const { org_type } = await ask('getOrganisation')
+  if (![orgTypes.hotel, orgTypes.restaurant].includes(Number(org_type))) return
+  const picker = addElement(
+    html`<input type="file" id="menuFiles" accept=".pdf,.jpg,.jpeg,.png,.webp" multiple hidden data-no-unsaved aria-label="Menu">`,
+  ) as HTMLInputElement
+  picker.addEventListener('change', async () => {
+    const files = [...picker.files!]
+    picker.value = '' // the same file can be chosen again
+    if (files.length > 0) await (await import('./scan-menu.ts')).scanMenu(files, master)
+  })
+  const title = 'Upload a menu (PDF or photos) — products are created from it'
+  master.addTool({ key: 'Alt+U', label: 'Upload Menu', title, act: () => picker.click() })
+})

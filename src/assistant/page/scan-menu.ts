@@ -1,0 +1,182 @@
+// From the files of a printed menu to products: they are read, looked through by the user, and made at once.
+import type { ProductMaster } from '../../masters/page/product-master.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { ScanAnswer } from '../operations.ts'
+import { type MenuRow, madeWords, menuRows, nameKey, toCreate, typedPrice } from '../rules/menu-rows.ts'
+import type { MenuItem } from '../rules/scans.ts'
+import { bytesOf, photographOf } from './paper.ts'
+import { keepsAlt } from './scanning.ts'
+import './scan.css'
+
+const LONGEST_SIDE = 2400
+/** So many are read at the same time. */
+const PARALLEL = 3
+
+const failed = (message: string) => ({ success: false as const, message })
+
+async function read(file: File): Promise<ScanAnswer<{ items: MenuItem[] }>> {
+  const isPdf = /\.pdf$/i.test(file.name) || file.type === 'application/pdf'
+  if (!isPdf && !/\.(jpe?g|png|webp)$/i.test(file.name) && !/^image\/(jpeg|png|webp)$/.test(file.type)) return failed('Not a PDF or image')
+  try {
+    const paper = isPdf ? { bytes: await bytesOf(file), type: 'application/pdf', filename: file.name } : await photographOf(file, LONGEST_SIDE, true)
+    return await ask('scanMenuFile', paper)
+  } catch {
+    return failed(`Could not read ${file.name}`)
+  }
+}
+
+const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) => html`<tr data-row="${place}">
+  <td><input type="checkbox" class="form-check-input" data-beside data-field="include" aria-label="Create ${name}" ${include && 'checked'}></td>
+  <td><input class="form-control" data-field="name" maxlength="200" aria-label="Product name" value="${name}"><small class="bad">Already exists — will be skipped</small></td>
+  <td><input class="form-control" data-field="category" maxlength="150" list="menuSections" aria-label="Category of ${name}" value="${category}"></td>
+  <td><input class="form-control amount" data-field="price" inputmode="decimal" aria-label="Price of ${name}" value="${price || ''}"></td>
+  <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
+
+export async function scanMenu(files: readonly File[], master: ProductMaster) {
+  const ready = await ask('scanReady')
+  if (!ready.success) return ui.alert('AI Scan failed', ready.message, 'error')
+
+  const modal =
+    addElement(html`<div class="modal scan-review menu-review" id="menuReview" tabindex="-1" aria-label="Create Products from Menu" data-no-unsaved><div class="modal-dialog modal-xl modal-dialog-scrollable"><form class="modal-content" autocomplete="off" novalidate>
+    <div class="modal-header"><div><h2 class="modal-title">Create Products from Menu</h2></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-body"><div class="menu-reading"><p role="status"></p><div class="scan-progress"><i></i></div><p class="muted">The AI is reading names, prices and categories.</p></div></div>
+    <div class="form-foot"><p class="muted">Cost price 1 · HSN 0 · UOM NOS · Tax 0% · No barcode — edit later in Product Master if needed.</p>
+      <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary" disabled>Create All</button></div></form></div></div>`)
+  const body = the('.modal-body', modal)
+  const button = the<HTMLButtonElement>('.btn-primary', modal)
+  let rows: MenuRow[] = []
+  let isChanged = false
+  let isCreating = false
+  let isClosed = false
+
+  // What was typed isn't lost by a key, and what is being made is waited for.
+  modal.addEventListener('hide.bs.modal', event => {
+    if (!isCreating && !isChanged) return
+    event.preventDefault()
+    if (isCreating) return
+    void ui.ask({ title: 'Close without creating?', text: 'Your changes to this list will be lost.', yes: 'Close', no: 'Go on', loses: true }).then(yes => {
+      if (!yes) return
+      isChanged = false
+      closeModal(modal)
+    })
+  })
+  const removeKeys = keepsAlt(modal)
+  const closed = openModal(modal).then(() => {
+    isClosed = true
+    removeKeys()
+    modal.remove()
+  })
+
+  const answers: ScanAnswer<{ items: MenuItem[] }>[] = []
+  let done = 0
+  const tell = () => (the('[role=status]', body).textContent = `Reading menu… ${done} / ${files.length}`)
+  const waiting = [...files.entries()]
+  async function work() {
+    for (let next = waiting.shift(); next && !isClosed; next = waiting.shift()) {
+      answers[next[0]] = await read(next[1])
+      done++
+      if (!isClosed) tell()
+    }
+  }
+  tell()
+  await Promise.all(Array.from({ length: PARALLEL }, work))
+  if (isClosed) return
+
+  const known = new Set(master.products().map(({ prod_name }) => nameKey(prod_name)))
+  rows = menuRows(
+    answers.map(answer => (answer.success ? answer.data.items : [])),
+    known,
+  )
+  const sections = [...new Set(rows.map(({ category }) => category))].sort()
+  const there = rows.filter(({ exists }) => exists).length
+  body.innerHTML = html`${answers.map((answer, place) => !answer.success && html`<p class="scan-note bad">${files[place]!.name}: ${answer.message}</p>`)}${
+    rows.length === 0
+      ? html`<p class="scan-note">No items found in the menu.</p>`
+      : html`<p class="scan-note"><b>${rows.length} items found in ${sections.length} categories</b>${there > 0 && ` · ${there} already exist (not ticked)`}
+        <span class="muted">Untick or ✖ what you don't want. Fix any name / price, then Create All.</span></p>
+      <datalist id="menuSections">${sections.map(section => html`<option value="${section}">`)}</datalist>
+      <table class="list"><thead><tr><th><input type="checkbox" class="form-check-input" data-beside id="menuAll" aria-label="All" checked></th><th>Product Name</th><th>Category</th><th class="amount">Price (₹)</th><th></th></tr></thead>
+        <tbody>${rows.map(rowMarkup)}</tbody></table>`
+  }`.text
+
+  function showCount() {
+    const count = toCreate(rows).length
+    button.textContent = `Create All (${count})`
+    button.disabled = count === 0
+  }
+  const lines = [...body.querySelectorAll<HTMLElement>('[data-row]')]
+  const mark = (place: number) => lines[place]!.classList.toggle('is-there', rows[place]!.exists)
+  const tick = (place: number) => (the<HTMLInputElement>('[data-field=include]', lines[place]!).checked = rows[place]!.include)
+  const placeOf = (target: EventTarget | null) => Number((target as Element).closest<HTMLElement>('[data-row]')?.dataset.row ?? -1)
+  for (const place of rows.keys()) mark(place)
+  showCount()
+
+  body.addEventListener('input', ({ target }) => {
+    const box = target as HTMLInputElement
+    isChanged = true
+    if (box.id === 'menuAll') {
+      for (const [place, row] of rows.entries()) {
+        if (row.exists || !lines[place]!.isConnected) continue
+        row.include = box.checked
+        tick(place)
+      }
+      return showCount()
+    }
+    const place = placeOf(box)
+    const row = rows[place]!
+    const { field } = box.dataset
+    if (field === 'include') row.include = box.checked
+    else if (field === 'price') row.price = typedPrice(box.value)
+    else if (field === 'category') row.category = box.value
+    else {
+      row.name = box.value
+      row.exists = known.has(nameKey(row.name))
+      mark(place)
+    }
+    showCount()
+  })
+  body.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('[data-remove]')) return
+    const place = placeOf(target)
+    isChanged = true
+    rows[place]!.include = false
+    lines[place]!.remove()
+    showCount()
+  })
+  focusFlow('#menuReview form', [{ at: 'input', Enter: along(formStops) }])
+  const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')
+  focusQuietly(first ?? the('.btn-quiet[data-bs-dismiss]', modal))
+  first?.select()
+
+  const create = once(async () => {
+    const items = toCreate(rows)
+    if (items.length === 0) return
+    isCreating = button.disabled = true
+    button.textContent = 'Creating…'
+    const answer = await ask('bulkCreateMenuProducts', { items, category_terms: {} })
+    isCreating = false
+    if (!answer.success) {
+      showCount()
+      return ui.alert('Could not create', answer.message || 'Something went wrong', 'error')
+    }
+    isChanged = false
+    closeModal(modal)
+    await closed
+    const { created, skipped } = answer.data
+    const { title, text } = madeWords(created.length, skipped.length)
+    ui.toast(title, 'success', text, 3500)
+    await master.reload()
+  })
+  the('form', modal).addEventListener('submit', event => {
+    event.preventDefault()
+    void create()
+  })
+  await closed
+}

@@ -1,0 +1,74 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiService } from '../../../practice-cloud/ai-service.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
+import { menuScan } from '../rules/scans.ts'
+
+const dish = (name: string, price = 10, category: string | null = 'Drinks') => ({ name, price, category, photo_query: '' })
+
+test('what was read becomes names, prices and sections', () => {
+  const prices = [null, -5, 'free', 99.999, 12.345, '80'].map(price => ({ ...dish('Tea'), price }))
+  expect(menuScan.clean({ items: prices })?.items.map(({ price }) => price)).toEqual([0, 0, 0, 100, 12.35, 80])
+  expect(menuScan.clean({ items: [dish(' Masala\n  Tea ', 1, ' '), dish(' '), null] })?.items).toEqual([{ ...dish('Masala Tea', 1), category: 'General' }])
+  expect([menuScan.clean({ items: 'none' }), menuScan.clean({ is_menu: false, items: [] })]).toEqual([{ items: [] }, undefined])
+  expect(['1,250.50', '₹ 99', 'abc', '1.2.3'].map(typedPrice)).toEqual([1250.5, 99, 0, 0])
+})
+
+test('a dish comes once, from the first file; what the company has is left out', () => {
+  const rows = menuRows([[dish('Tea', 10)], [], [dish('TEA', 20), dish('Hakka  Noodles'), dish('Coffee')]], new Set(['hakka noodles']))
+  expect(rows.map(({ name, price, include }) => [name, price, include])).toEqual([
+    ['Tea', 10, true],
+    ['Hakka  Noodles', 10, false],
+    ['Coffee', 10, true],
+  ])
+  expect(
+    toCreate([
+      { ...rows[0]!, category: ' ' },
+      { ...rows[2]!, name: ' ' },
+    ]),
+  ).toEqual([{ ...dish('Tea'), category: 'General' }])
+})
+
+test('a printed menu becomes products; one whose answer was lost is pressed again, and nothing is made twice', async () => {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  const { page, cloud, folder } = await openScreen('product', { company: 'NIVRA3' })
+  const text = (selector: string) => page.$eval(selector, element => element.textContent)
+  const choose = async (...names: string[]) => {
+    const paths = names.map(name => join(folder, name))
+    for (const path of paths) writeFileSync(path, '%PDF-1.4')
+    const box = (await page.waitForSelector('#menuFiles')) as import('puppeteer-core').ElementHandle<HTMLInputElement>
+    await box.uploadFile(...paths)
+  }
+  service.says({ is_menu: true, items: [dish('Filter Kaapi', 40), dish('hakka noodles', 150), dish('Sulaimani', 30, null)] })
+  await choose('menu.pdf', 'notes.gif')
+  await page.waitForSelector('#menuReview tbody')
+  expect([await text('#menuReview .scan-note.bad'), await text('#menuReview .btn-primary'), await text('#menuReview b')]).toEqual([
+    'notes.gif: Not a PDF or image',
+    'Create All (2)',
+    '3 items found in 2 categories',
+  ])
+  await page.keyboard.type('Kaapi <b>')
+  await press(page, 'Escape')
+  await page.waitForSelector('::-p-text(Close without creating?)')
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  const books = cloud.books('NIVRA3')
+  await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
+  await page.click('#menuReview .btn-primary')
+  await page.waitForSelector('::-p-text(1 product created)')
+  await page.waitForSelector('::-p-text(1 skipped (already exist).)')
+  const made = await books.query(
+    `SELECT p.prod_name, p.category, p.uom, p.hsn_code, b.cp, b.prod_price, b.barcode FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id ORDER BY p.id DESC LIMIT 1`,
+  )
+  expect(made).toEqual([{ prod_name: 'Kaapi <b>', category: 'Drinks', uom: 'Nos', hsn_code: '0', cp: 1, prod_price: 40, barcode: '' }])
+  vi.stubEnv('OPENAI_API_KEY', '')
+  await choose('menu.pdf')
+  await page.waitForSelector('::-p-text(AI is not configured)')
+  expect(service.log.length).toBe(1)
+})
