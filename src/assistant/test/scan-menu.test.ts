@@ -7,7 +7,7 @@ import { press } from '../../test/press.ts'
 import { menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
 import { menuScan } from '../rules/scans.ts'
 
-const dish = (name: string, price = 10, category: string | null = 'Drinks') => ({ name, price, category, photo_query: '' })
+const dish = (name: string, price = 10, category = 'Drinks') => ({ name, price, category, photo_query: '' })
 
 test('what was read becomes names, prices and sections', () => {
   const prices = [null, -5, 'free', 99.999, 12.345, '80'].map(price => ({ ...dish('Tea'), price }))
@@ -45,7 +45,7 @@ test('a printed menu becomes products; one whose answer was lost is pressed agai
     const box = (await page.waitForSelector('#menuFiles')) as import('puppeteer-core').ElementHandle<HTMLInputElement>
     await box.uploadFile(...paths)
   }
-  service.says({ is_menu: true, items: [dish('Filter Kaapi', 40), dish('hakka noodles', 150), dish('Sulaimani', 30, null)] })
+  service.says({ is_menu: true, items: [dish('Filter Kaapi', 40), dish('hakka noodles', 150), { ...dish('Sulaimani', 30), category: null }] })
   await choose('menu.pdf', 'notes.gif')
   await page.waitForSelector('#menuReview tbody')
   expect([await text('#menuReview .scan-note.bad'), await text('#menuReview .btn-primary'), await text('#menuReview b')]).toEqual([
