@@ -78,8 +78,8 @@ interface Texts {
   deleting: string
   /** Said when a record that is to be edited is there no more. */
   missing?: Fault
-  /** Asked before a deletion. */
-  delete: string
+  /** Asked before a deletion; without it nothing is. */
+  delete?: string
   deleted: string
   /** Above questions and answers, where a master has words of its own. */
   titles?: Partial<typeof usualTitles>
@@ -305,7 +305,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       const fault = await ui.busy(texts.deleting, async () => options.keep?.(record, 'delete'))
       if (fault) return await tell(fault)
       const text = (await options.loses?.(record)) ?? texts.delete
-      if (!(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
+      if (text && !(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')

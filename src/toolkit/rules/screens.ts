@@ -81,6 +81,7 @@ const pages = {
 
   debtors: { title: 'Amount Pending', kind: 'report', group: 'Receipts', menu: 3, dates: ['modal_entry_date', 'fs_date'], document: true, ownExport: true },
   advance: { title: 'Advance', kind: 'entry', group: 'Receipts', menu: 4, dates: ['adv_date'], document: true },
+  advance_old: { title: 'Advance Payment', kind: 'entry', dates: ['adv_date'] },
   other_income: { title: 'Other Income', kind: 'entry', group: 'Receipts', menu: 5, dates: ['other_date'], document: true },
   other_receivables: { title: 'Other Receivables', kind: 'report', group: 'Receipts', menu: 39, dates: ['modal_entry_date', 'fs_date'], ownExport: true },
   investment: { title: 'Capital & Loans', kind: 'entry', group: 'Receipts', menu: 6, dates: ['invest_date'], document: true },

@@ -1,33 +1,11 @@
 // Advances: money from customers, to suppliers, towards expenses and to employees, before there is a bill.
-import { ask, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
-import { go } from '../../toolkit/page/go.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
-import type { Editor } from '../../toolkit/page/record-page.ts'
-import { suggest } from '../../toolkit/page/suggest.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
-import type { Advance, AdvanceRow, Payee } from '../operations.ts'
-import { type AdvanceType, advanceTypes, payeeId, typeOf, useNote, whyFixed } from '../rules/advance.ts'
+import { advanceTypes } from '../rules/advance.ts'
+import { advancePage, amount } from './advance-page.ts'
 import { moneyPart } from './money-part.ts'
-import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
-const query = new URLSearchParams(location.search)
-const buttons: Record<AdvanceType, { id: string; label: string; key: string; says: string }> = {
-  receive: { id: 'btnCustomer', label: 'Receive Advance', key: 'Alt+C', says: 'Advance type: Customer' },
-  pay: { id: 'btnSupplier', label: 'Pay Advance', key: 'Alt+V', says: 'Advance type: Supplier' },
-  employee: { id: 'btnEmployee', label: 'Employee Advance', key: 'Alt+Y', says: 'Advance type: Employee' },
-}
-const types = Object.keys(buttons) as AdvanceType[]
-const wanted = Number(query.get('type')) || advanceTypes.receive
-const offered = wanted === advanceTypes.receive ? ['receive'] : ['pay', 'employee']
-
-let type = typeOf(wanted)
-let payee: Payee | undefined
-
-const amount = () => Number(the<HTMLInputElement>('#adv_amt').value) || 0
+const wanted = Number(new URLSearchParams(location.search).get('type')) || advanceTypes.receive
 const part = moneyPart({
   form: '#advanceForm',
   ids: { cash: 'adv_cash', bank: 'adv_bank' },
@@ -36,218 +14,16 @@ const part = moneyPart({
   due: amount,
 })
 
-const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
-    <div data-type="receive"><label for="cus_id">Customer</label><select class="form-select" id="cus_id"></select></div>
-    <div data-type="pay"><label for="adv_name">Paid to</label><input class="form-control" id="adv_name" placeholder="Enter Expense Name" autocomplete="off"></div>
-    <div data-type="employee"><label for="emp_id">Employee</label><select class="form-select" id="emp_id"></select></div>
-    <div><label for="adv_amt">Amount</label><input class="form-control amount" id="adv_amt" inputmode="decimal" placeholder="Enter Amount" autocomplete="off" required></div>
-    <div><label for="adv_descr">Description</label><input class="form-control" id="adv_descr" placeholder="Enter Description" autocomplete="off"></div>
-  </section><section class="voucher-part">${part.markup}${part.account}</section></div>
-  <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
-
-const partyBox = () => the<HTMLSelectElement>(type === 'employee' ? '#emp_id' : '#cus_id')
-const showAmount = () => void (the('#sumTotal').textContent = money(amount()))
-
-/** The parties to choose from, once they have arrived or couldn't. */
-async function fillParties() {
-  const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
-    void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
-  const [customers, employees] = await Promise.all([ask('getCustomersadvance'), ask('getEmployees_master')])
-  fill(
-    '#cus_id',
-    'Select Customer',
-    customers.map(({ id, cus_name }) => ({ id, name: cus_name })),
-  )
-  fill(
-    '#emp_id',
-    'Select Employee',
-    employees.map(({ id, emp_name }) => ({ id, name: emp_name })),
-  )
-}
-let parties = Promise.resolve()
-
-function showType(chosen: AdvanceType) {
-  type = chosen
-  for (const name of types) the(`#${buttons[name].id}`).classList.toggle('active', name === type)
-  for (const box of document.querySelectorAll<HTMLElement>('[data-type]')) box.hidden = box.dataset.type !== type
-}
-
-async function choose(chosen: AdvanceType) {
-  showType(chosen)
-  await ui.busy('Please wait...', page.reload)
-  the('#create').hidden ? page.openList() : form.focus()
-}
-
-/** Who gets or gives it, or what is missing. */
-function partyOf(): Pick<Advance, 'cus_id' | 'emp_id' | 'adv_name' | 'adv_stat'> {
-  if (type === 'pay')
-    return {
-      cus_id: payee ? payeeId(payee) : 0,
-      adv_name: the<HTMLInputElement>('#adv_name').value.trim(),
-      adv_stat: payee && payee.type !== 'customer' ? 1 : 0,
-    }
-  const cus_id = Number(partyBox().value)
-  return { cus_id, ...(type === 'employee' && { emp_id: cus_id }), adv_stat: 0 }
-}
-
-const missing: Record<AdvanceType, { title: string; text: string; icon: 'warning' | 'error' }> = {
-  receive: { title: 'Customer Required', text: 'Please select a customer', icon: 'warning' },
-  pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error' },
-  employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
-}
-
-let editing: number | null = null
-const form: Editor<Advance> = {
-  markup,
-  placed() {
-    part.placed()
-    parties = fillParties()
-    the('#adv_amt').addEventListener('input', () => {
+await advancePage({
+  wanted,
+  offered: wanted === advanceTypes.receive ? ['receive'] : ['pay', 'employee'],
+  money: {
+    ...part,
+    markup: html`${part.markup}${part.account}`,
+    due() {
       part.put({ bank: amount() }, '0')
       if (amount() === 0) part.boxes.box('bank').value = '0.00'
       part.boxes.tick('bank')
-      showAmount()
-    })
-    const name = the<HTMLInputElement>('#adv_name')
-    name.addEventListener('input', () => (payee = undefined))
-    suggest<Payee>(name, {
-      id: 'advSuggestionsBox',
-      rows: typed => (typed.trim() ? ask('searchParticularadv', typed.trim()) : []),
-      text: ({ name }) => name,
-      line: ({ name, type }) => html`${name}<span class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</span>`,
-      pick(row) {
-        payee = row
-        the('#adv_amt').focus()
-      },
-      wrap: true,
-    })
+    },
   },
-  fill(advance) {
-    const { cus_id, adv_stat, per_sub_id, description, adv_amt } = advance
-    editing = advance.id
-    showType(typeOf(per_sub_id))
-    void page.reload()
-    dateBox('adv_date').value = advance.adv_date.slice(0, 10)
-    the<HTMLInputElement>('#adv_descr').value = description ?? ''
-    the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
-    const name = advance.adv_name || page.lists[0]!.rows().find(({ id }) => id === advance.id)?.name || ''
-    payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
-    the<HTMLInputElement>('#adv_name').value = type === 'pay' ? name : ''
-    if (type !== 'pay') void parties.then(() => (partyBox().value = String(cus_id)))
-    void part.fill(advance)
-    showAmount()
-  },
-  reset() {
-    editing = null
-    payee = undefined
-    the<HTMLFormElement>('#advanceForm').reset()
-    void part.reset()
-    showAmount()
-  },
-  collect: () => ({
-    id: editing,
-    adv_date: dateBox('adv_date').value,
-    adv_amt: amount(),
-    description: the<HTMLInputElement>('#adv_descr').value.trim(),
-    per_sub_id: advanceTypes[type],
-    ...part.split(),
-    ...partyOf(),
-  }),
-  async approved({ adv_amt, in_cash, in_bank, cus_id }) {
-    const fault = !(adv_amt > 0)
-      ? { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' as const }
-      : ((await part.needsBank()) ??
-        (in_cash + in_bank === 0
-          ? { title: 'Select Mode', text: 'Select cash or bank.' }
-          : compareMoney(in_cash + in_bank, adv_amt) !== 0
-            ? { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' as const }
-            : cus_id
-              ? undefined
-              : missing[type]))
-    if (fault) await ui.alert(fault.title, fault.text, 'icon' in fault ? fault.icon : 'warning')
-    return !fault
-  },
-  focus: () => dateBox('adv_date').focus(),
-}
-
-/** A hotel's booking waits for it, and its page takes it up again. */
-const forBooking = query.get('from') === 'booking'
-const backToBooking = () => go('booking', { resume: 1 })
-async function offerBooking(text: string) {
-  if (await ui.ask({ title: 'Saved', text, yes: 'Back to Booking', no: 'Stay Here', icon: 'success' })) backToBooking()
-}
-
-const page = voucherPage<AdvanceRow, Advance, Advance>({
-  title: 'Advance Payment',
-  ids: { form: 'advanceForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
-  texts: {
-    create: 'CREATE Advance',
-    record: 'Advance',
-    empty: 'No advances yet',
-    deleting: 'Please wait...',
-    notSaved: 'The advance could not be saved',
-    missing: { title: 'Not found', text: 'Advance missing.', icon: 'error' },
-    delete: 'Delete this advance?',
-    deleted: 'The advance is deleted',
-    titles: { agree: 'Yes, delete', notSaved: 'Not saved', notDeleted: 'Not deleted' },
-  },
-  date: 'adv_date',
-  form,
-  lists: [{ tab: 'Advance LIST', pane: 'list', search: 'advanceSearch', body: 'advanceTableBody' }],
-  list: {
-    columns: [
-      { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-', second: useNote },
-      { name: 'description', head: 'Description' },
-      { name: 'adv_amt', head: 'Amount', kind: 'amount', sum: 'main' },
-    ],
-    record: ({ id }) => `advance:${id}`,
-  },
-  days: { of: ({ adv_date }) => adv_date, amount: ({ adv_amt }) => adv_amt, totalAt: 'adv_amt' },
-  load: () => must('getAdvances', advanceTypes[type]),
-  read: id => must('getAdvanceById', id),
-  fixed: whyFixed,
-  save: advance => {
-    const party = type === 'pay' ? (advance.adv_name ?? '') : (partyBox().selectedOptions[0]?.text ?? '')
-    return saveVoucher({ kind: 'advance', voucher: advance, party })
-  },
-  says: 'Advance saved successfully.',
-  ...(forBooking && { leads: offerBooking }),
-  remove: id => ask('deleteAdvance', id),
 })
-
-// They stand beside both tabs: the list shows the advances of a type, too.
-the('[role=tablist]').insertAdjacentHTML(
-  'afterend',
-  html`<div class="tabs" role="group">${types.map(
-    name =>
-      html`<button type="button" class="tab" id="${buttons[name].id}" tabindex="-1"${!offered.includes(name) && html` hidden`}>${buttons[name].label}</button>`,
-  )}</div>`.text,
-)
-addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
-for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
-
-/** Its guest, also one whom the list doesn't have yet. */
-function chooseGuest() {
-  const guest = query.get('cus')
-  if (!forBooking || !guest || query.has('edit') || editing !== null) return
-  const box = the<HTMLSelectElement>('#cus_id')
-  if (![...box.options].some(({ value }) => value === guest)) box.add(new Option(query.get('cusName') || `Customer #${guest}`, guest))
-  box.value = guest
-  box.dispatchEvent(new Event('change', { bubbles: true }))
-  the('#adv_amt').focus()
-}
-if (forBooking) {
-  the('#advanceForm').insertAdjacentHTML(
-    'beforebegin',
-    html`<div class="for-booking"><b>Advance for Hotel Booking</b><button type="button" class="btn btn-quiet" id="backToBooking">Back to Booking</button></div>`
-      .text,
-  )
-  the('#backToBooking').addEventListener('click', backToBooking)
-}
-
-showType(type)
-setToday('adv_date')
-await parties
-await page.reload()
-chooseGuest()
-await page.openNamed(async open => open())

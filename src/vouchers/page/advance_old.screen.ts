@@ -1,0 +1,47 @@
+// Advances as an early page had them: from customers and to suppliers on one page, without a bank account.
+import { the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Advance } from '../operations.ts'
+import { advanceTypes } from '../rules/advance.ts'
+import { advancePage, amount } from './advance-page.ts'
+import '../../trade/page/money-boxes.css'
+
+const ways = { cash: 'Cash', bank: 'Bank' }
+type OldWay = keyof typeof ways
+const names = Object.keys(ways) as OldWay[]
+const box = (way: OldWay) => the<HTMLInputElement>(`#adv_${way}`)
+const radio = (way: OldWay) => the<HTMLInputElement>(`#${way}Radio`)
+/** "0.00" counts as typed. */
+const isTyped = () => names.some(way => !['', '0'].includes(box(way).value.trim()))
+
+/** What today's page has entered stays: the account, and with it the reference. */
+let account: Advance['org_bank_id'] = 0
+
+await advancePage({
+  wanted: advanceTypes.receive,
+  offered: ['receive', 'pay'],
+  serverDecides: true,
+  deletesAtOnce: true,
+  money: {
+    markup: html`<div class="pay-ways by-tick">${names.map(
+      way =>
+        html`<div class="pay-way"><div><label for="adv_${way}">${ways[way]}</label><input type="radio" class="form-check-input" name="payMode" id="${way}Radio" aria-label="All by ${ways[way]}"></div>
+      <input class="form-control amount" id="adv_${way}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt></div>`,
+    )}</div>`,
+    placed() {},
+    fill({ in_cash, in_bank, adv_amt, org_bank_id }) {
+      account = org_bank_id
+      const parts = { cash: Number(in_cash) || 0, bank: Number(in_bank) || 0 }
+      for (const way of names) {
+        box(way).value = parts[way] ? parts[way].toFixed(2) : ''
+        radio(way).checked = parts[way] === Number(adv_amt)
+      }
+    },
+    reset: () => (account = 0),
+    split() {
+      const part = (way: OldWay) => (isTyped() ? Number(box(way).value) || 0 : radio(way).checked ? amount() : 0)
+      return { in_cash: part('cash'), in_bank: part('bank'), org_bank_id: account }
+    },
+    isTyped,
+  },
+})
