@@ -157,7 +157,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...directWork(host),
       ...hrWork(host, documents, unfinished),
       ...voice.work,
-      ...assistantWork,
+      ...assistantWork(host),
       askAI: openAssistant(host, help, (...asked) => ask(...asked)),
     },
     cloud,

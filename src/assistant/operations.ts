@@ -6,12 +6,14 @@ import type { MenuItem, ScannedBill } from './rules/scans.ts'
 
 /** A photograph or a PDF, as it is sent to be read. */
 export interface Paper {
-  bytes: Uint8Array
+  /** Without them the host takes the file that the page holds out (`nivraDropped`) from the disk: large ones would keep other requests waiting. */
+  bytes?: Uint8Array
   /** What kind of file it is: `image/jpeg`, `application/pdf`. */
   type: string
   filename?: string
 }
-export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string }
+/** `unseen`: the file isn't on this PC's disk, and its bytes must be sent. */
+export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string; unseen?: true }
 
 /** A question, and what was said before it, oldest first. */
 export interface Asking {

@@ -1,5 +1,6 @@
 // Has a paper read by the AI service. Nothing of it is kept here, and none of it gets into a log.
-import { type AiFailure, askAi, asRecord, modelFor, modelParams } from '../../core/host/ai.ts'
+import { readFile, stat } from 'node:fs/promises'
+import { type AiFailure, askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { Paper, ScanAnswer } from '../operations.ts'
 import { notConfigured, type Scan, sentName } from '../rules/scans.ts'
 
@@ -15,12 +16,22 @@ const failures = {
 const wordsFor = (failure: AiFailure) =>
   failure.failed === 'refused' ? (failure.words ?? `OpenAI request failed (${failure.status})`) : failures[failure.failed]
 
-export async function scan<Found>(row: Scan<Found>, { bytes, type, filename }: Paper): Promise<ScanAnswer<Found>> {
+/** `find`: where the file is that the page holds out, when it is on this PC. */
+export async function scan<Found>(
+  row: Scan<Found>,
+  { bytes: sent, type, filename }: Paper,
+  find = async (): Promise<string | undefined> => undefined,
+): Promise<ScanAnswer<Found>> {
   const failed = (message: string) => ({ success: false as const, message })
+  if (!hasAi()) return failed(notConfigured)
   const isPdf = /^application\/pdf$/i.test(type)
   if (!isPdf && !/^image\/(jpe?g|png|webp)$/i.test(type)) return failed(row.says.otherPicture)
+  const path = sent ? undefined : await find()
+  const length = sent?.length ?? (path && (await stat(path).catch(() => undefined))?.size)
+  if (typeof length !== 'number') return { ...failed(row.says.otherPdf), unseen: true }
   const begins = `data:${type.toLowerCase()};base64,`
-  if (begins.length + Math.ceil(bytes.length / 3) * 4 > LARGEST[isPdf ? 'pdf' : 'picture']) return failed(isPdf ? row.says.largePdf : row.says.largePicture)
+  if (begins.length + Math.ceil(length / 3) * 4 > LARGEST[isPdf ? 'pdf' : 'picture']) return failed(isPdf ? row.says.largePdf : row.says.largePicture)
+  const bytes = sent ?? (await readFile(path!))
   const url = begins + Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')
   const file = isPdf
     ? { type: 'file', file: { filename: sentName(filename, row.file), file_data: url } }

@@ -5,6 +5,7 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
@@ -22,8 +23,19 @@ const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please t
 /** As it is sent: a photograph no larger than it is read, a PDF as it is. */
 async function toSend(url: string): Promise<Paper> {
   const file = await (await fetch(url)).blob()
-  if (file.type === 'application/pdf') return { bytes: await bytesOf(file), type: file.type, filename: fileBox.name() ?? 'Invoice.pdf' }
+  if (file.type === 'application/pdf') return { bytes: await bytesOf(file), type: file.type, filename: fileBox.file()?.name ?? 'Invoice.pdf' }
   return photographOf(file, LONGEST_SIDE)
+}
+
+/** A chosen PDF is on this PC, and the host takes it from there. */
+async function read(url: string) {
+  const file = fileBox.file()
+  if (file && /^data:application\/pdf/i.test(url)) {
+    publish({ nivraDropped: [file] })
+    const answer = await ask('scanPurchaseInvoice', { type: 'application/pdf', filename: file.name })
+    if (answer.success || !answer.unseen) return answer
+  }
+  return ask('scanPurchaseInvoice', await toSend(url))
 }
 
 export async function scanBill(opened: Opened) {
@@ -38,10 +50,10 @@ export async function scanBill(opened: Opened) {
   if (!ready.success) return failed(ready.message)
 
   const isAsset = bill.now.salesType === 1
-  const view = showScanning(url, fileBox.name())
+  const view = showScanning(url, fileBox.file()?.name)
   let review: Review | undefined
   try {
-    const reading = toSend(url).then(paper => ask('scanPurchaseInvoice', paper))
+    const reading = read(url)
     const shelf = isAsset ? undefined : Promise.resolve(bill.lookUp(() => bill.catalogue.products)).then(products => inPieces(shelfOf(products))) // while the service reads
     const answer = await Promise.race([reading, view.cancelled])
     if (!answer) return

@@ -72,7 +72,8 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
   for (const it of items) {
     const words = it.name.toLowerCase().split(/[\s,;:()[\]/]+/)
     const coded = words.map(word => byCode.get(word)).find(Boolean)
-    const more = it.hsn ? ({ hsn_code }: Product) => (hsn_code && unspaced(hsn_code) === it.hsn ? 0.15 : 0) : undefined
+    const isOf = (code: string) => code === it.hsn || (code.includes(' ') && unspaced(code) === it.hsn)
+    const more = it.hsn ? ({ hsn_code }: Product) => (isOf(String(hsn_code ?? '')) ? 0.15 : 0) : undefined
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
     const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
     const best = isLikely(found[0], 0.55) ? found[0] : undefined

@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { scan } from '../host/scan.ts'
-import { assistantWork } from '../host/work.ts'
 import { billScan } from '../rules/scans.ts'
 
 const file = (type: string, begins: string, length = 100) => ({ type, bytes: Buffer.concat([Buffer.from(begins, 'hex'), Buffer.alloc(length)]) })
@@ -70,5 +69,5 @@ test('each failure has its words, and a refused key is not quoted', async () => 
   expect(log.mock.calls.flat().join()).not.toContain('sk-')
   vi.stubEnv('OPENAI_API_KEY', '')
   const off = 'AI is not configured — add OPENAI_API_KEY to the .env file next to main and restart the app.'
-  expect([await says(), await assistantWork.scanReady(undefined as never, {} as never)]).toEqual([off, { success: false, message: off }])
+  expect([await says(), await says(file('image/gif', ''))]).toEqual([off, off])
 })

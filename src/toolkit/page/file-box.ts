@@ -88,8 +88,8 @@ export const fileBox = {
   whenChosen: (tell: () => unknown) => picker().addEventListener('paper', () => void tell()),
   choose: () => picker().click(),
   preview,
-  /** What its file is called. */
-  name: () => picker().files![0]?.name,
+  /** What was chosen on this page; a stored one is no file. */
+  file: () => picker().files![0],
   /** Writes a stored one, or none. */
   put(value: string | null | undefined, name = value ? 'Invoice Attached' : 'Upload Invoice') {
     picker().value = ''
