@@ -4,6 +4,7 @@ import { seenFrom } from '../beats/rules/places.ts'
 import { clockOf, countsMissed, payModes, progress, totalOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { clock, type KnownRun, runsOf, salesmanFor, salesPerson, type Visit } from './beat-runs.ts'
 import { factsOf, placesOf } from './beats.ts'
@@ -25,14 +26,12 @@ async function partiesOf(db: Database, ids: readonly number[]) {
 
 /** Runs of one beat by one salesman, or all of a salesman. */
 function grouped(runs: readonly KnownRun[], keyOf: (run: KnownRun) => string) {
-  const groups = new Map<string, KnownRun[]>()
-  for (const run of runs) groups.set(keyOf(run), [...(groups.get(keyOf(run)) ?? []), run])
-  return [...groups.values()].map(own => {
+  return [...groupsOf(runs, keyOf).values()].map(own => {
     const { total, visited, orders, order_amt, collected, ...more } = totalOf(own.map(({ summary }) => summary))
     return {
       own,
-      first: own[0]!,
-      sums: { salesman_name: own[0]!.salesman_name, runs: own.length, customers: total, visited, orders, order_amt, collected },
+      first: own[0],
+      sums: { salesman_name: own[0].salesman_name, runs: own.length, customers: total, visited, orders, order_amt, collected },
       more,
     }
   })

@@ -5,6 +5,7 @@ import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
 import { cancelledOrder, fallsOn, rejectedClaim, summaryOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { addDays, type Day, eachDay, indiaTime, nearest } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Request, User } from './answers.ts'
 
@@ -142,10 +143,8 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   )
   const names = await salesmenNames(db)
   const members = await membersOf(db, which.beat)
-  const visits = new Map<number, Visit[]>()
   const started = runs.flatMap(({ id }) => id || [])
-  if (started.length > 0)
-    for (const visit of await visitsOf(db, `v.run_id IN ${among(started)}`)) visits.set(visit.run_id, [...(visits.get(visit.run_id) ?? []), visit])
+  const visits = groupsOf(started.length > 0 ? await visitsOf(db, `v.run_id IN ${among(started)}`) : [], ({ run_id }) => run_id)
 
   return runs
     .map(({ id, beat_id, salesman_id, date, scheduled, started_at, completed_at, plan_stat, customers: written }): KnownRun => {

@@ -4,8 +4,10 @@ import type { BookingToSave, RoomToSave } from '../booking/operations.ts'
 import { amountsOf, BILLED, CANCELLED, CLEANING, clashOf, countsOf, type Held, INSIDE, RESERVED, stateOn, unsent } from '../booking/rules/stay.ts'
 import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
+import { walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { indiaClock, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -39,8 +41,7 @@ const listed = `SELECT k.*, p.room_no, p.room_type, c.cus_name, c.cus_phone, c.g
 
 /** Rows by whose they are. */
 function owned<R extends Request>(rows: readonly R[], owner: keyof R) {
-  const found = new Map<number, R[]>()
-  for (const row of rows) found.set(row[owner], [...(found.get(row[owner]) ?? []), row])
+  const found = groupsOf(rows, row => row[owner] as number)
   return (id: number) => found.get(id) ?? []
 }
 
@@ -120,7 +121,7 @@ export const hotel: Subsystem = {
       return done({
         rooms: await db.query(`SELECT ${listedProduct}, ${roomFields} FROM ${withBatch} WHERE p.room_no <> '' AND p.del_flag = 0 ${inOrder}`),
         products: offered.map(({ prod_img, ...product }) => ({ ...product, img: prod_img })),
-        customers: (await listedParties(db)).filter(({ cus_cat, id }) => cus_cat !== 1 && id !== 1000),
+        customers: (await listedParties(db)).filter(({ cus_cat, id }) => cus_cat !== 1 && id !== walkIn),
         facilities: await db.query(
           'SELECT f.*, p.prod_name FROM hotel_facility f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0 ORDER BY f.fac_name',
         ),
