@@ -30,6 +30,7 @@ import {
   visitFor,
 } from './beat-runs.ts'
 import { collection } from './collection.ts'
+import { allSettings } from './settings.ts'
 import { columns } from './tables.ts'
 
 const beatNames = collection('beat_mas', 'beat_name')
@@ -37,8 +38,7 @@ const today = () => clock().slice(0, 10)
 
 export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
-  const set = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
-  const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: Object.fromEntries(set.map(({ name, value }) => [name, value])) }))
+  const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: await allSettings(db) }))
   return {
     state_code: String(org?.state_code ?? ''),
     gst_state: facts.gst ? String(org!.org_gst).slice(0, 2) : '',

@@ -5,6 +5,7 @@ import { settingSentAs } from '../core/rules/settings.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { done, isText, refuse, type Subsystem } from './answers.ts'
 import { noteLogin } from './history.ts'
+import { allSettings, keepSetting } from './settings.ts'
 import { columns } from './tables.ts'
 
 export const core: Subsystem = {
@@ -55,15 +56,12 @@ export const core: Subsystem = {
     },
     getUserDataDash: async (_request, { db, user }) =>
       done({ ...(await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user.id))[0], stat: 1 }),
-    async getSettings(_request, { db }) {
-      const rows = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
-      return done(Object.fromEntries(rows.map(({ name, value }) => [name, value])))
-    },
+    getSettings: async (_request, { db }) => done(await allSettings(db)),
     async saveSettings(fields, { db }) {
       for (const [sent, value] of Object.entries(fields)) {
         const name = settingSentAs(sent)
         if (!name) return refuse(`There is no setting ${sent}`)
-        if (!(await db.update('app_settings', { name }, { value: String(value ?? '') }))) await db.insert('app_settings', { name, value: String(value ?? '') })
+        await keepSetting(db, name, String(value ?? ''))
       }
       return done()
     },

@@ -6,6 +6,7 @@ import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { running } from './pos.ts'
+import { allSettings, keepSetting } from './settings.ts'
 import { columns } from './tables.ts'
 import { openVisits } from './visits.ts'
 
@@ -25,8 +26,7 @@ export const tablesOf = (db: Database) =>
 
 const switches = { dine_in_enabled: 'dinein_enabled', multi_party: 'dinein_multi_party' } as const
 export async function dineInOf(db: Database) {
-  const rows = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
-  const held = Object.fromEntries(rows.map(({ name, value }) => [name, value]))
+  const held = await allSettings(db)
   return { dine_in_enabled: held.dinein_enabled !== '0', multi_party: held.dinein_multi_party === '1' }
 }
 
@@ -68,9 +68,7 @@ export const dining: Subsystem = {
     readDineInSettings_desk: async (_request, { db, user }) => done({ ...(await dineInOf(db)), role: { manager: managers.includes(user.user_type) } }),
     async storeDineInSettings_desk(fields, { db }) {
       for (const [field, name] of Object.entries(switches)) {
-        if (typeof fields[field] !== 'boolean') continue
-        const value = fields[field] ? '1' : '0'
-        if (!(await db.update('app_settings', { name }, { value }))) await db.insert('app_settings', { name, value })
+        if (typeof fields[field] === 'boolean') await keepSetting(db, name, fields[field] ? '1' : '0')
       }
       return done()
     },

@@ -12,6 +12,7 @@ import { addToBeat, fieldUsers, openVisitFor, visitFor } from './beat-runs.ts'
 import { beatFor, companyOf, keepPlace } from './beats.ts'
 import { saveParty } from './masters.ts'
 import { listedProduct, withBatch } from './products.ts'
+import { settingOf } from './settings.ts'
 
 /** Orders keep their goods back in the main outlet. */
 const outlet = 0
@@ -70,8 +71,7 @@ export const fieldOrders: Subsystem = {
       const invDate = today(new Date())
       const { header, lines } = rowsOf({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
-      const [setting] = await db.query<{ value: string }>("SELECT value FROM app_settings WHERE name = 'stock_check_enabled'")
-      const short = setting?.value === '1' && !confirm_short ? await shortOf(db, order.id, invDate) : []
+      const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await shortOf(db, order.id, invDate) : []
       if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal })
       return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
     },

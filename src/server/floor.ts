@@ -1,16 +1,17 @@
 // The restaurant as its counters see it: tables with their areas' extra, and who sits there.
 
 import { extraOf } from '../pos/rules/tables.ts'
-import { storedTime } from '../toolkit/rules/calendar.ts'
+import { instantOf, storedTime } from '../toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { areasOf, dineInOf, tablesOf } from './dining.ts'
 import { running } from './pos.ts'
+import { keepSetting, settingOf } from './settings.ts'
 import { openVisits, orderedOn } from './visits.ts'
 
 const usualWaiters = 'dinein_default_desig'
 
 /** Since when, in whole minutes. */
-const minutesSince = (stored: string, now = Date.now()) => Math.max(Math.floor((now - new Date(`${stored.replace(' ', 'T')}Z`).getTime()) / 60_000), 0)
+const minutesSince = (stored: string, now = Date.now()) => Math.max(Math.floor((now - instantOf(stored).getTime()) / 60_000), 0)
 
 export const floor: Subsystem = {
   tables: {},
@@ -33,14 +34,12 @@ export const floor: Subsystem = {
       )
       const visits = []
       for (const visit of await openVisits(db)) {
-        const { id: visit_id, table_id, party_no, pin, so_mas_id } = visit
+        const { id: visit_id, table_id, party_no, pin, so_mas_id, total } = visit
         const items = await orderedOn(db, visit)
         const synced = orders.find(({ synced }) => synced?.visitId === visit_id)?.synced?.synced ?? {}
-        const [order] = so_mas_id ? await db.find<{ grand_tot_amt: number }>('so_mas', { id: so_mas_id }) : []
         const new_items = items.filter(({ prod_id, qty }) => qty > (synced[prod_id] ?? 0)).length
-        visits.push({ ...{ visit_id, table_id, party_no, pin, so_mas_id, new_items }, total: order?.grand_tot_amt ?? 0 })
+        visits.push({ visit_id, table_id, party_no, pin, so_mas_id, new_items, total })
       }
-      const [usual] = await db.find<{ value: string }>('app_settings', { name: usualWaiters })
       const shown = orders.map(({ synced: _synced, ...order }) => order)
       return done({
         ...{ enabled, multi_party, visits, waiters },
@@ -48,12 +47,11 @@ export const floor: Subsystem = {
         holds: shown.filter(({ status }) => status !== 4),
         unpaid: shown.filter(({ status }) => status === 4),
         designations: await db.query('SELECT id, desig_name FROM designation_mas WHERE del_flag = 0 ORDER BY desig_name, id'),
-        default_desig_id: Number(usual?.value) || 0,
+        default_desig_id: Number(await settingOf(db, usualWaiters)) || 0,
       })
     },
     async setDefaultWaiterDesignation_desk({ desig_id }, { db }) {
-      const value = String(Number(desig_id) || 0)
-      if (!(await db.update('app_settings', { name: usualWaiters }, { value }))) await db.insert('app_settings', { name: usualWaiters, value })
+      await keepSetting(db, usualWaiters, String(Number(desig_id) || 0))
       return done()
     },
 

@@ -4,13 +4,14 @@ import { among, type Database } from '../books/database.ts'
 import { guardians, managers } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
+import { keepSetting, settingOf } from './settings.ts'
 
 const newToken = (code: string) => `${code}-${randomBytes(12).toString('hex')}`
 /** The company that a token belongs to. */
 export const companyOf = (token: string) => token.split('-')[0]!
 
 const name = 'storefront_token'
-export const storefrontToken = async (db: Database) => (await db.find<{ value: string }>('app_settings', { name }))[0]?.value
+export const storefrontToken = (db: Database) => settingOf(db, name)
 
 export const orderCodes: Subsystem = {
   tables: {},
@@ -21,7 +22,7 @@ export const orderCodes: Subsystem = {
       if (known || !generate) return done(undefined, { token: known ?? null, created: false })
       if (!guardians.includes(user.user_type)) throw new Refusal('Ask your Admin / Owner to generate it.')
       const token = newToken(code)
-      await db.insert('app_settings', { name, value: token })
+      await keepSetting(db, name, token)
       return done(undefined, { token, created: true })
     },
 

@@ -12,6 +12,7 @@ import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { narrowedBy } from './reports.ts'
+import { settingOf } from './settings.ts'
 import { columns } from './tables.ts'
 
 const paper = {
@@ -184,8 +185,7 @@ export const orders: Subsystem = {
       })
       const rows = { header: { ...header, route_id: routeId, route_det_id: routeLocId }, lines }
       const { id, number } = await saveOrder(db, soMasId, rows, user.id)
-      const [setting] = await db.query<{ value: string }>("SELECT value FROM app_settings WHERE name = 'stock_check_enabled'")
-      const short = setting?.value === '1' ? await shortOf(db, id, soDate) : []
+      const short = (await settingOf(db, 'stock_check_enabled')) === '1' ? await shortOf(db, id, soDate) : []
       return short.length > 0 ? refuse('Not enough stock', 400, { data: { short } }) : done({ id, so_num: number })
     },
     async soCancel_desk({ soMasId }, { db, user }) {

@@ -9,6 +9,7 @@ import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
 import { madeBy } from './history.ts'
 import { shown } from './organisation.ts'
+import { allSettings, keepSetting } from './settings.ts'
 
 const nameOf = async (db: Database, id: unknown) => {
   const [user] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', Number(id) || 0)
@@ -64,7 +65,6 @@ export const printing: Subsystem = {
     async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type, org_new_stat }, { db, user }) {
       const [org] = await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
       const banks = await db.query<Request>('SELECT * FROM org_bank WHERE del_flag = 0 ORDER BY bank_active DESC, id')
-      const settings = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
       const isFee = !doc_type && Number(org_new_stat) === 1
       const kind = stamped[isFee ? 'FEES' : (doc_type ?? 'SALES')]!
       const [document] = await numbered(db, kind, inv_pass_num)
@@ -81,7 +81,7 @@ export const printing: Subsystem = {
         org: shown(org),
         user: await nameOf(db, created_usr),
         bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
-        settings: Object.fromEntries(settings.map(({ name, value }) => [name, value])),
+        settings: await allSettings(db),
         ...(bill && { payment: await payment(db, bill.id, isFee ? 'feeBill' : 'sale') }),
         created_time: created_at,
         created_by_name,
@@ -114,8 +114,7 @@ export const printing: Subsystem = {
       return done()
     },
     async saveTemplateSetting_desk({ template }, { db }) {
-      const value = String(template)
-      if (!(await db.update('app_settings', { name: 'template_id' }, { value }))) await db.insert('app_settings', { name: 'template_id', value })
+      await keepSetting(db, 'template_id', String(template))
       return done()
     },
   },

@@ -6,6 +6,7 @@ import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { openingStock, openings, withBatch } from './products.ts'
+import { settingOf } from './settings.ts'
 import { stockReports } from './stock-reports.ts'
 import { columns } from './tables.ts'
 
@@ -14,7 +15,7 @@ const goods = 'p.del_flag = 0 AND p.ledg_stat = 0'
 
 const usedOn = 'prod_id = ? AND place = ? AND moment >= ? AND moment < ?'
 
-const openingIsOn = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = 'opening_stock_enabled' AND value = '1'")).length > 0
+const openingIsOn = async (db: Database) => (await settingOf(db, 'opening_stock_enabled')) === '1'
 
 const lowStock = (db: Database, day: Day) =>
   db.query(

@@ -29,8 +29,8 @@ export interface Visit {
 
 /** A visit whose order was billed or cancelled is over, whoever did it. */
 export const openVisits = (db: Database) =>
-  db.query<Visit>(
-    `SELECT v.* FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
+  db.query<Visit & { total: number }>(
+    `SELECT v.*, COALESCE(o.grand_tot_amt, 0) AS total FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
      WHERE v.closed = 0 AND v.del_flag = 0 AND (v.so_mas_id = 0 OR o.del_flag = 0) ORDER BY v.id`,
   )
 
