@@ -30,6 +30,22 @@ export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTota
   return { debit, credit, total, says }
 }
 
+/** The older form: the largest entry first, above it the balance on both sides. */
+export function bookByAmount({ debitRows, creditRows }: LedgerTransactions, days: string): Book {
+  const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => Number(other.amount) - Number(one.amount))
+  const sum = (rows: readonly LedgerEntry[]) => toPaise(rows.reduce((total, { amount }) => total + Number(amount), 0))
+  const [debits, credits] = [sum(debitRows), sum(creditRows)]
+  const amount = toPaise(Math.abs(debits - credits))
+  const balance = (isLighter: boolean): LedgerEntry[] =>
+    amount === 0 ? [] : [{ date: '', particulars: isLighter ? 'Balance C/D' : 'Balance B/D', amount, isBalance: true }]
+  return {
+    debit: [...balance(debits < credits), ...ordered(debitRows)],
+    credit: [...balance(credits < debits), ...ordered(creditRows)],
+    total: Math.max(debits, credits),
+    says: `Showing ${debitRows.length} debit / ${creditRows.length} credit entries between ${days}.`,
+  }
+}
+
 /** What stands below an entry. */
 export const detailOf = ({ details = '', ref }: LedgerEntry) => `${details}${ref ? ` - ${ref}` : ''}`
 

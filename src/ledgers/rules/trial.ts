@@ -21,6 +21,12 @@ export function onSides(row: StatementRow): TrialLine {
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
 
+/** The older form: it stays where it grows, with its sign. */
+export function onOwnSide(row: StatementRow): TrialLine {
+  const amount = Number(row.per_amt) || 0
+  return Number(row.status) === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
+}
+
 const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => toPaise(lines.reduce((sum, line) => sum + line[side], 0))
 export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 'debit'), credit: sumOf(lines, 'credit') })
 

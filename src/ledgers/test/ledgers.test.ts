@@ -118,6 +118,26 @@ test('in the older style a ledger is a book, and its bills unfold', async () => 
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
 })
 
+test('the older trial balance comes to the same result; its ledgers go by amount', async () => {
+  const { page, origin } = await openScreen('trail_balance')
+  await shown(page, 'Total')
+  /** What debits are above credits: the sides differ where a balance has turned. */
+  const result = () =>
+    page.$$eval('#trialList .grand .amount', cells =>
+      cells.map(cell => Number(cell.textContent!.replaceAll(',', ''))).reduce((debit, credit) => debit - credit),
+    )
+  const today = await result()
+  await page.goto(`${origin}/trail_balance_old`)
+  await shown(page, 'Total')
+  expect(await result()).toBeCloseTo(today)
+  await page.$eval('#fromDate', box => ((box as HTMLInputElement).value = '2000-04-01'))
+  await open(page, '#trialList', 'Cash In Hand')
+  await page.waitForFunction(() => document.querySelector('.account-popup')?.textContent?.includes('Balance C/D'))
+  const first = await page.$$eval('.book tbody tr:first-child', rows => rows.map(row => row.textContent!.trim()))
+  expect(first.map(text => text.match(/Balance .\/D/)?.[0])).toEqual(['Balance B/D', 'Balance C/D'])
+  expect(await text(page, '.account-popup h1')).toBe('Cash In Hand Ledger')
+})
+
 test('the day book opens an entry and is found as it was left; it says when newer entries are missing', async () => {
   const { page, cloud } = await openScreen('daybook')
   const set = (id: string, value: string) =>
