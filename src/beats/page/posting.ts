@@ -4,11 +4,12 @@ import { settlementPopup } from '../../settlements/page/settlement-popup.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Claim, CollectionRow } from '../operations.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
-import { cash, dashedDay, payModes } from '../rules/runs.ts'
+import { cash, payModes } from '../rules/runs.ts'
 
 interface Around {
   /** The list and its counts are to be read again. */

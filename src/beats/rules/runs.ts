@@ -1,6 +1,6 @@
 // A beat on a day is a run: on which days a schedule puts one, how far it has got, and what it comes to. Both screens, every report and the practice
 // cloud ask here, so that no two of them count differently.
-import { type Day, daysFrom, monthEnd, slashedDay, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
+import { type Day, dashedDay, daysFrom, monthEnd, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayPlan, RunCustomer, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
@@ -96,8 +96,6 @@ export function totalOf(summaries: readonly RunSummary[]): RunSummary {
 /** Whoever had no visit is missed once the run is completed, or its day is over, whether anybody started it or not. */
 export const countsMissed = (date: Day, plan: Pick<DayPlan, 'plan_stat'> | null, today: Day) => plan?.plan_stat === completed || date < today
 
-/** As both screens write days: "22-08-2026". */
-export const dashedDay = (day: string | null | undefined) => slashedDay((day ?? '').slice(0, 10)).replaceAll('/', '-')
 /** "3:35 PM" of a moment in India. */
 export function clockOf(moment: string | null | undefined) {
   const [, hour, minute] = /[ T](\d\d):(\d\d)/.exec(moment ?? '') ?? []

@@ -6,11 +6,11 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Booking } from '../operations.ts'
 import { BILLED, bookingWords, CANCELLED, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, dmy, guestsOf, moment, phoneOf, rupees } from '../rules/words.ts'
+import { dayAndTime, guestsOf, moment, phoneOf, rupees } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 
@@ -125,7 +125,7 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
         early &&
         !(await ui.ask({
           title: 'Early check-in?',
-          text: `This booking starts on ${dmy(check_in)}. Check the guest in now?`,
+          text: `This booking starts on ${dashedDay(check_in)}. Check the guest in now?`,
           yes: 'Yes, Check In',
           no: 'Cancel',
         }))

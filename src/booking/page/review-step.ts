@@ -1,10 +1,10 @@
 // The last step: all that the stay comes to, and what becomes of it.
 import { the } from '../../toolkit/page/dom.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
 import { unsent } from '../rules/stay.ts'
-import { counted, dmy, guestsOf, phoneOf, rupees, time } from '../rules/words.ts'
+import { counted, guestsOf, phoneOf, rupees, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { badge, facilityIcon } from './drawer.ts'
@@ -34,8 +34,8 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
       const about: [string, string][] = [
         ['Customer', now.cus?.cus_name ?? ''],
         ['Mobile', phoneOf(now.cus?.cus_phone) || '-'],
-        ['Check In', `${dmy(now.inDate)} ${time(now.inTime)}`],
-        ['Check Out', `${dmy(now.outDate)} ${time(now.outTime)}`],
+        ['Check In', `${dashedDay(now.inDate)} ${time(now.inTime)}`],
+        ['Check Out', `${dashedDay(now.outDate)} ${time(now.outTime)}`],
         ['No. of Nights', String(nights)],
         ['Room', room ? `${room.room_no} (${room.room_type})` : ''],
         ['Guests', guestsOf(now)],

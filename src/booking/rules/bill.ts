@@ -1,9 +1,10 @@
 // What a stay puts on a bill: its nights, its facilities, and what was ordered, at the prices that the booking says.
 import type { Product } from '../../masters/operations.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking } from '../operations.ts'
-import { counted, dmy } from './words.ts'
+import { counted } from './words.ts'
 
 interface Charge {
   prod_id: number
@@ -26,7 +27,7 @@ export function chargesOn(stay: Booking): Charge[] {
     items.set(key, { prod_id, name: item_name, qty: Number(((items.get(key)?.qty ?? 0) + Number(qty)).toFixed(3)), rate: Number(rate) })
   }
   return [
-    { ...room, note: `Room ${room_no}${typed(room_type)} · ${dmy(check_in)} to ${dmy(check_out)}` },
+    { ...room, note: `Room ${room_no}${typed(room_type)} · ${dashedDay(check_in)} to ${dashedDay(check_out)}` },
     ...stay.facilities.map(({ prod_id, fac_name, nights, rate_day }) => ({
       ...{ prod_id, name: fac_name, qty: Number(nights), rate: Number(rate_day) },
       note: `${fac_name} · ${nights} day(s)`,
@@ -61,5 +62,5 @@ export function stayLines(stay: Booking, products: readonly Product[], pricing: 
 export const stayText = ({ room_type, book_no, check_in, check_out, nights }: BilledStay) => ({
   type: typed(room_type),
   about: ` · ${book_no}`,
-  nights: ` · ${dmy(check_in)} → ${dmy(check_out)} · ${counted(Number(nights), 'night')}`,
+  nights: ` · ${dashedDay(check_in)} → ${dashedDay(check_out)} · ${counted(Number(nights), 'night')}`,
 })

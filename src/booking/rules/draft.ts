@@ -1,10 +1,10 @@
 // A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
 import type { Party } from '../../masters/operations.ts'
-import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
 import { amountsOf, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
-import { counted, dmy } from './words.ts'
+import { counted } from './words.ts'
 
 /** `items`: only the room service of a saved booking. */
 export type Mode = 'new' | 'edit' | 'items'
@@ -114,7 +114,7 @@ export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; 
 }
 
 export const clashText = ({ book_stat, cus_name, check_in, check_out }: Clash) =>
-  `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dmy(check_in)} → ${dmy(check_out)}). Choose other dates or room.`
+  `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dashedDay(check_in)} → ${dashedDay(check_out)}). Choose other dates or room.`
 
 /** Why the first step can't be left, and the box where it is mended. */
 export function lacks(

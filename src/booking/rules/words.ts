@@ -1,13 +1,11 @@
 // How the front desk writes prices, days and times.
 import type { Product } from '../../masters/operations.ts'
-import { shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 
 /** "₹1,500", "₹1,234.50": whole rupees need no paise. */
 export const rupees = (amount: number | string | null | undefined) => `₹${money(amount).replace(/\.00$/, '')}`
-/** "05-03-2026", of anything that begins with a day. */
-export const dmy = (text: string | null | undefined) => (/^\d{4}-\d\d-\d\d/.test(text ?? '') ? text!.slice(0, 10).split('-').reverse().join('-') : (text ?? ''))
 /** "14:30" reads "2:30 PM", and a bare "9" 9:00 AM. */
 export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')
@@ -15,7 +13,7 @@ export const time = (clock: string | null | undefined) => {
 }
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
 /** Of a stored moment: "21-12-2026 2:25 PM". */
-export const moment = (stored: string) => [dmy(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
+export const moment = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
 export const counted = (number: number, word: string) => `${number} ${word}${number === 1 ? '' : 's'}`
 export const phoneOf = (phone: unknown) => (String(phone ?? '').trim() === '0' ? '' : String(phone ?? '').trim())
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>

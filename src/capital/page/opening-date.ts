@@ -33,6 +33,3 @@ export const openingKeys: KeyRow[] = [
   { key: 'Alt+1', label: 'Opening Date', act: '#openingDate' },
   { key: 'Alt+B', label: 'Back', group: 'Go to', act: () => go('opening_balance') },
 ]
-
-/** "01-04-2026" */
-export const dashed = (day: string) => day.slice(0, 10).split('-').reverse().join('-')

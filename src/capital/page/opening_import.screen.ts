@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { counted } from '../../toolkit/rules/name-master.ts'
@@ -20,7 +21,7 @@ import {
   typedFor,
   whyLocked,
 } from '../rules/opening-parties.ts'
-import { dashed, mayEnter, openingDate, openingKeys } from './opening-date.ts'
+import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'creditors' ? 'creditors' : 'debtors'
@@ -106,7 +107,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   question(items) {
     const known = items.filter(({ party }) => hasOpening(party)).length
     const { debit, credit } = totalsOf(items)
-    const text = html`Date: <b>${dashed(openingDate.value())}</b><br>Parties: <b>${items.length}</b><br>Total Debit: <b>₹ ${money(debit)}</b><br>Total Credit: <b>₹ ${money(credit)}</b>${
+    const text = html`Date: <b>${dashedDay(openingDate.value())}</b><br>Parties: <b>${items.length}</b><br>Total Debit: <b>₹ ${money(debit)}</b><br>Total Credit: <b>₹ ${money(credit)}</b>${
       known > 0 &&
       html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'party already has' : 'parties already have'} an opening.</span><br>The new amount <b>replaces</b> the old opening — Debit or Credit, the other side becomes 0.`
     }`
@@ -136,7 +137,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
         note:
           items.length > 0 && items.length < lines.length
             ? 'Rows with errors will be skipped. Fix them in Excel and import again later.'
-            : `Opening Date: ${dashed(openingDate.value())}`,
+            : `Opening Date: ${dashedDay(openingDate.value())}`,
         empty: 'No rows with an amount were found in this file.',
       }
     },

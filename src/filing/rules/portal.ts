@@ -1,5 +1,5 @@
 // How the GST portal's answers are read and said.
-import { indiaClock, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, indiaClock, instantOf, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import type { LogRow, PortalReply, PortalSession, StepStatus } from '../operations.ts'
@@ -20,18 +20,16 @@ export function statusFromCode(given: string | null | undefined): StepStatus {
 export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : status.ok && status.done ? 'good' : status.done ? 'bad' : 'warn')
 
 const two = (number: number) => String(number).padStart(2, '0')
-const dashed = (day: string) => day.slice(0, 10).split('-').reverse().join('-')
 
 /** "22-08-2026 03:35 PM", in India; what is no time stays as it came. */
 export function shownTime(stored: string | null | undefined) {
   const text = String(stored ?? '').trim()
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dashed(text)
-  const instant = new Date(/z|[+-]\d\d:?\d\d$/i.test(text) ? text : `${text.replace(' ', 'T')}Z`)
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dashedDay(text)
+  const instant = instantOf(text)
   if (!/^\d{4}-/.test(text) || Number.isNaN(instant.getTime())) return text
   const here = indiaClock(instant)
-  return `${dashed(here)} ${shownClock(here.slice(11, 16))}`
+  return `${dashedDay(here)} ${shownClock(here.slice(11, 16))}`
 }
-export const shownDate = (day: string) => dashed(day)
 
 /** A return's month: "2026-08" is the period 082026, called August 2026. */
 export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)

@@ -8,7 +8,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Period } from '../operations.ts'
@@ -16,7 +16,6 @@ import { type Answered, sectionPage, sectionSheet } from '../rules/section-copie
 import {
   cellText,
   countedText,
-  dashedDay,
   isFigure,
   rowCount,
   runs,

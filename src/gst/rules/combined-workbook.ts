@@ -1,10 +1,10 @@
 // All sections of a period as one workbook of six named sheets, in the XML that spreadsheet programs have read since 2003.
-import { dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { block, element, type Xml, xmlFile } from '../../toolkit/rules/xml.ts'
 import type { Period } from '../operations.ts'
 import type { Answered } from './section-copies.ts'
-import { cellText, countedText, dashedDay, figureOf, isFigure, type Section, type SectionColumn, sections, totalsOf } from './sections.ts'
+import { cellText, countedText, figureOf, isFigure, type Section, type SectionColumn, sections, totalsOf } from './sections.ts'
 
 interface Look {
   bold?: true

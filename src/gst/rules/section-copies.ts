@@ -1,10 +1,10 @@
 // The copies of a section: for spreadsheet programs, laid out like the sheets of the GST portal's own tool, and on paper.
 
 import { formats, sheetFormat } from '../../print/rules/report-document.ts'
-import { dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
-import { cellText, countedText, dashedDay, figureOf, isFigure, runs, type Section, type SectionColumn, type SectionRow, sumText, totalsOf } from './sections.ts'
+import { cellText, countedText, figureOf, isFigure, runs, type Section, type SectionColumn, type SectionRow, sumText, totalsOf } from './sections.ts'
 
 export type Answered = SectionReply<SectionRow>
 

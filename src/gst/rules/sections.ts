@@ -273,8 +273,6 @@ export function toolDate(value: unknown) {
   const day = indiaDay(value)
   return day ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : String(value ?? '')
 }
-/** "24-05-2017" from the text's own digits. */
-export const dashedDay = (day = '') => (day.split('-').length === 3 ? day.split('-').reverse().join('-') : day)
 
 /** What a cell shows. A missing amount is a blank in copies; the page shows 0.00, but for a document's whole value. */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {

@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
@@ -10,7 +11,6 @@ import type { PartyOpenings, PartySide, PartyToSave } from '../operations.ts'
 import { isWalkIn } from '../rules/party.ts'
 import { amountNames, amountsOf, sides } from '../rules/party-opening.ts'
 
-const day = (date: string) => date.slice(0, 10).split('-').reverse().join('-')
 const shownAmount = ({ name, amount, short }: ReturnType<typeof amountsOf>[number]) => html`${name} ₹${money(amount)} (${short})`
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
@@ -33,7 +33,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     const opened = info?.[side]
     if (!opened?.exists) return
     const amounts = between(amountsOf(side, opened).map(shownAmount), html` · `)
-    return html`<p class="opened"><b>${sides[side].label}</b> ${amounts}${opened.date && html` as on ${day(opened.date)}`} ${
+    return html`<p class="opened"><b>${sides[side].label}</b> ${amounts}${opened.date && html` as on ${dashedDay(opened.date)}`} ${
       opened.used
         ? html`<span class="badge-soft off">🔒 Used</span> Cannot delete — ${opened.reason}.`
         : html`<span class="badge-soft">Not used</span> <button type="button" class="btn btn-row" data-delete="${side}">🗑 Delete</button>`
@@ -56,7 +56,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     }`.text
   }
 
-  const since = () => (proposed ? ` · as on ${day(proposed)}` : '')
+  const since = () => (proposed ? ` · as on ${dashedDay(proposed)}` : '')
   const read = latest(
     () => ask('getPartyOpening', party),
     found => {

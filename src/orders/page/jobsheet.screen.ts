@@ -12,7 +12,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { day } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { JobSheet, JobSheetRow } from '../operations.ts'
 import '../../toolkit/page/report-page.css'
@@ -66,7 +66,7 @@ const list = listTable<JobSheetRow>({
   grows: true,
   ownCreated: true,
   columns: [
-    { name: 'job_date', head: 'Job date', kind: 'date', show: ({ job_date }) => (job_date ? job_date.split('-').reverse().join('-') : '-') },
+    { name: 'job_date', head: 'Job date', kind: 'date', show: ({ job_date }) => dashedDay(job_date) || '-' },
     { name: 'cus_name', head: 'Customer', rest: true, show: ({ cus_name }) => cus_name || '-' },
     { name: 'mobile_no', head: 'Mobile no.', show: ({ mobile_no }) => mobile_no || '-' },
     { name: 'amt', head: 'Amount', kind: 'amount' },

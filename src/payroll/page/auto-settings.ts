@@ -9,18 +9,18 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addDays, slashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, slashedDay, today, weekdayNames } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { AutoState, OwnSchedule } from '../operations.ts'
 import { ownOnes, previewOf } from '../rules/auto-fill.ts'
-import { type Frequency, inWords, monthDays, nextDue, type Schedule, weekDays } from '../rules/schedule.ts'
+import { type Frequency, inWords, monthDays, nextDue, type Schedule } from '../rules/schedule.ts'
 import './auto-settings.css'
 
 const frequencies: Record<Frequency, string> = { daily: 'Daily', weekly: 'Weekly', monthly: 'Monthly' }
 const modes = { '': 'Main setting', off: 'Not auto-filled', ...frequencies }
 const option = (value: string | number, text: string, chosen: boolean) => html`<option value="${value}"${chosen && html` selected`}>${text}</option>`
-const weekOptions = (chosen: number) => html`${weekDays.map((day, place) => option(place, day, place === chosen))}`
+const weekOptions = (chosen: number) => html`${weekdayNames.map((day, place) => option(place, day, place === chosen))}`
 const monthOptions = (chosen: number) => html`${monthDays.map(({ value, text }) => option(value, text, value === chosen))}`
 const usual: Schedule = { frequency: 'monthly', week_day: 1, month_day: 1 }
 

@@ -1,11 +1,10 @@
 // A month of an employee, as the staff app has recorded it.
-import { type Day, monthNames, months, weekday } from '../../toolkit/rules/calendar.ts'
+import { type Day, monthNames, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { MonthDay } from '../operations.ts'
-import { weekDays } from './schedule.ts'
 
 export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 /** "Sat Oct 11 2025" */
-export const dayText = (day: Day) => `${weekDays[weekday(day)]!.slice(0, 3)} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
+export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
 export function monthOf(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: Number(row.finished) === 1 }))

@@ -1,5 +1,5 @@
 // When wages fill themselves in: the same for the page that shows the next day, and for the server that fills it.
-import { addDays, type Day, monthEnd, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthEnd, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
 
 export type Frequency = 'daily' | 'weekly' | 'monthly'
 export interface Schedule {
@@ -9,8 +9,6 @@ export interface Schedule {
   /** Of a shorter month the last day stands for 29 to 31. */
   month_day: number
 }
-
-export const weekDays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
 const ending = (number: number) => (number % 100 >= 11 && number % 100 <= 13 ? 'th' : (['th', 'st', 'nd', 'rd'][number % 10] ?? 'th'))
 export const ordinal = (number: number) => `${number}${ending(number)}`
@@ -40,6 +38,6 @@ export function dueDays(schedule: Schedule, from: Day, to: Day) {
 /** "every Saturday" */
 export function inWords({ frequency, week_day, month_day }: Schedule) {
   if (frequency === 'daily') return 'every day'
-  if (frequency === 'weekly') return `every ${weekDays[week_day]}`
+  if (frequency === 'weekly') return `every ${weekdayNames[week_day]}`
   return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
 }

@@ -11,7 +11,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -159,7 +159,7 @@ leaveBoxes('.filters :is(input, select)', async () => {
 function open(entry: AuditEntry) {
   if (entry.rk) return log.open(entry.rk, entry.v)
   const facts: [string, unknown][] = [
-    ['When', `${entry.date.split('-').reverse().join('-')} ${shortTime(entry.time)}`],
+    ['When', `${dashedDay(entry.date)} ${shortTime(entry.time)}`],
     ['User', entry.user || 'Unknown user'],
     ['Source', entry.src],
     ['Module', entry.mod],

@@ -1,6 +1,6 @@
 // The audit trail in words: times, days, facts and changes, and the workbook of what is listed.
 import type { TableModel } from '../../print/rules/statement-model.ts'
-import { addDays, type Day, isDay, months } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, dashedDay, isDay, months, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { AuditEntry, EditLogVersion } from '../operations.ts'
 import { changesBetween, inShort } from './versions.ts'
@@ -16,13 +16,11 @@ export function shortTime(time: string) {
   if (!time || Number.isNaN(Number(hour))) return time
   return `${Number(hour) % 12 || 12}:${minute.padStart(2, '0')} ${Number(hour) < 12 ? 'AM' : 'PM'}`
 }
-const dashed = (day: string) => day.slice(0, 10).split('-').reverse().join('-')
 /** "29-Sep-26" */
 export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}` : '')
 
-const weekdays = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' })
 export const dayLabel = (day: Day, today: Day) =>
-  [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdays.format(new Date(day)), dashed(day)].filter(Boolean).join(' · ')
+  [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
 /** How an action looks. */
 export const lookOf = (act: string) =>
@@ -42,14 +40,14 @@ export const factsOf = ({ info }: Pick<AuditEntry, 'info'>) =>
     if (at < 0) return []
     const [label, value] = [fact.slice(0, at), fact.slice(at + 2)]
     if (label === 'Amount' && value && !Number.isNaN(Number(value))) return [[label, `₹${money(value)}`]]
-    return [[label, label === 'Date' && /^\d{4}-\d\d-\d\d/.test(value) ? dashed(value) : value]]
+    return [[label, label === 'Date' && /^\d{4}-\d\d-\d\d/.test(value) ? dashedDay(value) : value]]
   })
 
 /** "GST %: 12 → 18" as field, before and after; nothing of what is told in words. */
 export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec(change)?.slice(1) as [string, string, string] | undefined
 
 export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
-  `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashed(fromDate)} to ${dashed(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
+  `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashedDay(fromDate)} to ${dashedDay(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
 
 export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
   const heads: [string, number][] = [
@@ -70,7 +68,7 @@ export function auditModel(entries: readonly AuditEntry[], from: string, to: str
     period: from === to ? shortDay(from) : `${shortDay(from)} to ${shortDay(to)}`,
     columns: heads.map(([label, width]) => ({ label, width, align: 'left' })),
     rows: entries.map(entry => ({
-      cells: [dashed(entry.date), shortTime(entry.time), entry.mod, entry.act, entry.msg, details(entry), entry.user, entry.src].map(text => ({ text })),
+      cells: [dashedDay(entry.date), shortTime(entry.time), entry.mod, entry.act, entry.msg, details(entry), entry.user, entry.src].map(text => ({ text })),
     })),
     fileBase: `Audit_Trail_${from}_to_${to}`,
   }

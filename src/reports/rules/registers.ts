@@ -1,7 +1,7 @@
 // The registers that an accountant reads: vouchers as ledger lines, in debit and credit.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
-import { type Day, dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
@@ -31,8 +31,6 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
     return { ...row, date: row.date || current.date, refNo: row.refNo || current.refNo, isOdd: bill % 2 !== 0 }
   })
 }
-
-export const dashedDay = (day: Day | undefined) => String(day ?? '').replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$3-$2-$1')
 
 export function salesDocument(
   lines: readonly SalesLine[],

@@ -2,6 +2,7 @@
 import { type RegisterColumn, registerColumns } from '../../books/stock-register.ts'
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableCell, TableRow } from '../../print/rules/table-row.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
@@ -164,8 +165,6 @@ export function registerOf({ opening, lines }: RegisterProduct, columns: readonl
 
 // ---- files
 
-/** "01-04-2026" */
-const dashed = (day: string) => day.split('-').reverse().join('-')
 /** "01-04-26" */
 export const shortDay = (day: string) => `${day.slice(8, 10)}-${day.slice(5, 7)}-${day.slice(2, 4)}`
 
@@ -173,7 +172,7 @@ export interface Period {
   from: string
   to: string
 }
-export const periodText = ({ from, to }: Period) => `${dashed(from)} to ${dashed(to)}`
+export const periodText = ({ from, to }: Period) => `${dashedDay(from)} to ${dashedDay(to)}`
 
 /** For spreadsheet programs figures are numbers, on paper they are grouped. */
 export type Way = 'xls' | 'pdf'

@@ -1,10 +1,9 @@
 // The days of a week to tick. What is ticked stands in a box of its own, as numbers joined by commas: "0,6".
+import { weekdays } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 
-const names = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
-
 export const weekdaysBox = (marks: Markup) =>
-  html`<div class="weekdays"><input type="hidden" ${marks}>${names.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
+  html`<div class="weekdays"><input type="hidden" ${marks}>${weekdays.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
 
 const ticks = (box: Element) => [...box.closest('.weekdays')!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
 

@@ -82,6 +82,8 @@ export const shownDay = (text: string) => `${text.slice(8, 10)} ${months[Number(
 export const longDay = (day: Day) => `${weekdayNames[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 /** "22/08/2026", as date boxes show it. */
 export const slashedDay = (day: Day) => day.split('-').reverse().join('/')
+/** "22-08-2026" of a text that begins with a day; any other stays. */
+export const dashedDay = (text: string | null | undefined) => (text ?? '').replace(/^(\d{4})-(\d\d)-(\d\d).*$/s, '$3-$2-$1')
 /** "15:35" reads "03:35 PM". */
 export const shownClock = (clock: string) => `${two(Number(clock.slice(0, 2)) % 12 || 12)}${clock.slice(2)} ${clock < '12' ? 'AM' : 'PM'}`
 
