@@ -1,9 +1,10 @@
 // How the dock shows a customer's history: its products, and its bills.
 import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { type BoughtProduct, type BuyHistory, counted, daysText, type EarlierBill, found, gapText, quantityText, rupeesText } from '../rules/buy-history.ts'
+import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, found, gapText, quantityText, rupeesText } from '../rules/buy-history.ts'
 
 /** What the user has chosen in the dock. */
 export interface Choices {

@@ -1,4 +1,5 @@
 // What a customer bought before, and the words that tell it.
+import { counted } from '../../toolkit/rules/counted.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 
@@ -35,8 +36,6 @@ export interface BuyHistory {
   /** The newest 25. */
   bills: EarlierBill[]
 }
-
-export const counted = (number: number, one: string) => `${number} ${one}${number === 1 ? '' : 's'}`
 
 export function daysText(days: number | null | undefined) {
   if (days === null || days === undefined) return ''

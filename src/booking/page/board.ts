@@ -7,11 +7,12 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Board, BoardRoom } from '../operations.ts'
 import { floorsOf, type Looked, roomsFor, tagOf } from '../rules/board.ts'
 import { type RoomState, stateWords } from '../rules/stay.ts'
-import { counted, rupees, time } from '../rules/words.ts'
+import { rupees, time } from '../rules/words.ts'
 
 export const stateIcons: Record<RoomState, string> = {
   available: 'bi-door-open',

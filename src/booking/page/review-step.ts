@@ -1,10 +1,11 @@
 // The last step: all that the stay comes to, and what becomes of it.
 import { the } from '../../toolkit/page/dom.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
 import { unsent } from '../rules/stay.ts'
-import { counted, guestsOf, phoneOf, rupees, time } from '../rules/words.ts'
+import { guestsOf, phoneOf, rupees, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { badge, facilityIcon } from './drawer.ts'

@@ -41,8 +41,6 @@ interface Does {
   day(): string
 }
 
-export type Wizard = ReturnType<typeof bookingWizard>
-
 export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities, day }: Does) {
   const form = the<HTMLFormElement>('#bookingForm')
   const foot = the('.wizard-foot')

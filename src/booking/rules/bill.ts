@@ -1,10 +1,10 @@
 // What a stay puts on a bill: its nights, its facilities, and what was ordered, at the prices that the booking says.
 import type { Product } from '../../masters/operations.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking } from '../operations.ts'
-import { counted } from './words.ts'
 
 interface Charge {
   prod_id: number

@@ -1,10 +1,10 @@
 // A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
 import type { Party } from '../../masters/operations.ts'
 import { addDays, type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
 import { amountsOf, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
-import { counted } from './words.ts'
 
 /** `items`: only the room service of a saved booking. */
 export type Mode = 'new' | 'edit' | 'items'

@@ -1,6 +1,7 @@
 // The kinds of capital and loans, and of deposits: one page, with its own words.
 import { namesPage } from '../../toolkit/page/name-master.ts'
-import { counted, isOff, nameHint } from '../../toolkit/rules/name-master.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
+import { isOff, nameHint } from '../../toolkit/rules/name-master.ts'
 import type { KeptType, KeptTypes } from '../operations.ts'
 
 interface Types {

@@ -66,7 +66,6 @@ export const sealedFields = ({ seal, unseal }: Secrets) => ({
     return way === 'enc' ? ((await unseal(bytes)) ?? '') : bytes.toString()
   },
 })
-export type SealedFields = ReturnType<typeof sealedFields>
 
 /** A file or folder name for any text: company codes stay readable, everything else is hashed, for it may hold slashes or differ only in capitals. */
 export const fileName = (text: string) => (/^[A-Z0-9]{6}$/.test(text) ? text : createHash('sha256').update(text).digest('hex'))

@@ -15,8 +15,6 @@ const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 18
 const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
-export type Updates = ReturnType<typeof openUpdates>
-
 /** `release` is the file beside the program; without it this is a trial run, and nothing is asked, written or shown. */
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()

@@ -1,5 +1,6 @@
 // What the tax form tells while a rate is typed. The server holds the rules; this only warns.
-import { counted, type Hint } from '../../toolkit/rules/name-master.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
+import type { Hint } from '../../toolkit/rules/name-master.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import type { TaxName, TaxRow } from '../operations.ts'
 
@@ -25,5 +26,5 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
 }
 
-export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record', 'records')} — value can't change`
+export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record')} — value can't change`
 export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`

@@ -1,6 +1,6 @@
 // What is told of wages that fill themselves in.
 import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { counted } from '../../toolkit/rules/name-master.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
 import { inWords, nextDue, type Schedule } from './schedule.ts'
 
@@ -60,9 +60,7 @@ export function previewOf({ enabled, start_date, ...schedule }: Previewed, state
     lines: [
       `${says}${source}`,
       ...(wage_count
-        ? [
-            `${counted(wage_count, 'employee', 'employees')} with an Harlo salary: Gross from attendance for ${periods[schedule.frequency]}. Week offs are not deducted.`,
-          ]
+        ? [`${counted(wage_count, 'employee')} with an Harlo salary: Gross from attendance for ${periods[schedule.frequency]}. Week offs are not deducted.`]
         : []),
       ...(start_date <= now ? [`Empty due dates from ${slashedDay(start_date)} up to today are filled as soon as you save.`] : []),
     ],

@@ -6,6 +6,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { follow } from '../../trade/page/follow.ts'
@@ -14,7 +15,6 @@ import { betweenStates, isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { extraText } from '../rules/tables.ts'
 
-const counted = (many: number) => `${many} ${many === 1 ? 'item' : 'items'}`
 const priceTitle = (line: BillingItem) => {
   const extra = areaExtra(line)
   return `${extra > 0 ? `Floor price (${extraText(extra)}) — ` : ''}Click to change the price`
@@ -84,7 +84,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     drawn = lines
     rows.show(lines.map(row))
     the('.empty-order', scroll).hidden = lines.length > 0
-    the('#posCount').textContent = counted(lines.length)
+    the('#posCount').textContent = counted(lines.length, 'item')
     if (changed) point(keyOf(changed))
   }
   /** The line that was touched last is in view, with its buttons. */
@@ -108,7 +108,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     }
     const { subtotal, cgst, sgst, tax, roundOff, rounded } = bill.totals()
     const taxes = betweenStates(bill.now) ? { IGST: tax } : { CGST: cgst, SGST: sgst }
-    const shown = { [`Subtotal (${counted(lines.length)})`]: subtotal, ...(!bill.pricing().untaxed && taxes), 'Round Off': roundOff }
+    const shown = { [`Subtotal (${counted(lines.length, 'item')})`]: subtotal, ...(!bill.pricing().untaxed && taxes), 'Round Off': roundOff }
     sums.innerHTML = html`${Object.entries(shown).map(([name, amount]) => html`<div><dt>${name}</dt><dd>${money(amount)}</dd></div>`)}`.text
     showTotal(rounded)
     if (document.activeElement !== discountBox) discountBox.value = overallDiscount > 0 ? overallDiscount.toFixed(2) : ''

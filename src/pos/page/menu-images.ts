@@ -5,10 +5,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { imageFault, type MenuCategory } from '../rules/menu.ts'
-import { counted } from '../rules/tables.ts'
 
 export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted"><b id="categoryCount">0</b> categories</span></div>
   <div class="categories" id="categories"></div><input type="file" id="categoryFile" accept=".webp,image/webp" hidden>`

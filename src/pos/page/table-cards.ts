@@ -2,8 +2,9 @@
 // the tables draw with it. What a card says, and what a tap does, is their own.
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import type { KeyRow } from '../../toolkit/page/keys.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { chairsOf, counted, type DiningTable, extraText } from '../rules/tables.ts'
+import { chairsOf, type DiningTable, extraText } from '../rules/tables.ts'
 import './table-cards.css'
 
 export interface TableCard {

@@ -1,8 +1,9 @@
 // Who sits where. From the server's answer and the bill on the screen follows one row for each party: cards, questions, and what may be done with an order
 // all read these rows, so that they never disagree.
+import { counted } from '../../toolkit/rules/counted.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { HeldOrder } from './held-order.ts'
-import { counted, type DiningTable } from './tables.ts'
+import type { DiningTable } from './tables.ts'
 
 export interface FloorTable extends DiningTable {
   /** What every item costs more in its area. */

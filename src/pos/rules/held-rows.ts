@@ -1,4 +1,5 @@
 // The orders that a cashier can choose from: those of this PC that the server doesn't have yet, then those of every counter.
+import { counted } from '../../toolkit/rules/counted.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from './held-order.ts'
 import { numbered } from './kitchen.ts'
@@ -53,8 +54,7 @@ function timeOf(at: string, written: Intl.DateTimeFormat) {
 }
 
 const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
-const counted = ({ lines }: HeldRow) => `${lines} ${lines === 1 ? 'item' : 'items'}`
 /** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
 export const aboutRow = (row: HeldRow) =>
-  joined(counted(row), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
-export const shortly = (row: HeldRow) => joined(counted(row), timeOf(row.at, hour))
+  joined(counted(row.lines, 'item'), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
+export const shortly = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, hour))

@@ -60,8 +60,6 @@ export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, '
   ...{ waiterId: waiter?.id ?? null, waiterName: waiter?.name ?? '' },
 })
 
-export type Seating = ReturnType<typeof openSeating>
-
 export function openSeating(ways: Ways) {
   let isBusy = false
   /** The first choice ends before another one begins. */

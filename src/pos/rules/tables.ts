@@ -35,9 +35,6 @@ export interface DineInSettings {
   role: { manager: boolean }
 }
 
-/** "1 seat", "4 seats" */
-export const counted = (many: number, one: string, more = `${one}s`) => `${many} ${many === 1 ? one : more}`
-
 export const firstArea = 'Main Hall'
 export const extraOf = ({ price_amt, price_pct }: Pick<DiningArea, 'price_amt' | 'price_pct'>) => Number(price_amt ?? price_pct) || 0
 /** "+₹10", "+₹12.5" */

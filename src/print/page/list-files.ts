@@ -6,6 +6,7 @@ import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -14,7 +15,6 @@ import { sendModel, type Way, whileFiltered } from './export-model.ts'
 import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filtered().includes(list)
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
 
 /** HR's files say whose they are, and of which day. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined

@@ -8,8 +8,9 @@
 //     read: () => ask('getDepositTypeMaster'), save: (id, { name }) => ask('saveDepositType', id ? { id, name } : { name }), …
 //   }
 import type { Column } from '../rules/columns.ts'
+import { counted } from '../rules/counted.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { counted, type Hint, isOff, type NameAnswer, type Named, plainName, sameName, usageOf } from '../rules/name-master.ts'
+import { type Hint, isOff, type NameAnswer, type Named, plainName, sameName, usageOf } from '../rules/name-master.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'

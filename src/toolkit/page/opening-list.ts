@@ -1,7 +1,7 @@
 // Lists in which a company types what it brings along from before: stock, balances of ledgers and parties. The frame is the same for all: figures, what is
 // shown, the question before the save, a workbook that brings the amounts in. A profile says what a row is, and what its boxes hold.
+import { counted } from '../rules/counted.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { counted } from '../rules/name-master.ts'
 import type { Accepted } from '../rules/operations.ts'
 import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
 import { Unanswered } from './ask.ts'
@@ -187,7 +187,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     const read = sheet!.read(cells, list.rows())
     if ('text' in read) return ui.alert(read.title, read.text, read.icon)
     const { items, ...preview } = read
-    const yes = items.length > 0 ? `Import ${counted(items.length, 'Row', 'Rows')}` : undefined
+    const yes = items.length > 0 ? `Import ${counted(items.length, 'Row')}` : undefined
     await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items)) === true })
   })
 

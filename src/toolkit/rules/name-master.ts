@@ -1,4 +1,5 @@
 // Lists of names that users keep themselves: when two are the same, what may be done with each, and what is told of it.
+import { counted } from './counted.ts'
 import { type ApiReply, both } from './operations.ts'
 
 export interface Named {
@@ -31,10 +32,9 @@ export const keptNames = {
 
 export const plainName = (typed: string) => typed.trim().replace(/\s+/g, ' ')
 export const sameName = (one: string, other: string) => plainName(one).toLowerCase() === plainName(other).toLowerCase()
-export const counted = (number: number, one: string, many: string) => `${number} ${number === 1 ? one : many}`
 
 export const isOff = ({ active = true }: Named) => !active
-export const usageOf = ({ used, used_text }: Named) => used_text || (used ? counted(used, 'old record', 'old records') : '—')
+export const usageOf = ({ used, used_text }: Named) => used_text || (used ? counted(used, 'old record') : '—')
 
 /** Told below the boxes while a name is typed. The server decides; this only warns. */
 export interface Hint {

@@ -7,7 +7,6 @@ export interface Offered {
   /** What the server would call a new one; empty while that isn't known. */
   offered: string
 }
-export const nothingOffered: Offered = { offered: '' }
 
 /** Whether the server is to number it: the user has left what was offered. */
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered

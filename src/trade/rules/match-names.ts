@@ -107,12 +107,3 @@ export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, 
     return best !== undefined && shared.get(best)! > enough ? { row: rows[best]!, by: 'alike' } : undefined
   }
 }
-
-/** For short lists. */
-export function matchedNames<Row>(...asked: Parameters<typeof matchNames<Row>>) {
-  const work = matchNames(...asked)
-  for (;;) {
-    const { done, value } = work.next()
-    if (done) return value
-  }
-}

@@ -13,8 +13,8 @@ export interface Origins {
   purchaseOrder?: number
   /** What a hotel's guest had; `clean`: 1, his room is cleaned now. */
   stay?: { id: number; clean: 0 | 1 }
-  /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
   collection?: CollectionOrigin
+  /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
   heldOrder?: { key: string; from: number; isHere?: true }
   /** The visit of guests who order from their phones. */
   tableVisit?: number

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
-import { matchedNames, type Named } from '../rules/match-names.ts'
+import { matchNames, type Named } from '../rules/match-names.ts'
 
 const shelf = (...names: string[]): Named[] => names.map(name => ({ name: name.split(' #')[0]!, hsn: name.split(' #')[1] }))
+
+function matched(...asked: Parameters<typeof matchNames<Named>>) {
+  const work = matchNames(...asked)
+  for (;;) {
+    const { done, value } = work.next()
+    if (done) return value
+  }
+}
 
 test.each<[why: string, wanted: string, shelf: string[], found: string | undefined, by?: string]>([
   ['the whole name, however it is written', 'TATA  Salt-1 kg', ['Tata Salt 1 kg Gold', 'Tata Salt 1 kg'], 'Tata Salt 1 kg', 'name'],
@@ -16,6 +24,6 @@ test.each<[why: string, wanted: string, shelf: string[], found: string | undefin
   ['no name', ' #1006', ['Rice #1006'], undefined],
   ['an empty shelf', 'Rice', [], undefined],
 ])('%s', (_why, wanted, names, found, by) => {
-  const [match] = matchedNames(shelf(...names), row => row, shelf(wanted))
+  const [match] = matched(shelf(...names), row => row, shelf(wanted))
   expect([match?.row.name, match?.by]).toEqual([found, by])
 })
