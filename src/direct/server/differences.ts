@@ -145,15 +145,16 @@ const entries = changed<Lines & Request>((data, { args }) => ({
   creditRows: dated(data.creditRows, args.from || ''),
 }))
 
-/** Each line in words of their own; what lay before stays as it is. */
-const worded = (lineOf: (db: Database, row: PartyLine) => Promise<PartyLine[]>) =>
+/** Each line in words of their own. What lay before stays as it is, but for what `opening` says of it. */
+const worded = (lineOf: (db: Database, row: PartyLine) => PartyLine[] | Promise<PartyLine[]>, named: object = {}, opening: object = {}) =>
   changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
     const lines = async (rows: PartyLine[]) => {
-      const own = await Promise.all(rows.map(row => (row.isBalance ? [row] : lineOf(db, row))))
+      const own = await Promise.all(rows.map(row => (row.isBalance ? [{ ...row, ...opening }] : lineOf(db, row))))
       return dated(own.flat() as Lines['debitRows'], args.from || '')
     }
-    return { ...data, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
+    return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })
+const reserves = 'Reserves & Surplus'
 
 /** A head's balance brought down, and then what stands against each document, part by part. */
 export async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
@@ -253,8 +254,14 @@ export const differently: Differently = {
   getBalanceSheet_desk: changed<Row[]>(rows => rows.map(row => ({ ...row, is_block: kindOf(row) }))),
   getDayBook_desk: changed(wholeDocuments),
 
-  ...Object.fromEntries(['reserve', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
-  getParticularTransactionslinvest_desk: worded(investmentLine),
+  ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
+  getParticularTransactionslinvest_desk: worded(investmentLine, { per_name: 'Investment', ord_id: null, status: 0 }),
+  getParticularTransactionslreserve_desk: worded((_db, row) => [{ ...row, particulars: reserves }], { per_name: reserves, ord_id: null, status: 0 }),
+  getParticularTransactionslstock_desk: worded(
+    (_db, row) => [row],
+    { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
+    { details: 'Opening Stock', source: 'opening_stock' },
+  ),
   getParticularTransactionslprepaid_desk: worded(prepaidLine),
   getParticularTransactionslnewcus_desk: () => party,
   getParticularTransactionslother_desk: income,

@@ -128,6 +128,25 @@ test('an owner’s capital is one sum by name, and has the profit of the year be
   expect(await db.query('SELECT owner_name, invest_own_id, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'ravi', invest_own_id: 1, amt: 50 }])
 })
 
+test('the ledgers of stock and reserves are worded as such companies know them', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, db } = own
+  await db.update('org_mas', { id: 1 }, { ownership_type: '3' })
+  await onCredit(own)
+  const next = { per_id: 0, from: '2027-04-01', to: '2028-03-31' }
+  await db.insert('fy_mas', { fy: '2027-28', from_dt: next.from, to_dt: next.to })
+  const shown = ({ per_name, debitRows, creditRows }: Request) => [
+    per_name,
+    ...[...debitRows, ...creditRows].map(({ date, particulars, details, amount }: Request) => [date, particulars, details, amount]),
+  ]
+  const began = 'Thu Apr 01 2027'
+  expect(shown(await ask('getParticularTransactionslstock', next))).toEqual(['Stock', [began, 'To Balance B/D', 'Opening Stock', 1200]])
+  expect(shown(await ask('getParticularTransactionslreserve', { ...next, pl: { profit: 400, loss: 0 } }))).toEqual([
+    'Reserves & Surplus',
+    [began, 'Reserves & Surplus', 'Profit Transfer', 400],
+  ])
+})
+
 test('the second kind of program counts all bills together, and begins a party’s ledger with what lay before', async () => {
   const own = await aCompany({ profile: 'second', on: '' })
   const { ask, db, party } = own
