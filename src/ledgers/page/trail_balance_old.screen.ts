@@ -17,6 +17,8 @@ import { nameColumn } from './ledger-pages.ts'
 import { periodOf, previousResult } from './read-ledger.ts'
 
 const day = today(new Date())
+// The cursor stands among the rows from the start.
+document.body.dataset.kbdNofocus = ''
 show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${day}">
     <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${day}">

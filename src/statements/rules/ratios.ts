@@ -105,3 +105,23 @@ export function debtGauge({ debt, capital }: { debt: number; capital: number }, 
   const value = share(debt, capital + earned(netResult(parts)))
   return { title: 'Debt to Equity', about: 'Loans to what the owners have in it', value, scale: 3, from: 1, to: 2 }
 }
+
+// ---- the older form: most in per cent, on dials that run from 0 to 100
+
+export interface OldGauge {
+  title: string
+  value: number
+  unit: '' | ' %'
+}
+/** The needle runs on beyond the end of the dial, up to 1,000. */
+export const needleAt = ({ value }: OldGauge) => Math.min(value, 1000) / 100
+
+/** All that was earned and spent counts, with the stock. */
+export function oldGrossGauge({ rows, stockData }: Earned, netSales: number): OldGauge {
+  const result = earned(netResult({ rows, stockData, otherIncome: [], blockPL: [] }))
+  return { title: 'Gross Profit Ratio', value: netSales === 0 ? 0 : (result / netSales) * 100, unit: ' %' }
+}
+/** Against the owners' capital and what the year before has earned. */
+export const oldDebtGauge = ({ debt, capital }: { debt: number; capital: number }, before: NetResult): OldGauge => {
+  return { title: 'Debt-Equity Ratio', value: share(debt, capital + earned(before)), unit: '' }
+}

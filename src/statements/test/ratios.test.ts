@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stockValue } from '../../books/stock-value.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { currentGauge, currentRatio, debtGauge, gaugeText, grossGauge, netGauge, stockGauge, verdict } from '../rules/ratios.ts'
+import { currentGauge, currentRatio, debtGauge, gaugeText, grossGauge, needleAt, netGauge, oldDebtGauge, stockGauge, verdict } from '../rules/ratios.ts'
 
 const fy = { from_dt: '2026-04-01', to_dt: '2027-03-31T00:00:00' }
 const came = (qty: number, stock_amt: number, stock_date: string) => ({ prod_id: 1, qty, stock_amt, stock_date })
@@ -36,6 +36,13 @@ test('each ratio says whether it is healthy', () => {
   expect([debtGauge({ debt: 100, capital: 150 }, parts).value, debtGauge({ debt: 100, capital: 100 }, parts).value]).toEqual([2, 0])
 })
 
+test('the older dials run to 100, and their needles on', () => {
+  const at = (value: number) => needleAt({ title: '', value, unit: '' })
+  expect([-50, 50, 150, 5000].map(at)).toEqual([-0.5, 0.5, 1.5, 10])
+  const debt = (profit: number, loss: number) => oldDebtGauge({ debt: 100, capital: 150 }, { profit, loss }).value
+  expect([debt(50, 0), debt(0, 100), debt(0, 200)]).toEqual([0.5, 2, 0])
+})
+
 test('the practice company has its ratios; one that can’t be read says so', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getQuickRatio', 'refuse', 1)
@@ -47,4 +54,12 @@ test('the practice company has its ratios; one that can’t be read says so', as
   const [year] = await cloud.books().query<{ to_dt: string }>('SELECT to_dt FROM fy_mas WHERE active = 1')
   const answer = await page.evaluate(async () => (await fetch('/host/getCurrentRatio', { method: 'POST', body: 'null' })).json())
   expect(answer.answer.stock).toBe(await stockValue(cloud.books(), year!.to_dt))
+
+  const text = (name: string) =>
+    page.$$eval('.gauge', (tiles, name) => tiles.find(tile => tile.textContent.includes(name))!.querySelector('b')!.textContent!, name)
+  const [current, turnover] = [await text('Current Ratio'), await text('Stock Turnover')]
+  await page.goto(`${origin}/ratio_old`)
+  await page.waitForFunction(() => [...document.querySelectorAll('.gauge b')].every(({ textContent }) => textContent !== '…'))
+  const old = [await text('Current Ratio'), await text('Stock Turnover')].map(Number.parseFloat)
+  expect(old.map(value => (value / 100).toFixed(2))).toEqual([current, turnover].map(text => Number.parseFloat(text).toFixed(2)))
 })

@@ -1,0 +1,72 @@
+// Ratios side by side, each on a dial with a needle.
+import type { Plugin } from 'chart.js'
+import { Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { colour, draw } from './charts.ts'
+import './charts.css'
+
+/** What a dial shows. */
+export interface Face {
+  title: string
+  about?: string
+  text: string
+  /** The parts of the dial, all of one size. */
+  colours: string[]
+  /** Where the needle points: 0 is the left end, 1 the right one. */
+  at: number
+  verdict?: { text: string; look: string }
+}
+
+/** From the left end over the top to the right end. */
+const needle = ({ at }: Face): Plugin => ({
+  id: 'needle',
+  afterDatasetDraw(chart) {
+    const { ctx } = chart
+    const { x, y, outerRadius } = chart.getDatasetMeta(0).data[0] as unknown as { x: number; y: number; outerRadius: number }
+    ctx.save()
+    ctx.translate(x, y)
+    ctx.rotate(Math.PI * (at - 1))
+    ctx.fillStyle = colour('ink')
+    ctx.beginPath()
+    ctx.moveTo(0, -2)
+    ctx.lineTo(outerRadius - 10, 0)
+    ctx.lineTo(0, 2)
+    ctx.arc(0, 0, 4, 0, 2 * Math.PI)
+    ctx.fill()
+    ctx.restore()
+  },
+})
+
+function place(tile: Element, face: Face) {
+  const { title, about = '', text, colours, verdict } = face
+  the('h2', tile).textContent = title
+  the('p', tile).textContent = about
+  the('b', tile).textContent = text
+  if (verdict) {
+    the('.verdict', tile).textContent = verdict.text
+    the('.verdict', tile).classList.add(verdict.look)
+  }
+  draw(the<HTMLCanvasElement>('canvas', tile), {
+    type: 'doughnut',
+    data: { datasets: [{ data: colours.map(() => 1), backgroundColor: colours, borderWidth: 0 }] },
+    options: { layout: { padding: { bottom: 4 } }, rotation: -90, circumference: 180, cutout: '75%', events: [], plugins: { tooltip: { enabled: false } } },
+    plugins: [needle(face)],
+  })
+}
+
+/** Each stands as soon as its own figures are there. */
+export function showGauges(gauges: readonly (readonly [name: string, Promise<Face>])[]) {
+  show(html`<div class="page-head"><h1>Ratios</h1></div>
+  <div class="gauges">${gauges.map(([name]) => html`<section class="sheet gauge"><h2>${name}</h2><p class="muted"></p><div class="dial"><canvas></canvas></div><b>…</b><span class="verdict"></span></section>`)}</div>`)
+  const tiles = document.querySelectorAll('.gauge')
+  for (const [at, [, face]] of gauges.entries())
+    face.then(
+      face => place(tiles[at]!, face),
+      error => {
+        if (!(error instanceof Unanswered)) throw error
+        the('b', tiles[at]!).textContent = '–'
+        the('.verdict', tiles[at]!).textContent = `Could not be read. ${error.message}`
+      },
+    )
+}
