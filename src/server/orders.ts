@@ -86,7 +86,13 @@ export const orders: Subsystem = {
   answers: {
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
       const { header, lines } = rowsOf(sent as SentBill)
-      const { id, number } = await savePaper(db, 'challan', sent.invoiceId, { header: { ...header, src_page, sales_type }, lines }, user.id)
+      const { id, number } = await savePaper(
+        db,
+        'challan',
+        sent.invoiceId,
+        { header: { ...header, src_page, sales_type, ...(sent.invNum && { inv_num: sent.invNum }) }, lines },
+        user.id,
+      )
       return done({ success: true, invoiceId: id, invNum: number })
     },
     /** From the lines of a purchase; one that isn't saved yet names no party. */

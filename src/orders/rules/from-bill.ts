@@ -11,7 +11,8 @@ const line = ['prod_id', 'qty', 'price', 'productDiscount', 'mrp', 'totalPrice',
 /** The page that made it: it tells how its prices are read. */
 export const inclusivePage = 'hardwarebillincludegst'
 
-export type ChallanRecord = ReturnType<typeof challanOf>
+/** One page has its number typed; otherwise the server gives it. */
+export type ChallanRecord = ReturnType<typeof challanOf> & { invNum?: string }
 export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
   invoiceId: challanId,
   srcPage: bill.gst_price_mode === 1 ? inclusivePage : manufacturer ? 'billing' : 'hardwarebill',

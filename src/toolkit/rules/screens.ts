@@ -68,7 +68,7 @@ const pages = {
   billing: { title: 'Sales', kind: 'entry', group: 'Sales', menu: 1, dates: ['invoiceDate'], document: true, ownExport: true },
   so_order: { title: 'Sales Order', kind: 'entry', group: 'Sales', menu: 28, dates: ['invoiceDate'], document: true, ownExport: true },
   sales_return: { title: 'Sales Return', kind: 'entry', group: 'Sales', menu: 29, dates: ['returnDate'], document: true, ownExport: true },
-  dc: { title: 'Delivery Challan', kind: 'entry', group: 'Sales', menu: 31, dates: ['invoiceDate'], document: true, ownExport: true },
+  dc: { title: 'Delivery Challan', kind: 'entry', dates: ['invoiceDate'], document: true },
   jobsheet: { title: 'Job Sheet', kind: 'entry', group: 'Sales', menu: 32, document: true, ownExport: true },
   booking: { title: 'Room Booking', kind: 'entry', group: 'Sales', menu: 33, only: ['hotel', 'restaurant'], document: true },
   beat: { title: 'Beat Management', kind: 'master', group: 'Sales', menu: 34 },

@@ -18,7 +18,7 @@ const buttons: Record<AdvanceType, { id: string; label: string; key: string; say
   pay: { id: 'btnSupplier', label: 'Pay Advance', key: 'Alt+V', says: 'Advance type: Supplier' },
   employee: { id: 'btnEmployee', label: 'Employee Advance', key: 'Alt+Y', says: 'Advance type: Employee' },
 }
-const types = Object.keys(buttons) as AdvanceType[]
+const allTypes = Object.keys(buttons) as AdvanceType[]
 
 export const amount = () => Number(the<HTMLInputElement>('#adv_amt').value) || 0
 
@@ -39,6 +39,8 @@ export interface AdvanceMoney {
 export interface AdvanceProfile {
   /** The kind it opens with. */
   wanted: number
+  /** Those that it has at all, also by key. */
+  types?: readonly AdvanceType[]
   offered: readonly AdvanceType[]
   money: AdvanceMoney
   /** The page asks for no party. */
@@ -46,7 +48,7 @@ export interface AdvanceProfile {
   deletesAtOnce?: true
 }
 
-export async function advancePage({ wanted, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
+export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
   let type = typeOf(wanted)
   let payee: Payee | undefined
 

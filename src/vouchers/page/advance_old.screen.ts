@@ -19,6 +19,7 @@ let account: Advance['org_bank_id'] = 0
 
 await advancePage({
   wanted: advanceTypes.receive,
+  types: ['receive', 'pay'],
   offered: ['receive', 'pay'],
   serverDecides: true,
   deletesAtOnce: true,

@@ -1,0 +1,224 @@
+// A delivery challan as an early page makes it: products by name, lines by their GST rate, and the challan stays open after a save.
+import { settingsOf } from '../../core/rules/settings.ts'
+import type { Party, Product } from '../../masters/operations.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+import type { SavedChallan } from '../operations.ts'
+import { type ChallanLine, figuresOf, groupsOf, lineOf, type OldChallan, paperOf, recordOf, savedLine, totalsOf } from '../rules/old-challan.ts'
+import { challanMode } from '../rules/saved-paper.ts'
+import '../../trade/page/trade.css'
+import './orders.css'
+
+const sums = [
+  ['grandSubtotal', 'Subtotal', 'subtotal'],
+  ['totalCGST', 'CGST', 'cgst'],
+  ['totalSGST', 'SGST', 'sgst'],
+  ['totalTax', 'Total Tax', 'tax'],
+  ['grandTotal', 'Total', 'grandTotal'],
+  ['roundingDifference', 'Round Off', 'difference'],
+  ['roundedGrandTotal', 'Grand Total', 'rounded'],
+] as const
+
+show(html`<div class="page-head"><h1>Delivery Challan</h1><div class="head-boxes">
+    <label for="invoiceNo">DC No.</label><input class="form-control" id="invoiceNo" autocomplete="off">
+    <label for="invoiceDate">Date</label><input type="date" class="form-control" id="invoiceDate"></div></div>
+  <div class="sheet old-challan"><div class="bill-party"><label for="customerSearch">Customer</label><input class="form-control" id="customerSearch" autocomplete="off"><div id="customerDetails" class="muted"></div></div>
+  <div class="product-entry"><label for="productSearch">Product</label><input class="form-control grow" id="productSearch" autocomplete="off">
+    <label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off"><button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add</button></div>
+  <table class="list no-comma"><thead><tr><th></th><th>Description</th><th>HSN</th><th>UOM</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th><th></th></tr></thead><tbody id="billingTableBody"></tbody></table>
+  <div class="challan-sums no-comma">${sums.map(([id, label]) => html`<div><span class="muted">${label}</span><b id="${id}"></b></div>`)}</div>
+  <p id="amountInWords"></p>
+  <div class="form-actions"><button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button><button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled>Save</button></div></div>`)
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
+const [customerBox, productBox, quantity, number, date] = ['customerSearch', 'productSearch', 'quantityInput', 'invoiceNo', 'invoiceDate'].map(box) as [
+  HTMLInputElement,
+  HTMLInputElement,
+  HTMLInputElement,
+  HTMLInputElement,
+  HTMLInputElement,
+]
+date.value = today(new Date())
+
+let id: number | null = null
+let saved: SavedChallan | undefined
+let party: Party | undefined
+let product: Product | undefined
+let lines: ChallanLine[] = []
+/** The group that is open, by its place. */
+let open = 0
+const fixed = (amount: number) => amount.toFixed(2)
+
+function judge() {
+  button('addItemBtn').disabled = !(party && product && Number(quantity.value) > 0)
+  const isWhole = Boolean(party && number.value && date.value && lines.length > 0)
+  for (const name of ['generateInvoiceBtn', 'printInvoiceBtn']) button(name).disabled = !isWhole
+}
+
+function draw() {
+  const group = (members: ReturnType<typeof groupsOf>[number], at: number) => {
+    const { cgst, sgst } = members[0]!.line
+    const figures = members.map(({ line }) => figuresOf(line))
+    const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
+    return html`<tr class="group"><td colspan="8"><button type="button" class="challan-rate" data-group="${at}" aria-expanded="${at === open}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
+${
+  at === open &&
+  html`${members.map(
+    ({ line, place }, row) =>
+      html`<tr><td></td><td>${line.prod_name}</td><td>${line.hsn_code}</td><td>${line.uom}</td>
+<td class="amount"><input class="cell" data-field="qty" data-place="${place}" inputmode="decimal" aria-label="Quantity" value="${line.qty}"></td>
+<td class="amount"><input class="cell" data-field="prod_price" data-place="${place}" inputmode="decimal" aria-label="Rate" value="${line.prod_price}"></td>
+<td class="amount">${fixed(figures[row]!.amount)}</td><td><button type="button" class="btn btn-row" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td></tr>`,
+  )}<tr class="subtotal"><td colspan="8" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
+}`
+  }
+  const groups = groupsOf(lines)
+  the('#billingTableBody').innerHTML = html`${groups.length > 0 ? groups.map(group) : html`<tr><td colspan="8" class="muted">No items added</td></tr>`}`.text
+  const totals = totalsOf(lines)
+  for (const [name, , field] of sums) the(`#${name}`).textContent = fixed(totals[field])
+  the('#amountInWords').textContent = totals.words
+  judge()
+}
+function change(now: ChallanLine[]) {
+  lines = now
+  open = 0
+  draw()
+}
+
+const showDetails = latest(
+  (customer: Party) =>
+    must('getCustomerDetails', { customerId: customer.id }).then(
+      details => ({ customer, details }),
+      () => 'Error loading details',
+    ),
+  answer => {
+    if (typeof answer === 'string' || !answer.details)
+      return void (the('#customerDetails').textContent = typeof answer === 'string' ? answer : 'No details found')
+    const { cus_address, gst_number, state } = answer.details
+    const rows = [
+      `Name: ${answer.customer.cus_name}`,
+      `Address: ${cus_address || '-'}`,
+      `GST: ${gst_number || '-'}`,
+      `State: ${state || answer.customer.state_name || '-'}`,
+    ]
+    the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`
+  },
+)
+function setParty(customer: Party) {
+  party = customer
+  customerBox.value = customer.cus_name
+  void showDetails(customer)
+  judge()
+}
+
+function add() {
+  if (button('addItemBtn').disabled) return
+  change([...lines, lineOf(product!, Number(quantity.value))])
+  product = undefined
+  productBox.value = quantity.value = ''
+  judge()
+  productBox.focus()
+}
+
+const now = (): OldChallan => ({ id, party: party!, number: number.value, date: date.value, lines, user, saved })
+
+const save = once(async () => {
+  const answer = await ui.busy('Saving…', () => ask('generate-DC-save', recordOf(now())))
+  if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, 'error')
+  const done = id === null ? 'Invoice generated' : 'Invoice updated'
+  id = answer.invoiceId
+  if (answer.invNum) number.value = answer.invNum
+  button('generateInvoiceBtn').textContent = '📝 Update Invoice'
+  await ui.alert(`${done} successfully: ${answer.respNum || number.value}`, '', 'success')
+})
+
+/** One that can't be read, or has what this page doesn't know, isn't opened: a save would write over it. */
+async function reopen(asked: number) {
+  const [found, settings] = await Promise.all([must('getDCById', { invoiceId: asked }), must('getSettings')])
+  if (!found) return ui.alert('Challan not found', 'It no longer exists.', 'error')
+  if (Number(found.discount_amt) > 0) return ui.alert('This challan has a discount', 'Open it from the list of delivery challans.')
+  id = asked
+  saved = found
+  number.value = found.inv_num
+  date.value = found.inv_date.slice(0, 10)
+  const customer = customers.find(one => Number(one.id) === Number(found.customer_id))
+  if (customer) setParty(customer)
+  const inclusive = challanMode(found, settingsOf(settings).gstPriceMode)
+  change(
+    found.items.map(item =>
+      savedLine(
+        item,
+        inclusive,
+        products.find(one => one.id === Number(item.prod_id)),
+      ),
+    ),
+  )
+}
+
+the('#billingTableBody').addEventListener('click', ({ target }) => {
+  const { group, remove } = (target as Element).closest<HTMLElement>('[data-group], [data-remove]')?.dataset ?? {}
+  if (remove) change(lines.filter((_, place) => place !== Number(remove)))
+  if (group) {
+    open = open === Number(group) ? -1 : Number(group)
+    draw()
+  }
+})
+the('#billingTableBody').addEventListener('change', ({ target }) => {
+  const { value, dataset } = target as HTMLInputElement
+  const typed = value.trim() === '' ? Number.NaN : Number(value)
+  if (typed >= 0) change(lines.map((line, place) => (place === Number(dataset.place) ? { ...line, [dataset.field!]: typed } : line)))
+})
+for (const typed of [quantity, number, date]) typed.addEventListener('input', judge)
+quantity.addEventListener('keydown', event => event.key === 'Enter' && add())
+button('addItemBtn').addEventListener('click', add)
+button('generateInvoiceBtn').addEventListener('click', () => save())
+button('printInvoiceBtn').addEventListener('click', () => void ask('print-dc', paperOf(now())))
+addKeys([{ key: 'Alt+S', label: 'Save', act: '#generateInvoiceBtn' }])
+draw()
+
+const [{ customers, products }, who] = await needed(Promise.all([must('getBillingData', { inv_date: date.value }), must('getLocalUser')]))
+const user = who?.user_id ?? 0
+suggest<Party>(customerBox, {
+  id: 'customerDropdown',
+  rows: nameSearch(customers, ({ cus_name }) => cus_name) as (typed: string) => readonly Party[],
+  text: ({ cus_name }) => cus_name,
+  key: ({ id }) => id,
+  pick(row) {
+    setParty(row)
+    productBox.focus()
+  },
+  nothing: 'No match',
+  eager: true,
+  wrap: true,
+})
+suggest<Product>(productBox, {
+  id: 'productDropdown',
+  rows: nameSearch(products, ({ prod_name }) => prod_name) as (typed: string) => readonly Product[],
+  text: ({ prod_name }) => prod_name,
+  key: ({ id }) => id,
+  pick(row) {
+    product = row
+    judge()
+    quantity.focus()
+  },
+  nothing: 'No match',
+  eager: true,
+  wrap: true,
+})
+const asked = Number(new URLSearchParams(location.search).get('edit'))
+if (asked)
+  await reopen(asked).catch(error => {
+    if (!(error instanceof Unanswered)) throw error
+    return ui.alert('The challan could not be read', error.message, 'error')
+  })

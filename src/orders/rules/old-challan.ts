@@ -1,0 +1,107 @@
+// A challan as an early page makes it: quantities and prices before GST, always with CGST and SGST, and a number that the user types.
+import type { Party, Product } from '../../masters/operations.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import type { SavedLine } from '../../trade/operations.ts'
+import { lineFigures, rateGroup, totalInWords } from '../../trade/rules/trade-math.ts'
+import type { SavedChallan } from '../operations.ts'
+import type { ChallanRecord } from './from-bill.ts'
+
+type Shown = Pick<Product, 'prod_name' | 'hsn_code' | 'uom' | 'uom_id' | 'cgst' | 'sgst' | 'mrp' | 'ledg_stat'>
+export interface ChallanLine extends Shown {
+  prod_id: number
+  qty: number
+  prod_price: number
+  /** What today's pages have entered with it. */
+  kept: Partial<SavedLine>
+}
+
+export const lineOf = (product: Product, qty: number): ChallanLine => ({
+  ...product,
+  prod_id: product.id,
+  qty,
+  prod_price: Number(product.prod_price) || 0,
+  kept: { batch_id: product.batch_id },
+})
+export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
+
+/** A line whose product is gone stays. Where GST or a discount was in its price, it is what came of it before tax. */
+export function savedLine(saved: SavedChallan['items'][number], inclusive: boolean, product?: Product): ChallanLine {
+  const half = Number(saved.tax_percent ?? 0) / 2
+  const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
+  const isPlain = !inclusive && !Number(saved.productDiscount)
+  const qty = Number(saved.qty)
+  const prod_price = isPlain || saved.tot_price == null || !qty ? Number(saved.price) : Number((Number(saved.tot_price) / qty).toFixed(6))
+  return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
+}
+
+/** By their rates, in the order of their first lines. */
+export function groupsOf(lines: readonly ChallanLine[]) {
+  const groups = new Map<string, { line: ChallanLine; place: number }[]>()
+  for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
+  return [...groups.values()]
+}
+
+export function totalsOf(lines: readonly ChallanLine[]) {
+  const figures = lines.map(figuresOf)
+  const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => toPaise(figures.reduce((total, line) => total + line[of], 0))
+  const [subtotal, cgst, sgst] = [sum('amount'), sum('cgstAmount'), sum('sgstAmount')]
+  const grandTotal = toPaise(subtotal + cgst + sgst)
+  const rounded = toRupee(grandTotal)
+  return { subtotal, cgst, sgst, tax: toPaise(cgst + sgst), grandTotal, rounded, difference: toPaise(rounded - grandTotal), words: totalInWords({ rounded }) }
+}
+
+export interface OldChallan {
+  id: number | null
+  party: Party
+  number: string
+  date: string
+  lines: readonly ChallanLine[]
+  user: number
+  /** As it was opened: how the goods travel, and whom a walk-in challan names. */
+  saved?: SavedChallan
+}
+
+export function recordOf({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
+  const { subtotal, cgst, sgst, rounded } = totalsOf(lines)
+  const { driver_name = '', vehicle_no = '', shippingAddress = '', shippingPin = '' } = saved ?? {}
+  return {
+    invoiceId: id,
+    invNum: number,
+    srcPage: 'hardwarebill',
+    customerId: Number(party.id),
+    invDate: date,
+    salesType: saved?.sales_type === 1 ? 1 : 0,
+    created_usr: user,
+    ...{ driver_name, vehicle_no, shippingAddress, shippingPin },
+    ...{ walkin_name: saved?.walkin_name ?? null, walkin_phone: saved?.walkin_phone ?? null, walkin_addr: saved?.walkin_addr ?? null },
+    totals: { discount: 0, discountReason: '', spec_note: saved?.spec_note ?? '', subtotal, cgst, sgst, grandTotal: rounded },
+    items: lines.map(line => {
+      const { amount, cgstAmount, sgstAmount } = figuresOf(line)
+      const { batch_id = null, free_qty, part, part_wdv, serial_num, mrp } = line.kept
+      return {
+        ...{ prod_id: line.prod_id, qty: line.qty, price: line.prod_price, productDiscount: 0, discPercentage: 0, mrp: Number(mrp ?? line.mrp) || 0 },
+        ...{ totalPrice: amount, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount, taxPercent: line.cgst + line.sgst },
+        ...{ batch_id, free_qty: free_qty ?? 0, part: part ?? 0, part_wdv: part_wdv ?? 0, serial_num: serial_num ?? '' },
+      }
+    }),
+  }
+}
+
+/** Also to another state it shows CGST and SGST. */
+export function paperOf({ party, number, date, lines, user }: OldChallan): InvoiceData {
+  const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = totalsOf(lines)
+  return {
+    docType: 'DC',
+    invoiceNo: number,
+    invoiceDate: date,
+    customer: { ...party, tax_type: 0 },
+    created_usr: user,
+    terms_rtf: '',
+    items: lines.map(line => ({ ...line, ...figuresOf(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
+    totals: {
+      ...{ discount: 0, discountReason: '', spec_note: '', subtotal, cgst, sgst, grandTotal },
+      ...{ roundedGrandTotal: rounded, roundingDifference: difference, amountInWords: words },
+    },
+  }
+}

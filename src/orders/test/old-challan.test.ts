@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { Product } from '../../masters/operations.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { groupsOf, lineOf, savedLine, totalsOf } from '../rules/old-challan.ts'
+
+const product = (prod_price: number, half: number) => ({ id: 7, prod_name: 'Salt', prod_price, cgst: half, sgst: half }) as Product
+
+test('lines stand by their rates, and the total is rounded to the rupee', () => {
+  const lines = [lineOf(product(45.5, 2.5), 7), lineOf(product(120, 9), 2), lineOf(product(0, 2.5), 1)]
+  expect(groupsOf(lines).map(group => group.map(({ place }) => place))).toEqual([[0, 2], [1]])
+  expect(totalsOf(lines)).toMatchObject({ subtotal: 558.5, cgst: 29.56, sgst: 29.56, grandTotal: 617.62, rounded: 618, difference: 0.38 })
+  expect(savedLine({ prod_id: 9, qty: 2, price: 118, tot_price: 200, tax_percent: 18 }, true)).toMatchObject({
+    prod_name: 'Product 9',
+    prod_price: 100,
+    cgst: 9,
+  })
+})
+
+test('a challan keeps its typed number and stays open; today’s page and this one read the same', async () => {
+  const { page, cloud, origin } = await openScreen('dc')
+  const db = cloud.books()
+  const pick = async (box: string, name: string, list: string) => {
+    await page.locator(box).fill(name)
+    await page.locator(`${list} [data-value]`).click()
+  }
+  await page.waitForFunction(() => document.activeElement !== null)
+  await pick('#customerSearch', 'gane', '#customerDropdown')
+  await pick('#productSearch', 'Tata Salt', '#productDropdown')
+  await page.locator('#quantityInput').fill('3')
+  await page.locator('#addItemBtn').click()
+  await page.locator('#invoiceNo').fill('OLD/7')
+  const save = async (says: string) => {
+    await page.locator('#generateInvoiceBtn').click()
+    await page.waitForFunction(text => document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, says)
+    await page.locator('.swal2-confirm').click()
+    await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  }
+  await save('Invoice generated successfully: OLD/7')
+  await save('Invoice updated successfully: OLD/7')
+  const made = await db.query("SELECT id FROM dup_mas WHERE inv_num = 'OLD/7'")
+  expect(made.length).toBe(1)
+  const total = await page.$eval('#roundedGrandTotal', text => text.textContent)
+
+  await page.goto(`${origin}/billing?dcEdit=${made[0]!.id}`)
+  await page.waitForFunction(() => document.querySelector('#billingTableBody')?.textContent?.includes('Tata Salt'))
+  await page.goto(`${origin}/dc?edit=${made[0]!.id}`)
+  await page.waitForFunction(was => document.querySelector('#roundedGrandTotal')?.textContent === was, {}, total)
+  await page.goto(`${origin}/dc?edit=99999`)
+  await page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('Challan not found'))
+})
