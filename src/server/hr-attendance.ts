@@ -106,19 +106,27 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
   }
 }
 
-/** Today's figures and those of the last days, of everybody whose days somebody sees. */
+/** Today, and so many days before it. */
+function lastDays(db: Database, before: number, employee = 0) {
+  const now = momentNow()
+  const current = now.slice(0, 10)
+  return daysBetween(db, addDays(current, -before), current, { employee, now })
+}
+
+/** Everybody, one's own day, and today's figures and those of the last days, of all whose days somebody sees. */
 export async function attendanceNow(db: Database, who: Who) {
-  const now = momentNow().slice(0, 10)
-  const first = addDays(now, -6)
-  const [days, sees] = await Promise.all([daysBetween(db, first, now), whoseDays(db, who)])
+  const [days, sees] = await Promise.all([lastDays(db, 6), whoseDays(db, who)])
+  const now = days.today
   const staff = days.staff.filter(person => isWorking(person) && sees(person.emp_id))
-  const dates = eachDay(first, now)
+  const dates = eachDay(addDays(now, -6), now)
   const found = staff.map(person => ({ person, on: dates.map(days.daysOf(person)) }))
   const today = found.flatMap(({ person, on }) => (on.at(-1) ? { person, day: on.at(-1)! } : []))
   const count = (...codes: string[]) => today.filter(({ day }) => codes.includes(day.code)).length
   const late = today.filter(({ day }) => day.late_min > 0)
   const missing = today.filter(({ day }) => day.code === 'NM' && !isAhead(now, day.plan, days.now))
   return {
+    staff: days.staff,
+    my: who.me ? myDay(days, who.me) : null,
     kpi: {
       ...{ total: staff.length, present: count('P', 'HD', 'OD'), on_leave: count('L'), absent: count('A'), not_marked: missing.length, late: late.length },
     },
@@ -133,20 +141,17 @@ export async function attendanceNow(db: Database, who: Who) {
 }
 
 /** The day that somebody is punching for now: of a night shift it may be yesterday. */
-async function dayNow(db: Database, emp_id: number) {
-  const now = momentNow()
-  const [yesterday, current] = [addDays(now.slice(0, 10), -1), now.slice(0, 10)]
-  const days = await daysBetween(db, yesterday, current, { employee: emp_id, now })
+function dayNow(days: Days, emp_id: number) {
+  const { now, today: current } = days
   const on = days.daysOf(found(days, emp_id))
-  const [before, next] = [on(yesterday), on(current)]
+  const [before, next] = [on(addDays(current, -1)), on(current)]
   if (!next) throw new Refusal('Your first day is still to come')
   const day = before ? dayOfPunch(now, { ...before.plan, came: Boolean(before.entry?.clock_in) }, next.plan) : current
   return { now, day, on: day === current ? next : before! }
 }
 
-export async function myDay(db: Database, emp_id: number): Promise<MyDay> {
-  const { on } = await dayNow(db, emp_id)
-  const { plan, entry, leaveOn, holiday, code, late_min, work_min } = on
+function myDay(days: Days, emp_id: number): MyDay {
+  const { plan, entry, leaveOn, holiday, code, late_min, work_min } = dayNow(days, emp_id).on
   return {
     ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', late_min, work_min },
     ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
@@ -241,7 +246,7 @@ export const hrAttendance: Subsystem = {
     /** A second press finds the first one's punch, and leaves it. */
     async harloClock({ action }, { db, who }) {
       if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
-      const { now, day, on } = await dayNow(db, who.me)
+      const { now, day, on } = dayNow(await lastDays(db, 1, who.me), who.me)
       const { clock_in = '', clock_out = '', status = '' } = on.entry ?? {}
       if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
       if (action === 'in' ? clock_in : clock_out) return done()
@@ -259,7 +264,7 @@ export const hrAttendance: Subsystem = {
         who.me,
         now,
       )
-      return done({ ...(await myDay(db, who.me)), upcoming_holidays })
+      return done({ ...myDay(await lastDays(db, 1, who.me), who.me), upcoming_holidays })
     },
 
     async harloMyAttendance({ ym, emp_id }, { db, who }) {

@@ -7,11 +7,10 @@ import { holds } from '../hr/rules/roles.ts'
 import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { attendanceNow, myDay } from './hr-attendance.ts'
+import { attendanceNow } from './hr-attendance.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { hiringNow } from './hr-hiring.ts'
 import { wagesOfMonth } from './hr-pay.ts'
-import { staffOf } from './hr-people.ts'
 import { waitingFor } from './hr-requests.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -61,14 +60,16 @@ export const hrHome: Subsystem = {
 }
 
 async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
-  const staff = (await staffOf(db)).filter(isWorking)
+  const { staff: all, my, kpi, trend, late_today } = await attendanceNow(db, who)
+  const staff = all.filter(isWorking)
   const until = addDays(now, SOON_DAYS)
   const profiles = await db.query<{ emp_id: number; dob: string; doj: string; probation_end: string }>(
     'SELECT emp_id, dob, doj, probation_end FROM emp_profile WHERE del_flag = 0',
   )
+  const profileOf = new Map(profiles.map(profile => [profile.emp_id, profile]))
   const soon = (field: 'dob' | 'doj') =>
     staff.flatMap(({ emp_id, emp_name }) => {
-      const day = profiles.find(profile => profile.emp_id === emp_id)?.[field]
+      const day = profileOf.get(emp_id)?.[field]
       const date = day && nextOf(day, now)
       return date && date <= until ? [{ emp_name, date, years: Number(date.slice(0, 4)) - Number(day.slice(0, 4)) }] : []
     })
@@ -83,7 +84,6 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     'SELECT hol_name, hol_type, hol_date FROM harlo_holiday WHERE hol_date >= ? AND del_flag = 0 ORDER BY hol_date, id LIMIT 5',
     now,
   )
-  const { kpi, trend, late_today } = await attendanceNow(db, who)
   const { count, leaves, corrections, claims, advances } = await waitingFor(db, who)
   const isHr = holds(who.role, 'hr')
   return {
@@ -93,7 +93,7 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
       joiners_month: profiles.filter(({ doj }) => doj >= monthStart(now) && doj <= now).length,
       on_notice: staff.filter(({ emp_stat }) => emp_stat === 2).length,
     },
-    my: who.me ? await myDay(db, who.me) : null,
+    my,
     trend,
     departments: [...counts].map(([name, n]) => ({ name, n })).sort((a, b) => b.n - a.n),
     approvals: { leaves, corrections: corrections.length, claims: claims.length, advances: advances.length },

@@ -114,8 +114,8 @@ const textPart = (marks: string, text: string) => text && html`<div class="${mar
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { event = {}, org = {}, media, mediaBase = '' } = options
   const style = frameStyles.find(({ id }) => id === event.frame_style)?.id ?? 'royal'
-  const { bowl, ...variables } = palette(style, event.frame_color)
-  const colours = { ...variables, bowl }
+  const colours = palette(style, event.frame_color)
+  const { bowl: _drawn, ...variables } = colours
   const tall = options.tall ?? (media ? isTallRatio(ratioOf(mediaAddress(mediaBase, media))) : false)
   const name = trimmed(org.org_name) || 'Your Organisation Name'
   const [greeting, title, message] = [trimmed(event.greeting), trimmed(event.title), trimmed(event.description)]

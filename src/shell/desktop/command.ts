@@ -29,8 +29,8 @@ export const finishOrSay = (command: Command) =>
     throw new Error(`${basename(command.program)} exited ${error.code}: ${error.said.slice(-500).trim()}`)
   })
 
-/** Writes what the program says into an open file, and closes that. */
-export const writeInto = ({ program, args, env }: Command, file: number) =>
+/** Writes the dump that a program makes into an open file, and closes that. */
+export const dumpInto = ({ program, args, env }: Command, file: number) =>
   new Promise<void>((done, fail) => {
     const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', file, 'pipe'] })
     closeSync(file)

@@ -2,9 +2,9 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
-import { type Command, finishOrSay, writeInto } from '../../shell/desktop/command.ts'
+import { type Command, dumpInto, finishOrSay } from '../../shell/desktop/command.ts'
 import { supervise } from '../../shell/desktop/supervise.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
 import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted, optionFile, plainName, poolSize } from '../rules/database.ts'
@@ -173,11 +173,11 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
       const part = `${file}.part`
       try {
         await asRoot('dump', ['--single-transaction', '--routines', '--triggers', '--databases', name], command =>
-          writeInto(command, openSync(part, 'w', 0o600)),
+          dumpInto(command, openSync(part, 'w', 0o600)),
         )
       } catch (error) {
         rmSync(part, { force: true })
-        throw error instanceof Error && error.message ? error : new Error(`${basename(tool('dump'))} failed`)
+        throw error
       }
       renameSync(part, file)
     },
