@@ -126,8 +126,12 @@ async function openParts({ config, system, version }: Around) {
     files,
     record,
     secret,
-    /** Undefined: as it was. */
-    change: (changes: Partial<ServerRecord>) => file.write({ ...record()!, ...changes }),
+    /** Never without what is there: the database's passwords stand nowhere else. */
+    change(changes: Partial<ServerRecord>) {
+      const known = record()
+      if (!known) throw new Error(`${files.serverJson} can't be read`)
+      file.write({ ...known, ...changes })
+    },
     write: file.write,
     database,
     program,
@@ -310,7 +314,7 @@ export function openOwnServer(around: Around): OwnServer {
       await run(own) // what wasn't sent lies there
       const reply = await own.control<Answer & { lost?: number }>('retire', patience.retire)
       if (!reply.success) throw new Error(reply.message || 'Could not stop safely')
-      own.change({ live: false, retired_at: new Date().toISOString() })
+      if (own.record()) own.change({ live: false, retired_at: new Date().toISOString() }) // it ends all the same
       config.become({ mode: 'standalone' })
       await stopAll()
       return { lost: Number(reply.lost) || 0 }
