@@ -10,7 +10,38 @@ declare global {
 }
 
 let service: AiService | undefined
-export const closeScans = () => service?.close()
+let answering: AiService | undefined
+export const closeScans = () => Promise.all([service?.close(), answering?.close()])
+
+/** The service answers at once: what is left is Nivra's own share. */
+export function questionOnHome({ host, windows }: Trial): Row {
+  const figures = ['getDashboardStats', 'getDailyCashBank', 'getClosingStock']
+  const timed = async (work: () => Promise<unknown>) => {
+    const from = performance.now()
+    await work()
+    return performance.now() - from
+  }
+  return {
+    what: "A question about today's figures, a year of bills",
+    async go() {
+      answering ??= await aiService()
+      const before = { NIVRA_AI: process.env.NIVRA_AI, OPENAI_API_KEY: process.env.OPENAI_API_KEY }
+      Object.assign(process.env, { NIVRA_AI: answering.base, OPENAI_API_KEY: answering.key })
+      answering.wants(['get_business_summary', {}])
+      answering.writes('Done.')
+      const time = await timed(() => host.ask('askAI', { message: 'What was sold today?', history: [] }, windows.main))
+      restore(before)
+      return time
+    },
+    against: { what: 'the figures alone', go: () => timed(() => Promise.all(figures.map(name => host.ask(name, undefined, windows.main)))) },
+    limit: 1.2,
+  }
+}
+function restore(before: Record<string, string | undefined>) {
+  for (const [name, value] of Object.entries(before))
+    if (value === undefined) delete process.env[name]
+    else process.env[name] = value
+}
 
 export function photographedBills(small: Trial, large: Trial): Row[] {
   const { page, origin } = small
@@ -34,9 +65,7 @@ export function photographedBills(small: Trial, large: Trial): Row[] {
       picker.dispatchEvent(new Event('change', { bubbles: true }))
     })
     await large.page.waitForSelector('#scanReview.show')
-    for (const [name, value] of Object.entries(before))
-      if (value === undefined) delete process.env[name]
-      else process.env[name] = value
+    restore(before)
     await large.page.click('#scanReview [data-field=product]')
   }
   const typed = [...'basmati rice'] as ('a' | 'b')[]

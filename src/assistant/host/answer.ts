@@ -46,18 +46,19 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
     const known = { today: today(new Date()), help: help!, widgets: [] as WidgetAccessRow[], menu: [] as MenuAccessRow[] }
     if (!tool.asks) return tool.tells({}, given, known)
     if (!session.checkLocalLogin()) return { error: "No user is currently logged in, so I can't fetch that data." }
-    const [widgets, menu] = await Promise.all(['getDashboardWidgets', 'getMenuAccess'].map(name => must(name, 'The rights of this user could not be read')))
-    Object.assign(known, { widgets, menu })
-    const closed = whyHidden(tool, known)
-    if (closed) return { error: closed }
     const [first, ...others] = Object.entries(tool.asks(given))
-    const answers = await Promise.all([
+    // At once: of whom the rights keep it, the answers are dropped.
+    const [widgets, menu, ...answers] = await Promise.all([
+      ...['getDashboardWidgets', 'getMenuAccess'].map(name => must(name, 'The rights of this user could not be read')),
       must(first![1][0], tool.otherwise!, first![1][1]),
       ...others.map(async ([, [name, args]]) => {
         const { answer, failed } = await ask(name, args, from)
         return failed === undefined ? answer : undefined
       }),
     ])
+    Object.assign(known, { widgets, menu })
+    const closed = whyHidden(tool, known)
+    if (closed) return { error: closed }
     return tool.tells(Object.fromEntries([first!, ...others].map(([key], place) => [key, answers[place]])), given, known)
   }
 
