@@ -22,7 +22,7 @@ const whyNot: Record<number, string> = {
 }
 const otherwise = 'This computer could not get a location (turn ON Wi-Fi and Windows Location).'
 
-export const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
+const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
 
 export function placeDialog(day: Day) {
   let call: Call

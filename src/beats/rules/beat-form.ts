@@ -3,7 +3,7 @@ import { type Day, weekday } from '../../toolkit/rules/calendar.ts'
 import type { BeatToSave, SavedBeat, ScheduleToSave } from '../operations.ts'
 import { monthly, weekDays } from './runs.ts'
 
-export const daily = 1
+const daily = 1
 export const weekly = 2
 const workdays = [1, 2, 3, 4, 5, 6]
 

@@ -3,7 +3,7 @@ import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import type { ReportKind, ReportRows, VisitPlace, VisitRow } from '../operations.ts'
-import { wordOf } from './runs.ts'
+import { phoneOf, wordOf } from './runs.ts'
 
 export const distance = (metres: number) => (metres < 1000 ? `${Math.round(metres)} m` : `${plainNumber(Number((metres / 1000).toFixed(1)))} km`)
 
@@ -81,7 +81,7 @@ export const reportTables: { [Kind in ReportKind]: ReportTable<ReportRows[Kind]>
       text('date', 'Date', { value: ({ date }) => dashedDay(date) }),
       ...[text<ReportRows['missed']>('beat_name', 'Beat'), text<ReportRows['missed']>('salesman_name', 'Salesman')],
       ...[text<ReportRows['missed']>('cus_name', 'Customer', { rest: true }), text<ReportRows['missed']>('cus_city', 'City')],
-      text('cus_phone', 'Phone', { value: ({ cus_phone }) => (cus_phone === '0' ? '' : cus_phone) }),
+      text('cus_phone', 'Phone', { value: phoneOf }),
       rupees('outstanding', 'Outstanding'),
       text('last_visit', 'Last Visit', { value: ({ last_visit }) => dashedDay(last_visit) || 'Never' }),
     ],

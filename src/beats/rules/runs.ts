@@ -5,7 +5,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayPlan, RunCustomer, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
 export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
-export const fortnightly = 3
+const fortnightly = 3
 export const monthly = 4
 
 export const payModes: Record<number, string> = { 1: 'Cash', 2: 'UPI', 3: 'Bank Transfer', 4: 'Cheque' }

@@ -14,7 +14,7 @@ import { floorsOf, type Looked, roomsFor, tagOf } from '../rules/board.ts'
 import { type RoomState, stateWords } from '../rules/stay.ts'
 import { rupees, time } from '../rules/words.ts'
 
-export const stateIcons: Record<RoomState, string> = {
+const stateIcons: Record<RoomState, string> = {
   available: 'bi-door-open',
   occupied: 'bi-person-fill',
   reserved: 'bi-calendar-check',

@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Booking } from '../operations.ts'
-import { BILLED, bookingWords, CANCELLED, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
+import { BILLED, bookingWords, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
 import { dayAndTime, guestsOf, moment, phoneOf, rupees } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
@@ -165,5 +165,3 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
   })
   return { open, isOpen: () => isOpen(modal.id) }
 }
-
-export const isClosed = ({ book_stat }: Pick<Booking, 'book_stat'>) => book_stat === BILLED || book_stat === CANCELLED

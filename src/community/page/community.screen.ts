@@ -36,7 +36,7 @@ const panes: Record<string, Pane> = {
     read: searchDirectory,
   },
   parties: { label: 'Link parties', markup: html`${box('partySearch', 'Party or GSTIN')}<div id="linkList"></div>`, read: readLinks },
-  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: readOutbox },
+  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: () => outbox.read(must('communityOutbox')) },
 }
 
 show(html`<div class="page-head"><h1>Community</h1>
@@ -191,15 +191,6 @@ async function readLinks() {
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     links.unread(error.message)
-  }
-}
-
-async function readOutbox() {
-  try {
-    outbox.show(await must('communityOutbox'))
-  } catch (error) {
-    if (!(error instanceof Unanswered)) throw error
-    outbox.unread(error.message)
   }
 }
 

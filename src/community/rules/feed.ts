@@ -4,12 +4,12 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Inbox, Partners, ReceivedBill, SentBill } from '../operations.ts'
 
 /** The same name always has the same one of seven colours. */
-export function colourOf(name: string) {
+function colourOf(name: string) {
   let sum = 0
   for (let at = 0; at < name.length; at++) sum = (Math.imul(sum, 31) + name.charCodeAt(at)) | 0
   return Math.abs(sum) % 7
 }
-export const initialsOf = (name: string) =>
+const initialsOf = (name: string) =>
   name
     .split(/\s+/)
     .filter(Boolean)
@@ -28,7 +28,7 @@ export function feedTime(time: string | null | undefined, now: Date) {
 }
 export const billDay = (day: string | null | undefined) => formatDisplayDate(day) || '-'
 
-export const statusWord = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
+const statusWord = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
 const looks: Record<string, string> = { accepted: 'good', rejected: 'bad' }
 export const statusLabel = (status: string) => html`<span class="badge-soft ${looks[status] ?? 'warn'}">${statusWord(status)}</span>`
 

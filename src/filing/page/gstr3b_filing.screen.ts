@@ -2,6 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
+import { rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
@@ -25,7 +26,6 @@ interface Own {
 }
 type Now = Visit<Own>
 
-const rupees = (amount: number) => `₹${money(amount)}`
 const tile = (name: string, value: string, below: string | false = '', isWarning = false) =>
   html`<div><dt>${name}</dt><dd class="${isWarning && 'warn'}">${value}<small>${below}</small></dd></div>`
 const taxesSaid = ({ iamt = 0, camt = 0, samt = 0 }: Partial<Taxes> = {}) => `IGST ${rupees(iamt)} · CGST ${rupees(camt)} · SGST ${rupees(samt)}`

@@ -261,7 +261,7 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
   return owed
 }
 
-export const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
+const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
 /** The figures that a return is known by; the portal's summary holds them at the same places. */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({

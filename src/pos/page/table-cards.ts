@@ -68,7 +68,7 @@ export interface Placed {
   left: number
 }
 /** The place of the card that an arrow leads to: along the page, or to the nearest of the next row; the same one at an end. */
-export function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
+function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
   const along = { ArrowLeft: -1, ArrowRight: 1 }[key as string]
   if (along) return Math.min(Math.max(from + along, 0), cards.length - 1)
   const here = cards[from]!

@@ -157,7 +157,4 @@ export const tables = {
     if (!floor.isOpen) await now.counter.enter(code)
   },
   sit,
-  get isAvailable() {
-    return dining.isAvailable
-  },
 }

@@ -122,7 +122,7 @@ export interface TableRows {
   next: number
 }
 
-export const isRunning = ({ state }: Pick<PartyRow, 'state'>) => state !== 'free' && state !== 'own'
+const isRunning = ({ state }: Pick<PartyRow, 'state'>) => state !== 'free' && state !== 'own'
 
 /** Of two orders for one party the later one shows as the next party: neither may be lost. */
 function seated<Row extends Sits>(rows: readonly Row[], taken: ReadonlySet<number>) {

@@ -170,7 +170,7 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
   return { lines, lost }
 }
 
-export const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({
+const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({
   name: walkinName ?? '',
   phone: walkinPhone ?? '',
   address: walkinAddr ?? '',

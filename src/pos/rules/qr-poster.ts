@@ -36,7 +36,7 @@ export function wrapLines(text: string, width: number, most: number, measure: Me
 }
 
 /** An address has no blanks to break it at. */
-export function wrapChars(text: string, width: number, measure: Measure) {
+function wrapChars(text: string, width: number, measure: Measure) {
   const lines: string[] = []
   let line = ''
   for (const char of text) {

@@ -251,9 +251,6 @@ export function openSeating(ways: Ways) {
     get source() {
       return source
     },
-    get isBusy() {
-      return isBusy
-    },
 
     /** Whether an order can be put aside where its guests sit; else the cashier finds another place for it. */
     canHold: async (holdKey: string | undefined) => {
