@@ -9,9 +9,10 @@ import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
 import { guests } from './guest-page.ts'
 import { lessons } from './lessons.ts'
+import { menuPhotos, withPhotos } from './menu-photos.ts'
 import { portals } from './portals.ts'
 import { releaseNotes } from './release-notes.ts'
-import type { CloudSubsystem } from './shared.ts'
+import type { CloudSubsystem, Shared } from './shared.ts'
 import { shopServers } from './shop/answers.ts'
 import { register } from './taxpayers.ts'
 
@@ -29,10 +30,11 @@ export const subsystems: CloudSubsystem[] = [
   guests,
   community,
   shopServers,
+  menuPhotos,
 ]
 /** What any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
-export const { answer, endpoints, furnish } = openServer(subsystems)
+export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { bulkCreateMenuProducts_desk: withPhotos })
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
 export const version = 13

@@ -88,7 +88,7 @@ const menu: Record<string, Dish[]> = {
 }
 
 /** A plate on a table cloth. */
-const plate = (food: string) =>
+export const plate = (food: string) =>
   `data:image/svg+xml;base64,${Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400"><path fill="#c3ced1" d="M0 0h400v400H0z"/><circle cx="200" cy="190" r="140" fill="#f4f1ea"/><circle cx="200" cy="190" r="105" fill="${food}"/></svg>`,
   ).toString('base64')}`

@@ -51,6 +51,43 @@ export interface MadeProducts {
   images: boolean
 }
 
+/** How far the search for photos is. */
+export interface PhotoJob {
+  total?: number
+  done?: number
+  found?: number
+  running?: boolean
+}
+/** A section of the menu goes by its name, a product by its id. */
+export interface Pictured {
+  kind: 'cat' | 'prod'
+  id?: number
+  category: string
+}
+export interface PhotoOption {
+  thumb: string
+  token: string
+}
+
+const answeredWith =
+  <Found>(words: string) =>
+  (message: string): ScanAnswer<Found> => ({ success: false, message: message || words })
+const found = <Found>() => ({ answer: ({ data }: { data?: unknown }): ScanAnswer<Found> => ({ success: true, data: data as Found }) })
+
+type Termed = { photo_query: string }
+/** Asked for by the host, which adds what the dishes are called elsewhere. */
+export const photoSearch = {
+  options: read<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string } & Termed>('menuPhotoOptions_desk', {
+    ...found(),
+    patience: 30_000,
+    otherwise: answeredWith('Could not load photos'),
+  }),
+  refresh: write<ScanAnswer<{ queued: number }>, { items: ({ id: number } & Termed)[]; categories: ({ category: string } & Termed)[] }>(
+    'refreshMenuPhotos_desk',
+    { ...found(), otherwise: answeredWith('Could not start') },
+  ),
+}
+
 export const assistant = {
   askAI: local<Reply, Asking>('read', () => ({ content: unreached, sources: [] })),
   getAIPeriodSummary: read<PeriodSummary | null, { from: Day; to: Day }>('getAIPeriodSummary_desk', {
@@ -68,4 +105,17 @@ export const assistant = {
     answer: ({ data }) => ({ success: true, data: data as MadeProducts }),
     otherwise: message => ({ success: false, message: message || 'Could not create the products' }),
   }),
+  /** By section, what to look for; a section without a term isn't there. */
+  menuCategoryTerms: local<Record<string, string>, { categories: string[] }>('read', {}),
+  getMenuImageStatus: read<PhotoJob | null>('menuImageStatus_desk', { otherwise: null }),
+  menuPhotoOptions: local<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string }>('read', answeredWith('Could not load photos')),
+  menuPhotoPick: write<ScanAnswer<{ image_url?: string }>, Pictured & { token: string }>('menuPhotoPick_desk', {
+    ...found(),
+    patience: 30_000,
+    otherwise: answeredWith('Could not save the photo'),
+  }),
+  refreshMenuPhotos: local<ScanAnswer<{ queued: number }>, { items: { id: number; name: string; category: string }[]; categories: string[] }>(
+    'write',
+    answeredWith('Could not start'),
+  ),
 }

@@ -1,12 +1,15 @@
+import { basename } from 'node:path'
 import { hasAi } from '../../core/host/ai.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { assistant } from '../operations.ts'
 import { billScan, menuScan, notConfigured } from '../rules/scans.ts'
+import { menuPhotoWork } from './menu-photos.ts'
 import { scan } from './scan.ts'
 
-export const assistantWork = ({ windows }: Pick<Host, 'windows'>): Omit<WorkOf<typeof assistant>, 'askAI'> => ({
+export const assistantWork = ({ windows, cloud }: Pick<Host, 'windows' | 'cloud'>): Omit<WorkOf<typeof assistant>, 'askAI'> => ({
   scanReady: () => (hasAi() ? { success: true } : { success: false, message: notConfigured }),
   scanPurchaseInvoice: (paper, from) => scan(billScan, paper, async () => (await windows.dropped(from))[0]),
-  scanMenuFile: paper => scan(menuScan, paper),
+  scanMenuFile: (paper, from) => scan(menuScan, paper, async () => (await windows.dropped(from)).find(path => basename(path) === paper.filename)),
+  ...menuPhotoWork({ cloud }),
 })

@@ -6,12 +6,15 @@ import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScanAnswer } from '../operations.ts'
 import { type MenuRow, madeWords, menuRows, nameKey, toCreate, typedPrice } from '../rules/menu-rows.ts'
+import { isNamedSection } from '../rules/photo-rows.ts'
 import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
+import { photoCredits } from './photo-credits.ts'
 import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
@@ -19,14 +22,19 @@ const LONGEST_SIDE = 2400
 /** So many are read at the same time. */
 const PARALLEL = 3
 
+/** So long what sections are called elsewhere is waited for. */
+const TERMS_MS = 1500
+
 const failed = (message: string) => ({ success: false as const, message })
 
 async function read(file: File): Promise<ScanAnswer<{ items: MenuItem[] }>> {
   const isPdf = /\.pdf$/i.test(file.name) || file.type === 'application/pdf'
   if (!isPdf && !/\.(jpe?g|png|webp)$/i.test(file.name) && !/^image\/(jpeg|png|webp)$/.test(file.type)) return failed('Not a PDF or image')
   try {
-    const paper = isPdf ? { bytes: await bytesOf(file), type: 'application/pdf', filename: file.name } : await photographOf(file, LONGEST_SIDE, true)
-    return await ask('scanMenuFile', paper)
+    if (!isPdf) return await ask('scanMenuFile', await photographOf(file, LONGEST_SIDE, true))
+    const paper = { type: 'application/pdf', filename: file.name }
+    const answer = await ask('scanMenuFile', paper) // the host takes it from the disk
+    return answer.success || !answer.unseen ? answer : await ask('scanMenuFile', { ...paper, bytes: await bytesOf(file) })
   } catch {
     return failed(`Could not read ${file.name}`)
   }
@@ -39,7 +47,8 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><input class="form-control amount" data-field="price" inputmode="decimal" aria-label="Price of ${name}" value="${price || ''}"></td>
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
-export async function scanMenu(files: readonly File[], master: ProductMaster) {
+/** `watch` follows the search for photos, where there is one. */
+export async function scanMenu(files: readonly File[], master: ProductMaster, watch?: () => unknown) {
   const ready = await ask('scanReady')
   if (!ready.success) return ui.alert('AI Scan failed', ready.message, 'error')
 
@@ -47,7 +56,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster) {
     addElement(html`<div class="modal scan-review menu-review" id="menuReview" tabindex="-1" aria-label="Create Products from Menu" data-no-unsaved><div class="modal-dialog modal-xl modal-dialog-scrollable"><form class="modal-content" autocomplete="off" novalidate>
     <div class="modal-header"><div><h2 class="modal-title">Create Products from Menu</h2></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body"><div class="menu-reading"><p role="status"></p><div class="scan-progress"><i></i></div><p class="muted">The AI is reading names, prices and categories.</p></div></div>
-    <div class="form-foot"><p class="muted">Cost price 1 · HSN 0 · UOM NOS · Tax 0% · No barcode — edit later in Product Master if needed.</p>
+    <div class="form-foot"><p class="muted">Cost price 1 · HSN 0 · UOM NOS · Tax 0% · No barcode — edit later in Product Master if needed. ${watch && photoCredits}</p>
       <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary" disabled>Create All</button></div></form></div></div>`)
   const body = the('.modal-body', modal)
   const button = the<HTMLButtonElement>('.btn-primary', modal)
@@ -86,6 +95,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster) {
     }
   }
   tell()
+  publish({ nivraDropped: files })
   await Promise.all(Array.from({ length: PARALLEL }, work))
   if (isClosed) return
 
@@ -95,6 +105,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster) {
     known,
   )
   const sections = [...new Set(rows.map(({ category }) => category))].sort()
+  const terms = watch ? ask('menuCategoryTerms', { categories: sections.filter(isNamedSection) }) : {}
   const there = rows.filter(({ exists }) => exists).length
   body.innerHTML = html`${answers.map((answer, place) => !answer.success && html`<p class="scan-note bad">${files[place]!.name}: ${answer.message}</p>`)}${
     rows.length === 0
@@ -160,7 +171,8 @@ export async function scanMenu(files: readonly File[], master: ProductMaster) {
     if (items.length === 0) return
     isCreating = button.disabled = true
     button.textContent = 'Creating…'
-    const answer = await ask('bulkCreateMenuProducts', { items, category_terms: {} })
+    const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
+    const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
     isCreating = false
     if (!answer.success) {
       showCount()
@@ -169,10 +181,11 @@ export async function scanMenu(files: readonly File[], master: ProductMaster) {
     isChanged = false
     closeModal(modal)
     await closed
-    const { created, skipped } = answer.data
-    const { title, text } = madeWords(created.length, skipped.length)
+    const { created, skipped, images } = answer.data
+    const { title, text } = madeWords(created.length, skipped.length, images)
     ui.toast(title, 'success', text, 3500)
     await master.reload()
+    if (images && created.length > 0) void watch?.()
   })
   the('form', modal).addEventListener('submit', event => {
     event.preventDefault()

@@ -1,4 +1,5 @@
 // What was read from a printed menu, as it becomes products: a dish once, whatever the company has already left out.
+import { counted } from '../../toolkit/rules/counted.ts'
 import { plainName } from '../../toolkit/rules/name-master.ts'
 import { type MenuItem, noSection } from './scans.ts'
 
@@ -27,10 +28,10 @@ export const toCreate = (rows: readonly MenuRow[]): MenuItem[] =>
     .filter(({ include, name }) => include && name.trim() !== '')
     .map(({ name, category, price, photo_query }) => ({ name: name.trim(), category: category.trim() || noSection, price, photo_query }))
 
-const count = (many: number, one: string) => `${many} ${one}${many === 1 ? '' : 's'}`
-
 /** What is said once they are made. */
-export const madeWords = (created: number, skipped: number) => ({
-  title: `${count(created, 'product')} created`,
-  text: skipped > 0 ? `${skipped} skipped (already exist).` : '',
+export const madeWords = (created: number, skipped: number, images: boolean) => ({
+  title: `${counted(created, 'product')} created`,
+  text: [skipped > 0 && `${skipped} skipped (already exist).`, images && 'Photos are being added in the background — you can keep working.']
+    .filter(Boolean)
+    .join(' '),
 })

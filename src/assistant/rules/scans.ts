@@ -39,7 +39,7 @@ export interface ScannedBill {
   totals: Record<'taxable' | 'cgst' | 'sgst' | 'igst' | 'grand_total', number | null>
 }
 
-const record = (properties: Record<string, object>) => ({ type: 'object', additionalProperties: false, required: Object.keys(properties), properties })
+export const record = (properties: Record<string, object>) => ({ type: 'object', additionalProperties: false, required: Object.keys(properties), properties })
 const each = (type: string | string[], ...names: string[]) => Object.fromEntries(names.map(name => [name, { type }]))
 const textOrNone = ['string', 'null']
 const numberOrNone = ['number', 'null']

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { photoTerms } from '../host/menu-photos.ts'
 import { menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
 import { menuScan } from '../rules/scans.ts'
 
@@ -62,13 +63,51 @@ test('a printed menu becomes products; one whose answer was lost is pressed agai
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
   await page.click('#menuReview .btn-primary')
   await page.waitForSelector('::-p-text(1 product created)')
-  await page.waitForSelector('::-p-text(1 skipped (already exist).)')
+  await page.waitForSelector('::-p-text(1 skipped (already exist). Photos are being added)')
   const made = await books.query(
     `SELECT p.prod_name, p.category, p.uom, p.hsn_code, b.cp, b.prod_price, b.barcode FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id ORDER BY p.id DESC LIMIT 1`,
   )
   expect(made).toEqual([{ prod_name: 'Kaapi <b>', category: 'Drinks', uom: 'Nos', hsn_code: '0', cp: 1, prod_price: 40, barcode: '' }])
+  await page.waitForSelector('#menuPhotoPill')
   vi.stubEnv('OPENAI_API_KEY', '')
+  const asked = service.log.length
   await choose('menu.pdf')
   await page.waitForSelector('::-p-text(AI is not configured)')
-  expect(service.log.length).toBe(1)
+  expect(service.log.length).toBe(asked)
+})
+
+test('a wrong photo is picked anew by keys; without a key photos are found by name', async () => {
+  vi.stubEnv('OPENAI_API_KEY', '')
+  const { page, cloud } = await openScreen('product', { company: 'NIVRA3' })
+  await page.waitForSelector('#menuFiles')
+  await page.click('[data-pane=allProducts]')
+  await page.locator('::-p-text(Fix Photos)').click()
+  await page.waitForSelector('#fixPhotos.show')
+  const books = cloud.books('NIVRA3')
+  const photoOf = async (name: string) => (await books.query<{ prod_img: string }>('SELECT prod_img FROM prod_mas WHERE prod_name = ?', name))[0]!.prod_img
+  const [before, without] = [await photoOf('Filter Coffee'), await photoOf('Mini Meals')]
+  const tick = await page.waitForSelector('[aria-label="New photo for Filter Coffee"]')
+  await tick!.focus()
+  await press(page, 'Enter')
+  await page.waitForFunction(() => document.activeElement?.matches('.options button'))
+  await press(page, 'Enter')
+  await page.waitForSelector('.picked')
+  expect([await photoOf('Filter Coffee')]).not.toEqual([before])
+  await page.click('#fixPhotos .btn-primary')
+  await page.waitForSelector('::-p-text(Searching photos for)')
+  await page.waitForSelector('::-p-text(Adding photos…)')
+  expect([without, (await photoOf('Mini Meals')).slice(0, 10)]).toEqual(['', 'data:image'])
+})
+
+test('what dishes are called elsewhere is asked for in blocks; one that fails only lacks', async () => {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  vi.spyOn(console, 'error').mockReturnValue()
+  const dishes = Array.from({ length: 1001 }, (_, id) => ({ id: String(id), name: 'Kozhi Varuval', category: '' }))
+  service.goesWrong(500)
+  service.says({ items: [{ id: '7', photo_query: ' chicken  fry ' }, { id: '8', photo_query: ' ' }, null] })
+  expect([...(await photoTerms(dishes))]).toEqual([['7', 'chicken fry']])
+  expect(service.log.map(({ sent }) => JSON.parse(sent.messages[1].content).length).toSorted()).toEqual([100, 150, 150, 150, 150, 150])
 })

@@ -5,7 +5,8 @@ import type { Product } from '../operations.ts'
 export interface ProductMaster {
   /** All that the company has, services too. */
   products(): readonly Product[]
-  reload(): Promise<unknown>
+  /** Nothing when they can't be read. */
+  reload(): Promise<readonly Product[] | undefined>
   addTool(tool: ListTool): void
 }
 

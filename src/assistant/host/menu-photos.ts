@@ -1,0 +1,66 @@
+// Photos of dishes are looked for by what the dish is called in English. Without a term the name has to do.
+import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Forwarded } from '../../toolkit/rules/operations.ts'
+import { type assistant, photoSearch } from '../operations.ts'
+import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions } from '../rules/photo-terms.ts'
+
+const TOKENS = 8000
+const PATIENCE_MS = 30_000
+
+/** What fails only makes it smaller. */
+export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, string>> {
+  if (!hasAi()) return new Map()
+  const model = modelFor('questions')
+  const blocks = await Promise.all(
+    blocksOf(dishes).map(async block => {
+      const answer = await askAi(
+        '/v1/chat/completions',
+        {
+          model,
+          ...modelParams(model, TOKENS),
+          response_format: { type: 'json_schema', json_schema: termsForm },
+          messages: [
+            { role: 'system', content: termsInstructions },
+            { role: 'user', content: JSON.stringify(block) },
+          ],
+        },
+        PATIENCE_MS,
+      )
+      if (!answer.failed) return termsIn(asRecord(String(answer.reply.choices?.[0]?.message?.content ?? '')))
+      console.error('photo terms', answer.failed)
+      return []
+    }),
+  )
+  return new Map(blocks.flat())
+}
+
+type Photos = Pick<WorkOf<typeof assistant>, 'menuCategoryTerms' | 'menuPhotoOptions' | 'refreshMenuPhotos'>
+
+export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
+  async function send<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
+    const reply = await cloud.send(row, args)
+    if (row.done(reply)) return row.answer(reply)
+    return typeof row.otherwise === 'function' ? (row.otherwise as (message: string) => Answer)(reply.message ?? '') : row.otherwise
+  }
+  return {
+    async menuCategoryTerms({ categories }) {
+      const named = categories.filter(Boolean)
+      const terms = await photoTerms(named.map(sectionOf))
+      return Object.fromEntries(named.flatMap(category => (terms.has(`cat:${category}`) ? [[category, terms.get(`cat:${category}`)!]] : [])))
+    },
+    async menuPhotoOptions({ kind, id, name, category }) {
+      const terms = await photoTerms([{ id: 'x', name, category: kind === 'cat' ? sectionOf(name).category : category }])
+      return send(photoSearch.options, { kind, id, name, category, photo_query: terms.get('x') ?? '' })
+    },
+    async refreshMenuPhotos({ items, categories }) {
+      const named = categories.filter(Boolean)
+      const terms = await photoTerms([...items.map(({ id, name, category }) => ({ id: String(id), name, category })), ...named.map(sectionOf)])
+      return send(photoSearch.refresh, {
+        items: items.map(({ id }) => ({ id, photo_query: terms.get(String(id)) ?? '' })),
+        categories: named.map(category => ({ category, photo_query: terms.get(`cat:${category}`) ?? '' })),
+      })
+    },
+  }
+}

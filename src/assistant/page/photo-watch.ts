@@ -1,0 +1,46 @@
+// The badge that says how far the search for photos is, while the user goes on working.
+import { corner } from '../../frame/page/corner.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const AGAIN_MS = 3000
+const ENDED_MS = 5000
+/** The list is read again each time so many more were found. */
+const STEP = 20
+
+export function photoWatch(reload: () => Promise<unknown>) {
+  let badge: HTMLElement | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let latest = 0
+
+  function show(text: string) {
+    badge ??= addElement(html`<div id="menuPhotoPill" role="status" style="bottom: ${corner.photos}px"></div>`)
+    badge.textContent = text
+  }
+  function hide() {
+    badge?.remove()
+    badge = undefined
+  }
+  return function watch() {
+    clearTimeout(timer)
+    const own = ++latest
+    let last = -1
+    async function look() {
+      const { total = 0, done = 0, found = 0, running } = (await ask('getMenuImageStatus')) ?? {}
+      if (own !== latest) return
+      if (total === 0) return hide()
+      if (!running) {
+        show(`🖼 Photos added: ${found} / ${total}`)
+        timer = setTimeout(hide, ENDED_MS)
+        return reload()
+      }
+      show(`🖼 Adding photos… ${done} / ${total}`)
+      timer = setTimeout(look, AGAIN_MS)
+      if (found - last < STEP) return
+      last = found
+      await reload()
+    }
+    return look()
+  }
+}

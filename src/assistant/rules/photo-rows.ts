@@ -1,0 +1,27 @@
+// Sections and products of a menu as Fix Photos lists them: what has no photo is ticked.
+import type { Product } from '../../masters/operations.ts'
+import { noSection } from './scans.ts'
+
+export interface PhotoRow {
+  kind: 'cat' | 'prod'
+  id?: number
+  name: string
+  category: string
+  img: string
+  include: boolean
+}
+
+export const isNamedSection = (category: string) => category !== '' && category.toLowerCase() !== noSection.toLowerCase()
+
+export function photoRows(sections: readonly { category: string; products?: number; image_url?: string | null }[], products: readonly Product[]): PhotoRow[] {
+  const row = (img: string | null | undefined) => ({ img: img || '', include: !img })
+  return [
+    ...sections
+      .filter(({ category }) => isNamedSection(category))
+      .map(({ category, products = 0, image_url }) => ({ kind: 'cat' as const, name: category, category: `${products} product(s)`, ...row(image_url) })),
+    ...products
+      .filter(({ ledg_stat }) => Number(ledg_stat) !== 1)
+      .map(({ id, prod_name, category, prod_img }) => ({ kind: 'prod' as const, id: Number(id), name: prod_name, category: category ?? '', ...row(prod_img) }))
+      .sort((one, other) => one.category.localeCompare(other.category) || one.name.localeCompare(other.name)),
+  ]
+}
