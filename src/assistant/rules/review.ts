@@ -8,6 +8,7 @@ import type { ScannedBill, ScannedLine } from './scans.ts'
 
 const MOST = 6
 const CERTAIN = 0.95
+const SAME_HSN = 0.15
 
 export type How = 'gst' | 'name' | 'suggest' | 'manual' | 'new' | ''
 
@@ -73,7 +74,7 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
     const words = it.name.toLowerCase().split(/[\s,;:()[\]/]+/)
     const coded = words.map(word => byCode.get(word)).find(Boolean)
     const isOf = (code: string) => code === it.hsn || (code.includes(' ') && unspaced(code) === it.hsn)
-    const more = it.hsn ? ({ hsn_code }: Product) => (isOf(String(hsn_code ?? '')) ? 0.15 : 0) : undefined
+    const more = it.hsn ? { upTo: SAME_HSN, of: ({ hsn_code }: Product) => (isOf(String(hsn_code ?? '')) ? SAME_HSN : 0) } : undefined
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
     const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
     const best = isLikely(found[0], 0.55) ? found[0] : undefined

@@ -16,8 +16,8 @@ export interface Looked<Row> {
   /** Only what is more alike than this. */
   above: number
   most: number
-  /** What else speaks for a row; it is asked for those that have anything in common with the name. */
-  more?: (row: Row) => number
+  /** What else speaks for a row that has anything in common with the name, and how much that can be. */
+  more?: { upTo: number; of: (row: Row) => number }
 }
 /** In pieces, as its making; the most alike come first, then those that stand first in the list. */
 export type Look<Row> = (name: string, looked: Looked<Row>) => Generator<void, Scored<Row>[]>
@@ -83,12 +83,18 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
     }
 
     const found: (Scored<Row> & { place: number })[] = []
+    const upTo = more?.upTo ?? 0
     for (const place of touched) {
       const alike = (2 * shared[place]!) / (words.size + sizes[place]!)
+      const least = found.length === most ? found[most - 1]!.score : above
+      if (alike + upTo < least && isWithin[place] === 0) {
+        shared[place] = 0 // most share a unit and nothing else
+        continue
+      }
       const isSame = parts[place] === key
       const own = isSame ? 1 : isWithin[place] ? Math.max(alike, WITHIN) : alike
       shared[place] = isWithin[place] = 0
-      const score = Math.min(own + (more?.(rows[place]!) ?? 0), 1)
+      const score = Math.min(own + (more?.of(rows[place]!) ?? 0), 1)
       if (score <= above) continue
       const last = found.at(-1)
       const isBefore = (other: typeof last) => !other || score > other.score || (score === other.score && place < other.place)
