@@ -57,6 +57,21 @@ const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_da
 const orderItems = async (db: Database, id: number) =>
   (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
+/** A challan with the lines of a purchase; one that isn't saved yet names no party. */
+export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
+  const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
+  const items = sent.map(line => {
+    const half = toPaise((line.totalPrice * line.taxPercent) / 200)
+    return { ...line, p_tot_cgst: half, p_tot_sgst: half }
+  })
+  const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+  const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
+  const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
+  const withGst = items.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
+  const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
+  return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
+}
+
 export const orders: Subsystem = {
   tables: {
     dup_mas: columns({
@@ -66,7 +81,8 @@ export const orders: Subsystem = {
       whole: `${paper.whole} ${onTheWay.whole}`,
       text: `${paper.text} src_page walkin_name walkin_phone walkin_addr ${onTheWay.text}`,
     }),
-    dup_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
+    // `dup_id`: the document that a line was taken from, where challans gather them.
+    dup_det: columns({ ...line, whole: `${line.whole} dup_id`, entered: true, keeps: { prod_id: 'delivery challans' } }),
     performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode bill_hardware_id` }),
     performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
     so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode visit_id created_usr' }),
@@ -95,20 +111,8 @@ export const orders: Subsystem = {
       )
       return done({ success: true, invoiceId: id, invNum: number })
     },
-    /** From the lines of a purchase; one that isn't saved yet names no party. */
-    async addDc_desk({ data: { dup_id, items: sent } }, { db, user }) {
-      const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
-      const items = (sent as PurchaseChallan['items']).map(line => {
-        const half = toPaise((line.totalPrice * line.taxPercent) / 200)
-        return { ...line, p_tot_cgst: half, p_tot_sgst: half }
-      })
-      const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
-      const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
-      const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
-      const withGst = items.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
-      const src_page = withGst ? inclusivePage : 'hardwarebill'
-      const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
-      const { id } = await savePaper(db, 'challan', null, { header: { ...header, src_page }, lines }, user.id)
+    async addDc_desk({ data }, { db, user }) {
+      const { id } = await savePaper(db, 'challan', null, await challanOf(db, data as PurchaseChallan), user.id)
       return done({ invoiceId: id })
     },
     getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),

@@ -6,6 +6,7 @@ import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../.
 import { done, type Request } from '../../server/answers.ts'
 import { contraEntries } from '../../server/contra.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
 import type { OwnAnswer as Answer, Differently } from './profile.ts'
 
@@ -202,6 +203,8 @@ export const entered: Differently = {
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,
   getOwnerCashBankBalance_desk: allOfOwner,
+
+  addDc_desk: () => addToChallan,
 
   insertProductionEntry: noted,
   deleteProductionEntryWithBagAdjust: restored,

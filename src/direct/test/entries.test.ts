@@ -147,6 +147,35 @@ test('the ledgers of stock and reserves are worded as such companies know them',
   ])
 })
 
+test('a challan takes the lines of several purchases; one that is added again replaces its own, and a typed challan stays as it is', async () => {
+  const { ask, db, party } = await aCompany({ on: '' })
+  await db.insert('prod_mas', { prod_name: 'Dhoti' })
+  const purchases = [await db.insert('pur_order_mas', { cus_id: party }), await db.insert('pur_order_mas', { cus_id: party })]
+  const item = (prod_id: number, qty: number, price: number) => ({ prod_id, qty, price, productDiscount: 0, totalPrice: qty * price, taxPercent: 10 })
+  const add = async (purchase: number, ...items: object[]) => (await ask('add-dc', { invoiceId: 1, dup_id: purchases[purchase], items })).invoiceId as number
+  const on = async (invoiceId: number) => (await ask('getDcById', { invoiceId })).items.map((line: Request) => [line.prod_id, line.qty, line.price])
+
+  await expect(ask('add-dc', { invoiceId: 1, dup_id: null, items: [item(1, 1, 100)] })).rejects.toThrow('Save the document first')
+  expect([await add(0, item(1, 2, 100), item(1, 3, 90)), await add(1, item(1, 1, 80)), await on(1)]).toEqual([
+    ...[1, 1],
+    [
+      [1, 5, 90],
+      [1, 1, 80],
+    ],
+  ])
+  expect([await add(0, item(2, 4, 50)), await on(1)]).toEqual([
+    1,
+    [
+      [1, 1, 80],
+      [2, 4, 50],
+    ],
+  ])
+  expect(await db.find('dup_mas', { id: 1 })).toMatchObject([{ tot_amt: 280, tot_cgst: 14, grand_tot_amt: 308 }])
+
+  await db.update('dup_det', { bill_mas_id: 1 }, { dup_id: 0 }) // as if it were typed
+  expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(2), (await on(1)).length]).toEqual([2, 2, [[2, 6, 50]], 2])
+})
+
 test('the second kind of program counts all bills together, and begins a party’s ledger with what lay before', async () => {
   const own = await aCompany({ profile: 'second', on: '' })
   const { ask, db, party } = own

@@ -1,0 +1,53 @@
+// The lines of documents on delivery challans: one challan takes those of several, and a document that is added again replaces its own.
+import type { Database } from '../../books/database.ts'
+import { savePaper } from '../../books/papers.ts'
+import { done } from '../../server/answers.ts'
+import { challanOf } from '../../server/orders.ts'
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { OwnAnswer } from './profile.ts'
+
+type Line = Awaited<ReturnType<typeof challanOf>>['lines'][number]
+
+/** A product stands there once, at its last price. */
+function onceEach(lines: readonly Line[]) {
+  const found = new Map<unknown, Line>()
+  for (const line of lines) {
+    const before = found.get(line.prod_id)
+    const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => toPaise(Number(before?.[part] ?? 0) + Number(line[part] ?? 0))
+    const sums = { tot_price: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst'), productDiscount: sum('productDiscount') }
+    found.set(line.prod_id, before ? { ...line, ...sums, qty: Number(before.qty) + Number(line.qty) } : line)
+  }
+  return [...found.values()]
+}
+
+/** One that was typed for a customer, or is on its way, takes no lines of other documents. */
+async function takesLines(db: Database, id: number) {
+  const [challan] = await db.find<{ eway_bill_no?: string }>('dup_mas', { id, del_flag: 0 })
+  const lines = await db.find<{ dup_id: number }>('dup_det', { bill_mas_id: id, del_flag: 0 })
+  return !!challan && !challan.eway_bill_no && lines.every(({ dup_id }) => dup_id > 0)
+}
+
+async function addUp(db: Database, id: number) {
+  const lines = await db.find<Record<'tot_price' | 'tot_cgst' | 'tot_sgst', number>>('dup_det', { bill_mas_id: id, del_flag: 0 })
+  const sum = (part: keyof (typeof lines)[number]) => toPaise(lines.reduce((total, line) => total + line[part], 0))
+  const totals = { tot_amt: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst') }
+  await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: toRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
+}
+
+/** Onto the challan that is named, else onto the one that has the document already, else onto a new one. */
+export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
+  const dup_id = Number(data.dup_id) || 0
+  const named = Number(data.invoiceId) || 0
+  if (!named || !dup_id) throw new Refusal('Save the document first')
+  const { header, lines } = await challanOf(db, { ...data, dup_id })
+  const added = onceEach(lines).map(line => ({ ...line, dup_id }))
+  const earlier = new Set((await db.find<{ bill_mas_id: number }>('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
+  let challan: number | undefined
+  for (const id of [named, ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
+  await db.remove('dup_det', { dup_id })
+  if (challan) for (const line of added) await db.insert('dup_det', { batch_id: null, ...line, bill_mas_id: challan })
+  else challan = (await savePaper(db, 'challan', null, { header, lines: added }, user.id)).id
+  for (const id of new Set([challan, ...earlier])) await addUp(db, id)
+  return done({ invoiceId: challan })
+}
