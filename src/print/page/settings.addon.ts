@@ -1,12 +1,9 @@
 // What printing adds to Settings: the template with a look at each, and how this PC prints.
 import { settingsPage } from '../../organisation/page/settings-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
-import { ui } from '../../toolkit/page/ui.ts'
-import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import type { PrintReply } from '../operations.ts'
 import { languages, type PrintSettings, THERMAL_PAPER_SIZES, type ThermalFont } from '../rules/roll.ts'
-import { templateCards } from './template-cards.ts'
+import { lookAt, templateCards } from './template-cards.ts'
 
 const widths = Object.fromEntries(THERMAL_PAPER_SIZES.map(size => [size, `${size} mm`]))
 const fonts: Record<ThermalFont, string> = { classic: "The printer's own", modern: 'Modern' }
@@ -69,10 +66,7 @@ settingsPage.on(async ({ choices, preferences }) => {
   )
 })
 
-/** The whole sheet, to be read before it is chosen. */
 document.addEventListener('click', ({ target }) => {
-  const card = (target as Element).closest('.settings .template-sheet')?.parentElement
-  if (!card) return
-  const sheet = asMarkup(the('.template-sheet', card).outerHTML)
-  void ui.form({ title: the('b', card).textContent, content: html`<div class="template-look">${sheet}</div>`, read: () => false })
+  const sheet = (target as Element).closest<HTMLElement>('.settings .template-sheet')
+  if (sheet) lookAt(sheet)
 })

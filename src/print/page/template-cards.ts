@@ -1,6 +1,8 @@
 // The templates to choose from, each as a sheet that shows what it really prints.
 import { ask } from '../../toolkit/page/ask.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { layouts } from '../rules/layouts.ts'
 import { sampleBill, sampleMeta } from '../rules/sample.ts'
 import { templates } from '../rules/templates.ts'
@@ -21,4 +23,10 @@ export async function templateCards(name: string, current?: string) {
     }) => html`<label class="template-card">${sheet(id)}<input type="radio" name="${name}" value="${id}"${id === current && html` checked`}>
         <b>${title}</b> ${id === current && html`<span class="badge-soft">CURRENT</span>`}<small>${note}</small></label>`,
   )}</div>`
+}
+
+/** The whole sheet, to be read before it is chosen. */
+export function lookAt(sheet: HTMLElement) {
+  const title = the('b', sheet.parentElement!).textContent
+  void ui.form({ title, content: html`<div class="template-look">${asMarkup(sheet.outerHTML)}</div>`, read: () => false })
 }

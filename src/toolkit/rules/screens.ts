@@ -199,6 +199,7 @@ const pages = {
   /** Pages of earlier versions: they open at their addresses, and no menu has them. */
   balance_sheet: { title: 'Balance Sheet', kind: 'report' },
   ratio_old: { title: 'Ratios', kind: 'report' },
+  settings_old: { title: 'Settings', kind: 'master' },
   trail_balance_old: { title: 'Trial Balance', kind: 'report' },
   trading_account: { title: 'Trading and Profit & Loss', kind: 'report' },
 
