@@ -1,5 +1,6 @@
 // A greeting in its frame, with the company's name, logo and address around it.
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
+import { monogram } from '../../toolkit/rules/names.ts'
 import type { FrameOptions, Greeting, Media, Org } from '../operations.ts'
 import { isTallRatio } from './look.ts'
 import { bannerDecor, chakra, diyaRow, mandala, rangoliTile, stars, toran } from './ornaments.ts'
@@ -63,11 +64,7 @@ const hasSides = (style: FrameStyle) => ['royal', 'rangoli', 'floral'].includes(
 const trimmed = (text: unknown) => String(text ?? '').trim()
 const filled = (texts: unknown[]) => texts.map(trimmed).filter(Boolean)
 
-export const initials = (name: unknown) =>
-  filled(trimmed(name).split(/\s+/))
-    .slice(0, 2)
-    .map(word => [...word][0]!.toUpperCase())
-    .join('') || 'N'
+export const initials = (name: unknown) => monogram(trimmed(name), 'N')
 
 /** Its address and how to reach it: one line when that is short. */
 export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }: Org): string[][] {

@@ -1,6 +1,7 @@
 // Draws the poster that guests scan: 1080 × 1560, as a PNG. An image that is missing leaves its place empty.
 import { publish } from '../../toolkit/page/publish.ts'
-import { initials, placeAddress, type QrPosterInput, wrapLines } from '../rules/qr-poster.ts'
+import { monogram } from '../../toolkit/rules/names.ts'
+import { placeAddress, type QrPosterInput, wrapLines } from '../rules/qr-poster.ts'
 import './online-order-qr.css'
 
 const face = 'Poppins, "Segoe UI", Arial, sans-serif'
@@ -108,7 +109,7 @@ export async function renderPoster({ qrDataUrl, orgLogo, nivraLogo, orgName, tag
   else {
     draw.fill(left, draw.shade(left, { x: 280, y: 280 }, accent))
     draw.font(700, 64)
-    draw.write(initials(orgName ?? ''), 205, 207, '#ffffff', 'center', 'middle')
+    draw.write(monogram(orgName ?? ''), 205, 207, '#ffffff', 'center', 'middle')
   }
   draw.put(product, inner(tile(800), 6))
   draw.font(600, 44)

@@ -172,10 +172,9 @@ for (const name of names) {
 }
 
 await ui.busy('Please wait...', async () => {
-  const settings = await ask('readDineInSettings')
+  const [settings] = await Promise.all([ask('readDineInSettings'), readAreas(), readTables()])
   dining.isManager = settings.role.manager
   for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name], disabled: !dining.isManager })
   for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !dining.isManager
-  await readAreas()
-  await readTables()
+  dining.draw()
 })

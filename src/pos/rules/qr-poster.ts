@@ -58,15 +58,6 @@ export function placeAddress(url: string, top: number, foot: number, width: numb
   }
 }
 
-/** "Sri Ram Stores": "SR" */
-export const initials = (name: string) =>
-  (name || '?')
-    .trim()
-    .split(/\s+/)
-    .slice(0, 2)
-    .map(([first = '']) => first.toUpperCase())
-    .join('')
-
 const plain = (text: string, otherwise: string) => text.replace(/[^a-z0-9]+/gi, '_').replace(/^_|_$/g, '') || otherwise
 export const storePosterName = (orgName = '') => `${plain(orgName, 'store')}_order_qr.png`
 

@@ -154,3 +154,12 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
     return found.map(place => list[place]!)
   }
 }
+
+/** What stands where a picture is missing: "Green Valley Stores" is GV. */
+export const monogram = (name: string, none = '?') =>
+  name
+    .split(/\s+/)
+    .filter(Boolean)
+    .slice(0, 2)
+    .map(([first = '']) => first.toUpperCase())
+    .join('') || none
