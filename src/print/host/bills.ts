@@ -4,6 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
+import { oldCopies } from '../rules/old-copies.ts'
 import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
@@ -68,6 +69,9 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
+    /** In the layout of earlier days, which no company chooses. */
+    printOld: (name: string) => async (data: InvoiceData) =>
+      documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true }),
     /** Never straight to a printer. */
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
     /** It names how it was refunded. */

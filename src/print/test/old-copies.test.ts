@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import type { InvoiceData } from '../rules/document.ts'
+import { oldCopies, taxRows } from '../rules/old-copies.ts'
+import { aBill, aLine, aParty } from './a-bill.ts'
+
+const lines = [9, 2.5, 9].map(half => aLine({ cgst: half, sgst: half, cgstAmount: half, sgstAmount: half }))
+const org = { org_name: 'Sharada Traders', org_gst: '29ABCDE1234F1Z5' }
+
+test.each([
+  ['DC', 1, ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%']],
+  [undefined, 0, ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%']],
+  [undefined, 1, ['IGST 18%', 'IGST 5%']],
+] as const)('a %s for tax type %i names its taxes by rate', (docType, tax_type, labels) => {
+  const rows = taxRows({ docType, items: lines, customer: aParty({ tax_type }) })
+  expect(rows.map(([label]) => label)).toEqual(labels)
+  expect(rows[0]![1]).toBe(labels.length === 4 ? 18 : 36)
+})
+
+test('both copies say whose they are; only an invoice names its discount; a name is text', () => {
+  const bill = aBill({ items: [aLine({ prod_name: '<b>Salt</b>' })] })
+  bill.totals.discount = 5
+  const page = (docType?: InvoiceData['docType']) => oldCopies({ ...bill, docType }, { org }).text
+  expect(page()).toMatch(/TAX INVOICE \(ORIGINAL\).*&lt;b&gt;Salt.*Discount.*Subtotal.*TAX INVOICE \(DUPLICATE\)/s)
+  expect(page('DC')).toContain('DELIVERY CHALLAN (DUPLICATE)')
+  expect(page('DC')).not.toContain('Discount')
+})
