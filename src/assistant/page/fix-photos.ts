@@ -9,11 +9,12 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type PhotoRow, photoRows } from '../rules/photo-rows.ts'
 import { photoCredits } from './photo-credits.ts'
+import { rowKeys } from './row-keys.ts'
 import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const photo = ({ img }: PhotoRow) => (img ? html`<img src="${img}" alt="" loading="lazy">` : html`<span class="badge-soft warn">No photo</span>`)
-const rowMarkup = (row: PhotoRow, place: number) => html`<tr data-row="${place}">
+const rowMarkup = (row: PhotoRow, place: number) => html`<tr data-row="${place}" data-rk="row:${place}">
   <td><input type="checkbox" class="form-check-input" aria-label="New photo for ${row.name}" ${row.include && 'checked'}></td>
   <td class="photo">${photo(row)}</td><td>${row.kind === 'cat' ? html`<b>${row.name}</b>` : row.name}</td><td>${row.category}</td>
   <td><button type="button" class="btn btn-row" data-choose tabindex="-1">Choose</button></td></tr>`
@@ -33,7 +34,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     <div class="modal-body">${
       rows.length === 0
         ? html`<p class="scan-note">No products yet.</p>`
-        : html`<table class="list"><thead><tr><th></th><th>Photo</th><th>Name</th><th>Category</th><th></th></tr></thead><tbody>${rows.map(
+        : html`<table class="list"><thead><tr><th><span class="visually-hidden">New photo</span></th><th>Photo</th><th>Name</th><th>Category</th><th><span class="visually-hidden">Choose</span></th></tr></thead><tbody>${rows.map(
             (row, place) =>
               html`${place === 0 && sections > 0 && heading('Categories', '(photo shown for the menu section)')}${place === sections && heading('Products')}${rowMarkup(row, place)}`,
           )}</tbody></table>`
@@ -74,9 +75,15 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     },
     true,
   )
-  the<HTMLInputElement>('[type=search]', modal).addEventListener('input', ({ target }) => {
+  const search = the<HTMLInputElement>('[type=search]', modal)
+  search.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' && event.key !== 'ArrowDown') return
+    event.preventDefault()
+    body.querySelector<HTMLElement>('[data-row]:not([hidden]) input')?.focus()
+  })
+  search.addEventListener('input', () => {
     chooser?.remove()
-    const text = (target as HTMLInputElement).value.trim().toLowerCase()
+    const text = search.value.trim().toLowerCase()
     for (const [place, { name, category }] of rows.entries()) lines[place]!.hidden = !`${name} ${category}`.toLowerCase().includes(text)
   })
   the('#untickAll', modal).addEventListener('click', () => {
@@ -148,11 +155,13 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
   })
   the('form', modal).addEventListener('submit', event => {
     event.preventDefault()
-    if (!(document.activeElement as Element | null)?.matches('[type=search]')) void find()
+    void find()
   })
   const removeKeys = keepsAlt(modal)
+  const removeRowKeys = rowKeys(body, '[type=checkbox]')
   await openModal(modal)
   removeKeys()
+  removeRowKeys()
   modal.remove()
   if (isPicked) await master.reload()
 }

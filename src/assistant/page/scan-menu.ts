@@ -15,6 +15,7 @@ import { isNamedSection } from '../rules/photo-rows.ts'
 import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
 import { photoCredits } from './photo-credits.ts'
+import { rowKeys } from './row-keys.ts'
 import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
@@ -40,7 +41,7 @@ async function read(file: File): Promise<ScanAnswer<{ items: MenuItem[] }>> {
   }
 }
 
-const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) => html`<tr data-row="${place}">
+const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) => html`<tr data-row="${place}" data-rk="row:${place}">
   <td><input type="checkbox" class="form-check-input" data-beside data-field="include" aria-label="Create ${name}" ${include && 'checked'}></td>
   <td><input class="form-control" data-field="name" maxlength="200" aria-label="Product name" value="${name}"><small class="bad">Already exists — will be skipped</small></td>
   <td><input class="form-control" data-field="category" maxlength="150" list="menuSections" aria-label="Category of ${name}" value="${category}"></td>
@@ -113,7 +114,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
       : html`<p class="scan-note"><b>${rows.length} items found in ${sections.length} categories</b>${there > 0 && ` · ${there} already exist (not ticked)`}
         <span class="muted">Untick or ✖ what you don't want. Fix any name / price, then Create All.</span></p>
       <datalist id="menuSections">${sections.map(section => html`<option value="${section}">`)}</datalist>
-      <table class="list"><thead><tr><th><input type="checkbox" class="form-check-input" data-beside id="menuAll" aria-label="All" checked></th><th>Product Name</th><th>Category</th><th class="amount">Price (₹)</th><th></th></tr></thead>
+      <table class="list"><thead><tr><th><input type="checkbox" class="form-check-input" data-beside id="menuAll" aria-label="All" checked></th><th>Product Name</th><th>Category</th><th class="amount">Price (₹)</th><th><span class="visually-hidden">Remove</span></th></tr></thead>
         <tbody>${rows.map(rowMarkup)}</tbody></table>`
   }`.text
 
@@ -161,6 +162,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     lines[place]!.remove()
     showCount()
   })
+  const removeRowKeys = rowKeys(body, 'input:not([list])')
   focusFlow('#menuReview form', [{ at: 'input', Enter: along(formStops) }])
   const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')
   focusQuietly(first ?? the('.btn-quiet[data-bs-dismiss]', modal))
@@ -192,4 +194,5 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     void create()
   })
   await closed
+  removeRowKeys()
 }

@@ -46,6 +46,12 @@ test('a printed menu becomes products; one whose answer was lost is pressed agai
     const box = (await page.waitForSelector('#menuFiles')) as import('puppeteer-core').ElementHandle<HTMLInputElement>
     await box.uploadFile(...paths)
   }
+  vi.spyOn(console, 'error').mockReturnValue()
+  service.goesWrong('silent')
+  await choose('late.pdf')
+  await page.waitForSelector('::-p-text(Reading menu… 0 / 1)')
+  await press(page, 'Escape')
+  await page.waitForSelector('#menuReview', { hidden: true })
   service.says({ is_menu: true, items: [dish('Filter Kaapi', 40), dish('hakka noodles', 150), { ...dish('Sulaimani', 30), category: null }] })
   await choose('menu.pdf', 'notes.gif')
   await page.waitForSelector('#menuReview tbody')
@@ -86,8 +92,8 @@ test('a wrong photo is picked anew by keys; without a key photos are found by na
   const books = cloud.books('NIVRA3')
   const photoOf = async (name: string) => (await books.query<{ prod_img: string }>('SELECT prod_img FROM prod_mas WHERE prod_name = ?', name))[0]!.prod_img
   const [before, without] = [await photoOf('Filter Coffee'), await photoOf('Mini Meals')]
-  const tick = await page.waitForSelector('[aria-label="New photo for Filter Coffee"]')
-  await tick!.focus()
+  await page.keyboard.type('filter')
+  await press(page, 'Enter')
   await press(page, 'Enter')
   await page.waitForFunction(() => document.activeElement?.matches('.options button'))
   await press(page, 'Enter')
