@@ -16,14 +16,14 @@ const avatar = html`<i class="bi bi-robot avatar"></i>`
 /** Answers what opens and closes it. */
 export function openChat(launcher: HTMLElement) {
   const panel = addElement(html`<section id="nivraChatPanel" role="dialog" aria-label="Zevra, the assistant" data-no-unsaved hidden>
-    <header><i class="bi bi-robot"></i><b>Zevra</b><span>reads your books, changes nothing</span>
+    <div class="chat-head"><i class="bi bi-robot"></i><b>Zevra</b><span>reads your books, changes nothing</span>
       <button type="button" id="nivraChatMinimize" title="Minimize" aria-label="Minimize"><i class="bi bi-dash-lg"></i></button>
       <button type="button" id="nivraChatMaximize"><i class="bi"></i></button>
-      <button type="button" id="nivraChatClose" title="Close" aria-label="Close"><i class="bi bi-x-lg"></i></button></header>
+      <button type="button" id="nivraChatClose" title="Close" aria-label="Close"><i class="bi bi-x-lg"></i></button></div>
     <div id="nivraChatBody" role="log" tabindex="0" aria-label="What was said"></div>
     <div id="nivraChatTyping" hidden>${avatar}<span class="bubble" aria-label="Zevra is looking it up"><i></i><i></i><i></i></span></div>
-    <footer><input type="text" class="form-control" id="nivraChatInput" placeholder="Ask a question…" aria-label="Your question" autocomplete="off">
-      <button type="button" class="btn btn-primary" id="nivraChatSend">Send</button></footer></section>`)
+    <div class="chat-foot"><input type="text" class="form-control" id="nivraChatInput" placeholder="Ask a question…" aria-label="Your question" autocomplete="off">
+      <button type="button" class="btn btn-primary" id="nivraChatSend">Send</button></div></section>`)
   const find = <E extends HTMLElement>(selector: string) => the<E>(selector, panel)
   const [body, typing] = [find('#nivraChatBody'), find('#nivraChatTyping')]
   const [input, send] = [find<HTMLInputElement>('#nivraChatInput'), find<HTMLButtonElement>('#nivraChatSend')]
