@@ -53,8 +53,7 @@ test('a manager sets up a new floor by keys alone, and moves a table there', asy
   await press(page, 'Control+ArrowLeft')
   await said(page, 'Could not save the order')
   await press(page, 'Enter')
-  await page.waitForFunction(() => document.querySelector('#tableAreas section:nth-child(5) .table-card b')!.textContent === 'R2')
-  expect(await cards(page, 5)).toEqual(['R2#1', 'R3#2', 'R1#3'])
+  await expect.poll(() => cards(page, 5)).toEqual(['R2#1', 'R3#2', 'R1#3'])
 })
 
 test('a renamed area takes its tables along; who manages no tables sees them and changes nothing', async () => {
