@@ -25,7 +25,7 @@ interface Login {
   opened: string
 }
 export const gstinOf = ({ gstin }: Request) => String(gstin ?? '')
-export const returnOf = ({ return_type }: Request) => String(return_type || 'GSTR1') as ReturnName
+const returnOf = ({ return_type }: Request) => String(return_type || 'GSTR1') as ReturnName
 export const periodOf = ({ ret_period }: Request) => String(ret_period ?? '')
 
 /** What the portal refuses, with its code and what the user can do. */
@@ -55,7 +55,7 @@ export async function sendOtp({ db, send }: CloudAt, gstin: string, purpose: str
   send({ to: gstin, subject, text: otp })
 }
 /** Whether it is the one that was sent; it holds once. */
-export async function takesOtp(db: Database, gstin: string, purpose: string, otp: unknown) {
+async function takesOtp(db: Database, gstin: string, purpose: string, otp: unknown) {
   const sent = await otpOf(db, gstin, purpose)
   if (!sent || sent !== otp) return false
   await db.remove('gst_otp', { gstin, purpose })

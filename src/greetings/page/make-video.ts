@@ -33,7 +33,7 @@ const drawing = (svg: string, width: number, height: number) => asBitmap(`data:i
 const looks = new Map<string, Promise<Layers>>()
 const KEPT = 7
 
-export function layersOf({ event, org }: Wish, ratio: number) {
+function layersOf({ event, org }: Wish, ratio: number) {
   const { id, frame_style, frame_color, title, greeting, description, updated_at } = event
   const key = JSON.stringify([id, frame_style, frame_color, title, greeting, description, updated_at, org, ratio.toFixed(4)])
   const known = looks.get(key)
@@ -73,7 +73,7 @@ async function draw(options: FrameOptions): Promise<Layers> {
 }
 
 /** All of it, before anything plays or is read; `report` hears which part is there, as far as that is known. */
-export async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: number) => void) {
+async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: number) => void) {
   const response = await fetch(address, { signal: givenUp })
   if (!response.ok || !response.body) throw new Error('Could not download the video')
   const size = Number(response.headers.get('content-length')) || 0

@@ -27,7 +27,7 @@ const sin = (degrees: number) => Math.sin((degrees * Math.PI) / 180)
 const centuries = (jd: number) => (jd - 2451545) / 36525
 const node = (t: number) => 125.04 - 1934.136 * t
 
-export function sunLongitude(jd: number) {
+function sunLongitude(jd: number) {
   const t = centuries(jd)
   const m = 357.52911 + 35999.05029 * t - 0.0001537 * t * t
   const centre = (1.914602 - 0.004817 * t - 0.000014 * t * t) * sin(m) + (0.019993 - 0.000101 * t) * sin(2 * m) + 0.000289 * sin(3 * m)
@@ -65,7 +65,7 @@ const terms: [size: number, d: number, m: number, moon: number, f: number][] = [
   [0.003665, 2, 0, -3, 0],
 ]
 
-export function moonLongitude(jd: number) {
+function moonLongitude(jd: number) {
   const t = centuries(jd)
   const elongation = 297.8501921 + 445267.1114034 * t - 0.0018819 * t * t
   const sun = 357.5291092 + 35999.0502909 * t - 0.0001536 * t * t

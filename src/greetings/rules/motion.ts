@@ -3,10 +3,10 @@ import type { Box, MediaRect, Ring } from '../operations.ts'
 import { look } from './look.ts'
 
 /** From 0 to 1, slowly at both ends. */
-export const eased = (progress: number) => 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, Math.max(0, progress)))
+const eased = (progress: number) => 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, Math.max(0, progress)))
 const modulo = (value: number, by: number) => ((value % by) + by) % by
 /** From 0 to 1 in one period, and back in the next. */
-export const thereAndBack = (time: number, period: number) => {
+const thereAndBack = (time: number, period: number) => {
   const at = modulo(time / period, 2)
   return at <= 1 ? at : 2 - at
 }

@@ -41,6 +41,12 @@ const isThere = (pid: number) => {
   }
 }
 
+/** Answers whether it came to that within the limit. */
+async function until(isSo: () => boolean, limit: number) {
+  for (const from = Date.now(); !isSo() && Date.now() - from < limit; ) await pause(ASK_MS / 5)
+  return isSo()
+}
+
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
@@ -49,10 +55,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
   let starting: Promise<void> | undefined
 
   const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
-  async function untilEnded(own: ChildProcess, limit: number) {
-    for (const from = Date.now(); !hasEnded(own) && Date.now() - from < limit; ) await pause(ASK_MS / 5)
-    return hasEnded(own)
-  }
+  const untilEnded = (own: ChildProcess, limit: number) => until(() => hasEnded(own), limit)
 
   /** Answers what the log got meanwhile when it didn't become ready. */
   async function startOnce() {
@@ -127,14 +130,10 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       const pid = existsSync(pidFile) && !child ? Number(readFileSync(pidFile, 'utf8')) : 0
       if (!pid || !isThere(pid) || !(await isOwn(pid).catch(() => false))) return
       note(`ending ${pid}, which was left running`)
-      const gone = async () => {
-        for (const from = Date.now(); isThere(pid) && Date.now() - from < END_MS; ) await pause(ASK_MS / 5)
-        return !isThere(pid)
-      }
+      const gone = () => until(() => !isThere(pid), END_MS)
       if ((await isAsked()) && (await gone())) return
       process.kill(pid, 'SIGTERM')
       if (!(await gone())) process.kill(pid, 'SIGKILL')
     },
   }
 }
-export type Supervised = ReturnType<typeof supervise>
