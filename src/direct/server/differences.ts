@@ -14,7 +14,7 @@ import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
 import { nextSale, numberOf, type Series } from './numbers.ts'
-import { investmentLine, prepaidLine } from './owners.ts'
+import { investmentLine, lentBy, prepaidLine } from './owners.ts'
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
@@ -100,6 +100,15 @@ async function tradingRows(rows: Row[], request: Request, db: Database) {
 
 /** What a line of the balance sheet is: a head, a block of assets, capital or a loan, prepaid, the closing stock, or what a company keeps of its profits. */
 const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_stock ? 4 : row.is_surplus ? 6 : row.per_id === undefined ? 2 : 0)
+
+/** Loans name their lenders, but for companies that a code chooses. */
+async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
+  const lenders = profile === 'companies' ? () => '' : await lentBy(db, (await yearOf(db, request)).to)
+  return rows.map(row => {
+    const is_block = kindOf(row)
+    return { ...row, is_block, p_name: is_block === 2 ? row.p_name + lenders(row.p_name) : row.p_name }
+  })
+}
 
 // ---- the day book
 
@@ -251,7 +260,7 @@ export const differently: Differently = {
 
   getTrialBalance_desk: changed(trialRows),
   getTradingPL_desk: changed(tradingRows),
-  getBalanceSheet_desk: changed<Row[]>(rows => rows.map(row => ({ ...row, is_block: kindOf(row) }))),
+  getBalanceSheet_desk: changed(balanceRows),
   getDayBook_desk: changed(wholeDocuments),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
