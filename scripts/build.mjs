@@ -57,7 +57,12 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
     .map(file => ({ in: file, out: basename(file, '.screen.ts') }))
   const common = { outdir, bundle: true, target: 'chrome120', minify: true, metafile: true }
-  const scripts = { 'every-window': 'src/frame/page/every-window.ts', dots: 'src/toolkit/page/dots.ts', greeting: 'src/greetings/page/measure.ts' } // the host puts these into its windows itself
+  const scripts = {
+    'every-window': 'src/frame/page/every-window.ts',
+    dots: 'src/toolkit/page/dots.ts',
+    api: 'src/toolkit/page/api.ts',
+    greeting: 'src/greetings/page/measure.ts',
+  } // the host puts these into its windows itself
   const given = await build({ ...common, entryPoints: scripts, format: 'iife' })
   const apart = await build({ ...common, entryPoints: { 'read-sheet': 'src/toolkit/host/read-sheet.ts' }, platform: 'node', format: 'cjs', target: 'node20' })
   const worker = await build({ ...common, entryPoints: { 'greeting-video': 'src/greetings/page/video-worker.ts' }, format: 'iife' })

@@ -65,6 +65,8 @@ export const eway = {
 
   'update-vehicle-details': local<Accepted & { invoiceId?: number }, { invoiceId: number } & Transport>('aside', refused),
   'generate-ewaybill': local<SaleEwayMade, { invoiceId: number } & PortalLogin>('aside', refused),
+  /** As earlier versions did it; no screen asks for it. */
+  'generate-ewaybill_working_old': local<SaleEwayMade, { invoiceId: number } & PortalLogin>('aside', refused),
   /** Of a bill that has its IRN; the server logs in by itself. */
   'generate-ewaybill-by-irn': local<
     SaleEwayMade,

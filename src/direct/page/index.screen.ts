@@ -3,6 +3,7 @@ import { request, say } from '../../core/page/login-card.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -56,8 +57,8 @@ async function open() {
 
 the('#againBtn').addEventListener('click', ({ currentTarget }) => void request(currentTarget as HTMLButtonElement, open))
 
-the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
-  const reply = await request(currentTarget as HTMLButtonElement, async () => {
+async function login() {
+  const reply = await request(the<HTMLButtonElement>('#loginBtn'), async () => {
     const reply = await ask('login', { username: box('username').value.trim(), password: box('password').value })
     if (reply.success) await (isOver ? new Promise(() => {}) : enter()) // over another screen that one goes on, and takes this away
     return reply
@@ -65,7 +66,9 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   if (!reply) return
   box('password').select()
   say(explained(reply.message ?? ''))
-})
+}
+the('#loginBtn').addEventListener('click', login)
+publish({ login })
 
 addKeys([
   {

@@ -7,7 +7,7 @@ import { type Accepted, type ApiReply, Refusal, read } from '../../toolkit/rules
 import { type Cancelling, type PortalLogin, type Registered, type SaleEwayMade, toPortal } from '../operations.ts'
 import { type Company, type EwayData, gstinOf, type Kind, shownTime, type Travelling, text } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
-import { ewayPayload } from '../rules/payload.ts'
+import { ewayPayload, type Said } from '../rules/payload.ts'
 import { wayOfBill } from '../rules/transport.ts'
 
 type Answer = Record<string, unknown> & { org?: Company }
@@ -81,7 +81,7 @@ export function openPortals({ cloud }: Host) {
   }
 
   const generate =
-    (kind: Kind) =>
+    (kind: Kind, said: Said = kind) =>
     (asked: PortalLogin): Promise<SaleEwayMade> => {
       const { id: name, generate, logged } = roads[kind]
       const id = Number(asked[name as keyof typeof asked])
@@ -90,7 +90,7 @@ export function openPortals({ cloud }: Host) {
         const data = await readData(user, kind, id)
         const already = made(data.document)
         if (already) return already
-        const payload = ewayPayload(kind, data)
+        const payload = ewayPayload(said, data)
         console.log(logged, JSON.stringify(payload.ewbPayload))
         const { ewbUsername, ewbPassword } = asked
         const sent = { [name]: data.document.id, ...payload, ewbUsername, ewbPassword, generatedAt: new Date().toISOString() }

@@ -14,6 +14,7 @@ export const ewayWork = (host: Host): WorkOf<typeof eway> => {
     'generate-stock-transfer-ewaybill': generate('transfer'),
     'generate-dc-ewaybill': generate('challan'),
     'generate-ewaybill': generate('sale'),
+    'generate-ewaybill_working_old': generate('sale', 'olderSale'),
     'generate-ewaybill-by-irn': generateByIrn,
     'cancel-purchase-ewaybill': cancel('purchase'),
     'cancel-stock-transfer-ewaybill': cancel('transfer'),

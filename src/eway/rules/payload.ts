@@ -128,7 +128,18 @@ const challan: Says = {
   driverCarries: true,
 }
 
-const kinds: Record<Kind, Says> = {
+const sale: Says = {
+  ...challan,
+  called: 'invoice',
+  number: ({ id, inv_num }) => text(inv_num) || `INV-${id}`,
+  worthless: 'Invoice value is 0 — add item prices first',
+  starts: { supply: 'O', sub: '1', doc: 'INV' },
+}
+
+/** A bill as earlier versions said it, too. */
+export type Said = Kind | 'olderSale'
+
+const kinds: Record<Said, Says> = {
   purchase: {
     ...soldOrBought,
     called: 'purchase',
@@ -157,13 +168,9 @@ const kinds: Record<Kind, Says> = {
     nameless: () => '',
   },
   challan,
-  sale: {
-    ...challan,
-    called: 'invoice',
-    number: ({ id, inv_num }) => text(inv_num) || `INV-${id}`,
-    worthless: 'Invoice value is 0 — add item prices first',
-    starts: { supply: 'O', sub: '1', doc: 'INV' },
-  },
+  sale,
+  /** What is given free doesn't count. */
+  olderSale: { ...sale, quantity: ({ qty }) => amount(qty) || 1 },
 }
 
 /** The unit's code stands first in its text. */
@@ -179,7 +186,7 @@ function placeOf(end: End, { state, name }: Registered, own: { pin: unknown; pla
 }
 
 /** What is sent for a document; a refusal names the first thing that is missing. */
-export function ewayPayload(kind: Kind, data: EwayData) {
+export function ewayPayload(kind: Said, data: EwayData) {
   const { document, items, org, from, to } = data
   const says = kinds[kind]
   const refuse = (isWrong: boolean, message: string) => {

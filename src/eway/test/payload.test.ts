@@ -137,6 +137,19 @@ test('a discount on the whole document is shared among the lines that are worth 
   expect(lessDiscount(lines(0), 10)).toEqual([0])
 })
 
+test('earlier versions sent a bill without what was given free, and never none of a thing', () => {
+  const items = [
+    { ...raisins, qty: 4, free_qty: 2, tot_price: 250 },
+    { ...raisins, qty: 0, free_qty: 0, tot_price: 150 },
+  ]
+  const document = { id: 1, inv_num: 'S/1', inv_date: '2026-05-08', discount_amt: 15, ...way }
+  const { itemList } = ewayPayload('olderSale', { document, items, org: shop, from: outlet, to: supplier, taxType: 1 }).ewbPayload
+  expect(itemList.map(({ quantity, taxableAmount }) => [quantity, taxableAmount])).toEqual([
+    [4, 240.62],
+    [1, 144.38],
+  ])
+})
+
 test.each([
   [{ tot_price: 1000, tot_cgst: 89.5, tot_sgst: 89.5 }, 18],
   [{ tot_price: 100, tot_cgst: 2, tot_sgst: 2 }, 3],
