@@ -93,9 +93,8 @@ export function openHeldOrders(
     const { hold_key, bill_id } = end
     return bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
   }
-  /** Another order has its party by now. It becomes the table's next one; nothing when the table can't be read. */
-  async function toNextParty(user: UserCloud, entry: HeldOrder): Promise<HeldOrder | undefined> {
-    const reply = await user.send(pos.loadDiningFloor, undefined as never)
+  /** Another order has its party by now. It becomes the table's next one; nothing when there is no such table. */
+  function toNextParty(entry: HeldOrder, reply: ApiReply): HeldOrder | undefined {
     const floor = both(reply) ? (reply.data as DiningFloor) : undefined
     const rows = floor && floorRows(floor).find(({ table }) => table.id === entry.tableId)
     return rows && { ...entry, partyNo: rows.next, tableName: labelOf({ multi_party: true }, rows.table, rows.next) }
@@ -119,7 +118,9 @@ export function openHeldOrders(
       if (isOpen || refused) continue
       const reply = await user.send(heldOrderAction.posHoldSave, { hold_key: entry.key, entry, from, strict_table: entry.tableId ? 1 : 0 })
       if (takesNothing(reply)) return void change({}, of)
-      const moved = reply.status === TAKEN && (await toNextParty(user, entry))
+      const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined
+      if (floor && takesNothing(floor)) return void change({}, of)
+      const moved = floor && toNextParty(entry, floor)
       if (moved) {
         changeOrder(entry.key, { entry: moved }, of)
         void windows.warn('Table busy', `${entry.tableName} got another order while the server could not be reached. Yours is now ${moved.tableName}.`)

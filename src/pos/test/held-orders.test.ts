@@ -128,6 +128,8 @@ test('an order that was held without a line and finds its party taken becomes th
   await one.hold(atTable('late', 1))
   await two.hold(atTable('there', 2))
   expect(await two.hold(atTable('third', 3))).toMatchObject({ success: false, status: 409 })
+  cloud.misbehave('loadDiningFloor_desk', 'drop', 1)
+  expect(await one.keys()).toEqual({ here: ['late'], shared: ['there'] }) // who sits there isn't known: it waits on
   await one.keys()
   expect(one.told).toEqual([expect.stringContaining('T4-B')])
   const { shared } = await two.work.getHeldOrders(undefined, page)
