@@ -13,7 +13,7 @@ import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.t
 import { endOf, stockMoves, stockOn } from './stock.ts'
 import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from './stock-register.ts'
 import { stockLeft } from './stock-value.ts'
-import type { Year } from './years.ts'
+import { EVERY_YEAR, type Year } from './years.ts'
 
 interface Difference {
   what: string
@@ -29,6 +29,9 @@ const sentBack = (kind: string, lines: string, header: string, day: string, bill
     FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas g ON g.id = l.prod_id
     WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
   ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`
+
+/** Only there entries may be dated in every year. */
+const isOwnDatabase = `EXISTS (SELECT 1 FROM app_settings s WHERE s.name = '${EVERY_YEAR}' AND s.value = '1')`
 
 /** Each check compares sums that are kept with sums over documents; a row is a difference. */
 const checks: Record<string, string> = {
@@ -58,9 +61,14 @@ const checks: Record<string, string> = {
       SELECT y.id, 0, p.amount FROM (SELECT * FROM ${postingsOf.journal} j UNION ALL SELECT * FROM ${postingsOf.opening} o) p
       JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0 WHERE p.head IN (${heads.cash}, ${heads.bank})
     ) sums GROUP BY fy`,
-  'what is left of the money from': `SELECT m.investor_name AS what, m.invest_amt AS kept, ${invested('m')} - COALESCE(w.drawn, 0) AS documents FROM invest_mas m
-    LEFT JOIN (SELECT invest_own_id, SUM(amt - interest) AS drawn FROM withdrawal_mas WHERE del_flag = 0 GROUP BY invest_own_id) w ON w.invest_own_id = m.id
-    WHERE m.del_flag = 0`,
+  // Where a company has a database of its own, an owner's capital is one sum, and what is drawn beyond it is booked nowhere.
+  'what is left of the money from': `SELECT MIN(investor_name) AS what, SUM(invest_amt) AS kept,
+      CASE WHEN owner <> '' AND SUM(invest_amt) = 0 AND SUM(brought) < SUM(drawn) THEN 0 ELSE SUM(brought) - SUM(drawn) END AS documents FROM (
+      SELECT m.id, m.investor_name, m.invest_amt, ${invested('m')} AS brought, COALESCE(w.drawn, 0) AS drawn,
+        CASE WHEN m.invest_type = ${CAPITAL} AND ${isOwnDatabase} THEN LOWER(TRIM(m.investor_name)) ELSE '' END AS owner
+      FROM invest_mas m LEFT JOIN (SELECT invest_own_id, SUM(amt - interest) AS drawn FROM withdrawal_mas WHERE del_flag = 0 GROUP BY invest_own_id) w
+        ON w.invest_own_id = m.id WHERE m.del_flag = 0
+    ) sums GROUP BY owner, CASE WHEN owner = '' THEN id ELSE 0 END`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'sale' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id

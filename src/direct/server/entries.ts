@@ -1,6 +1,6 @@
 // What is entered in such a company otherwise than with a cloud. Each row sees to what differs, and leaves the rest to the usual answer.
-import type { Database } from '../../books/database.ts'
-import { CAPITAL, type Due, documents, dueKinds } from '../../books/documents.ts'
+import { among, type Database } from '../../books/database.ts'
+import { CAPITAL, type Due, documents, dueKinds, invested } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../../books/returns.ts'
 import { done, type Request } from '../../server/answers.ts'
@@ -88,10 +88,11 @@ interface Brought {
   id: number
   investor_name: string
   invest_amt: number
+  brought: number
 }
 const broughtBy = (db: Database, owner: string) =>
   db.query<Brought>(
-    `SELECT id, investor_name, invest_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND LOWER(TRIM(investor_name)) = ? ORDER BY id`,
+    `SELECT id, investor_name, invest_amt, ${invested('invest_mas')} AS brought FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND LOWER(TRIM(investor_name)) = ? ORDER BY id`,
     owner.trim().toLowerCase(),
   )
 /** Whose capital is meant, by name or by one of its entries; nobody's when that is a loan. */
@@ -128,6 +129,28 @@ const drawnByName =
     if (!Number.isNaN(Number(owner))) return usual(request, at)
     const [first] = await broughtBy(at.db, String(owner))
     return usual({ ...request, data: { invest_withdrawal_id: CAPITAL, ...data, owner: first?.id ?? 0, owner_name_text: owner } }, at)
+  }
+
+/** What was drawn goes back to the entries that it came from: the last that gave something is the first to get it back. What came from none goes nowhere. */
+const giveBack =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [gone] = await at.db.find<Request>('withdrawal_mas', { id: Number(request.id) || 0, del_flag: 0 })
+    const entries = (gone?.invest_withdrawal_id === CAPITAL && (await capitalOf(at.db, gone.invest_own_id))) || []
+    const reply = await usual(request, at)
+    if (!reply.success || entries.length === 0) return reply
+    const [others] = await at.db.query<{ drawn: number }>(
+      `SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE del_flag = 0 AND invest_own_id IN ${among(entries.map(({ id }) => id))}`,
+    )
+    const brought = entries.reduce((sum, entry) => sum + entry.brought, 0)
+    const taken = (drawn: number) => Math.min(brought, drawn)
+    let left = toPaise(taken(others!.drawn + gone!.amt - gone!.interest) - taken(others!.drawn))
+    for (const { id, invest_amt, brought } of entries.toReversed()) {
+      const part = Math.min(Math.max(brought - invest_amt, 0), left)
+      await at.db.update('invest_mas', { id }, { invest_amt: toPaise(invest_amt + part) })
+      left = toPaise(left - part)
+    }
+    return reply
   }
 
 /** Each owner stands there once. */
@@ -200,6 +223,7 @@ export const entered: Differently = {
 
   addWithdrawal_desk: drawnByName,
   updateWithdrawal_desk: drawnByName,
+  deleteWithdrawal_desk: giveBack,
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,
   getOwnerCashBankBalance_desk: allOfOwner,

@@ -128,6 +128,29 @@ test('an owner’s capital is one sum by name, and has the profit of the year be
   expect(await db.query('SELECT owner_name, invest_own_id, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'ravi', invest_own_id: 1, amt: 50 }])
 })
 
+test('a drawing that is deleted goes back to the capital that it came from', async () => {
+  const { db, ask, cloud } = await aCompany({ on: '' })
+  await db.insert('investor_mas', { investor_name: 'Ravi', invest_perc: 100 })
+  const brought = { invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Ravi', invest_descr: '', in_bank: 0 }
+  for (const in_cash of [600, 400]) await cloud.userApi('addInvestment_desk', { data: { ...brought, invest_amt: in_cash, in_cash } })
+  const left = async () => (await db.query<{ invest_amt: number }>('SELECT invest_amt FROM invest_mas ORDER BY id')).map(row => row.invest_amt)
+  const cash = (amount: number) => ask('changePerMasAmount', { per_id: 1, delta: amount, date_d: day })
+  const draw = async (amount: number) => {
+    const drawn = { withdrawDate: day, owner: 'ravi', asset: 'Cash In Hand', amount, in_cash: amount, in_bank: 0 }
+    await cloud.userApi('addWithdrawal_desk', { data: drawn })
+    await cloud.userApi('updateInvestorAmount_desk', { data: { owner: 'ravi', amount: -amount } })
+    await cash(-amount)
+    return left()
+  }
+  const undo = async (id: number) => {
+    expect(await cloud.userApi('deleteWithdrawal_desk', { id })).toMatchObject({ success: true })
+    return left()
+  }
+  // 1,200 are more than there is: the rest is booked nowhere, and nothing comes back of it.
+  expect([await draw(700), await undo(1), await draw(100), await draw(1100), await disagreements(db)]).toEqual([[0, 300], [600, 400], [500, 400], [0, 0], []])
+  expect([await undo(3), await undo(2), await disagreements(db)]).toEqual([[500, 400], [600, 400], []])
+})
+
 test('the balance sheet says what is still owed to each lender', async () => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   const lent = { invest_type: 2, investor_id: 0, invest_descr: '', in_bank: 0 }
