@@ -279,7 +279,12 @@ export const community: CloudSubsystem = {
       const rows = (isPending: boolean) =>
         got
           .filter(({ status }) => (status === 'pending') === isPending)
-          .map(txn => ({ ...listed(txn), party_name: txn.party_name, target_ref: txn.target_ref || null }))
+          .map(txn => ({
+            ...listed(txn),
+            party_name: txn.party_name,
+            item_count: content(txn.payload)?.items?.length ?? 0,
+            target_ref: txn.target_ref || null,
+          }))
       const updates = got.flatMap(({ id, has_update }) => (has_update ? { id } : []))
       return done(rows(true), { recent: rows(false), updates, update_count: updates.length })
     },

@@ -61,6 +61,9 @@ interface SharedBill {
 export interface ReceivedBill extends SharedBill {
   from_code: string
   party_name: string
+  /** Not every server sends these in its list. */
+  direction?: Direction
+  item_count?: number
   /** The own entry that was made of it. */
   target_ref?: number | null
 }

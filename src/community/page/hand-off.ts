@@ -35,12 +35,12 @@ function read(direction: Direction): HandOff | undefined {
 }
 
 export const handOff = {
-  leave(bill: HandOff, how: 'accept' | 'edit' | { entry: number }) {
+  leave(bill: HandOff, how: How | { entry: number }) {
     handOff.remove()
     try {
       sessionStorage.setItem(keys.bill, JSON.stringify(bill))
-      if (typeof how === 'string') sessionStorage.setItem(keys[how], '1')
-      else sessionStorage.setItem(keys.entry, String(how.entry))
+      if (typeof how === 'object') sessionStorage.setItem(keys.entry, String(how.entry))
+      else if (how !== 'ask') sessionStorage.setItem(keys[how], '1')
     } catch (error) {
       console.error(error) // the page opens all the same
     }

@@ -1,0 +1,2 @@
+// A page with the inbox of earlier versions.
+import '../page/inbox.ts'
