@@ -72,6 +72,14 @@ const screen = (address: string, ready: string): Row => ({
   limit: 3,
 })
 
+/** A page of earlier days takes as long as the one that came after it. */
+const asIts = (successor: string, address: string, ready: string, itsReady = ready): Row => ({
+  what: `Opening ${address}`,
+  go: () => trial.opens(address, itsReady),
+  against: { what: successor, go: () => trial.opens(successor, ready) },
+  limit: 1.1,
+})
+
 /** The products come while the user types or reads. */
 const productMaster: Row = {
   what: 'Opening product, 100,000 products',
@@ -139,6 +147,9 @@ const rows: Row[] = [
   ...pendingBills(large),
   ...(await goodsThatComeBack(large)),
   screen('advance', 'input:focus'),
+  asIts('advance', 'advance_old', 'input:focus'),
+  asIts('combined', 'combined_old', '#sectionBS .account-total.last', '#plSection'),
+  asIts('billing', 'dc', 'input:focus'),
   screen('expense', 'input:focus'),
   screen('journal_entry', 'input:focus'),
   ...entries(large),

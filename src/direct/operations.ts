@@ -24,10 +24,6 @@ export const direct = {
   }),
   /** All money that a customer's bills have brought or still owe. */
   getCustomerLedger: read<Account, { cus_id: number; from?: string; to?: string }>('getCustomerLedger', { otherwise: nothing }),
-  getDcById: read<
-    { inv_num: string; inv_date: string; discount_amt: number; customer_id: number; items: { prod_id: number; qty: number; price: number }[] } | null,
-    { invoiceId: number }
-  >('getDcById', { otherwise: null }),
   getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
   getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
     otherwise: { ratio: 0 },

@@ -41,6 +41,8 @@ export interface SavedPaper
 export interface SavedChallan extends SavedPaper {
   /** Tells whether its prices include GST; empty on those of long ago. */
   src_page?: string | null
+  /** Goods that travel under an e-way bill are those of the challan as it is. */
+  eway_bill_no?: string | null
 }
 export interface SavedProforma extends SavedPaper {
   gst_price_mode?: number | null
@@ -200,6 +202,9 @@ export const orders = {
   ),
   getDCReport: read<ChallanRow[], PaperFilter>('getDCReport_desk', { done: both, otherwise: [] }),
   getDCById: read<SavedChallan | null, { invoiceId: number }>('getDeliveryChallanById_desk', { done: both, otherwise: null }),
+  /** Both by the names that earlier pages know. */
+  getDcById: read<SavedChallan | null, { invoiceId: number }>('getDcById_desk', { otherwise: null }),
+  'del-dc': write<Accepted, { invoiceId: number }>('deleteDc_desk', { answer: () => ({ success: true }), otherwise: refused }),
   markDCDeleted: write<Accepted, { invoiceId: number }>('markDCDeleted_desk', {
     done: both,
     answer: () => ({ success: true }),

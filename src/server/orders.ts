@@ -72,6 +72,13 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }
 
+async function deleteChallan({ invoiceId }: Request, { db }: { db: Database }) {
+  const [challan] = await db.query('SELECT eway_bill_no FROM dup_mas WHERE id = ?', Number(invoiceId))
+  if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
+  await cancelPaper(db, 'challan', invoiceId)
+  return done()
+}
+
 export const orders: Subsystem = {
   tables: {
     dup_mas: columns({
@@ -117,12 +124,9 @@ export const orders: Subsystem = {
     },
     getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),
     getDeliveryChallanById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),
-    async markDCDeleted_desk({ invoiceId }, { db }) {
-      const [challan] = await db.query('SELECT eway_bill_no FROM dup_mas WHERE id = ?', Number(invoiceId))
-      if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
-      await cancelPaper(db, 'challan', invoiceId)
-      return done()
-    },
+    getDcById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),
+    markDCDeleted_desk: deleteChallan,
+    deleteDc_desk: deleteChallan,
 
     async generatePerformaInvoice({ data: { discount, discountReason, spec_note, salesType: sales_type, ...sent } }, { db, user }) {
       const { header, lines } = rowsOf(sent as SentBill)

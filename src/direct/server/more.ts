@@ -87,15 +87,6 @@ export const more: Subsystem = {
         expenseTrend: await trend(db, 'exp_mas', 'exp_date', 'exp_amt'),
       }),
     getCustomerLedger: customerLedger,
-    async getDcById({ invoiceId }, { db }) {
-      const [challan] = await db.query<Request>(
-        'SELECT id, inv_num, inv_date, discount_amt, cus_id AS customer_id FROM dup_mas WHERE id = ? AND del_flag = 0',
-        Number(invoiceId) || 0,
-      )
-      if (!challan) return done(null)
-      const { id, ...header } = challan
-      return done({ ...header, items: await db.query('SELECT prod_id, qty, price FROM dup_det WHERE bill_mas_id = ? AND del_flag = 0 ORDER BY id', id) })
-    },
     getGrossProfitRatio: grossProfitRatio,
     getStockTurnoverRatio: stockTurnoverRatio,
     /** No bag is touched, and what was made stays: fewer plates are left of it. */

@@ -1,6 +1,7 @@
 // A delivery challan as an early page makes it: products by name, lines by their GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -148,6 +149,7 @@ async function reopen(asked: number) {
   const [found, settings] = await Promise.all([must('getDCById', { invoiceId: asked }), must('getSettings')])
   if (!found) return ui.alert('Challan not found', 'It no longer exists.', 'error')
   if (Number(found.discount_amt) > 0) return ui.alert('This challan has a discount', 'Open it from the list of delivery challans.')
+  if (found.eway_bill_no) return ui.alert('E-Way Bill Generated', `Cancel the E-Way Bill ${found.eway_bill_no} first to edit this DC.`)
   id = asked
   saved = found
   number.value = found.inv_num
@@ -218,7 +220,9 @@ suggest<Product>(productBox, {
 })
 const asked = Number(new URLSearchParams(location.search).get('edit'))
 if (asked)
-  await reopen(asked).catch(error => {
-    if (!(error instanceof Unanswered)) throw error
-    return ui.alert('The challan could not be read', error.message, 'error')
-  })
+  await guardEditDelete(() =>
+    reopen(asked).catch(error => {
+      if (!(error instanceof Unanswered)) throw error
+      return ui.alert('The challan could not be read', error.message, 'error')
+    }),
+  )

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
+import type { Page as Window } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { groupsOf, lineOf, savedLine, totalsOf } from '../rules/old-challan.ts'
 
@@ -17,7 +18,7 @@ test('lines stand by their rates, and the total is rounded to the rupee', () => 
 })
 
 test('a challan keeps its typed number and stays open; today’s page and this one read the same', async () => {
-  const { page, cloud, origin } = await openScreen('dc')
+  const { page, cloud, host, windows, origin } = await openScreen('dc')
   const db = cloud.books()
   const pick = async (box: string, name: string, list: string) => {
     await page.locator(box).fill(name)
@@ -47,4 +48,11 @@ test('a challan keeps its typed number and stays open; today’s page and this o
   await page.waitForFunction(was => document.querySelector('#roundedGrandTotal')?.textContent === was, {}, total)
   await page.goto(`${origin}/dc?edit=99999`)
   await page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('Challan not found'))
+
+  const invoiceId = made[0]!.id
+  const ask = async (name: string, args: object) => JSON.parse(String(await host.ask(name, args, windows.main as Window))).answer
+  expect(await ask('getDcById', { invoiceId })).toMatchObject({ inv_num: 'OLD/7', items: [{ qty: 3 }] })
+  expect(await ask('del-dc', {})).toMatchObject({ success: false })
+  expect(await ask('del-dc', { invoiceId })).toEqual({ success: true })
+  expect(await ask('getDcById', { invoiceId })).toBeNull()
 })
