@@ -36,7 +36,7 @@ show(html`<div class="page-head"><h1>Delivery Challan</h1><div class="head-boxes
   <div class="sheet old-challan"><div class="bill-party"><label for="customerSearch">Customer</label><input class="form-control" id="customerSearch" autocomplete="off"><div id="customerDetails" class="muted"></div></div>
   <div class="product-entry"><label for="productSearch">Product</label><input class="form-control grow" id="productSearch" autocomplete="off">
     <label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off"><button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add</button></div>
-  <table class="list no-comma"><thead><tr><th></th><th>Description</th><th>HSN</th><th>UOM</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th><th></th></tr></thead><tbody id="billingTableBody"></tbody></table>
+  <table class="list no-comma"><thead><tr><th colspan="2">Description</th><th>HSN</th><th>UOM</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody id="billingTableBody"></tbody></table>
   <div class="challan-sums no-comma">${sums.map(([id, label]) => html`<div><span class="muted">${label}</span><b id="${id}"></b></div>`)}</div>
   <p id="amountInWords"></p>
   <div class="form-actions"><button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button><button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled>Save</button></div></div>`)
@@ -72,20 +72,20 @@ function draw() {
     const { cgst, sgst } = members[0]!.line
     const figures = members.map(({ line }) => figuresOf(line))
     const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
-    return html`<tr class="group"><td colspan="8"><button type="button" class="challan-rate" data-group="${at}" aria-expanded="${at === open}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
+    return html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-group="${at}" aria-expanded="${at === open}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
 ${
   at === open &&
   html`${members.map(
     ({ line, place }, row) =>
-      html`<tr><td></td><td>${line.prod_name}</td><td>${line.hsn_code}</td><td>${line.uom}</td>
+      html`<tr><td></td><td>${line.prod_name} <button type="button" class="btn btn-row" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td><td>${line.hsn_code}</td><td>${line.uom}</td>
 <td class="amount"><input class="cell" data-field="qty" data-place="${place}" inputmode="decimal" aria-label="Quantity" value="${line.qty}"></td>
 <td class="amount"><input class="cell" data-field="prod_price" data-place="${place}" inputmode="decimal" aria-label="Rate" value="${line.prod_price}"></td>
-<td class="amount">${fixed(figures[row]!.amount)}</td><td><button type="button" class="btn btn-row" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td></tr>`,
-  )}<tr class="subtotal"><td colspan="8" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
+<td class="amount">${fixed(figures[row]!.amount)}</td></tr>`,
+  )}<tr class="subtotal"><td colspan="7" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
 }`
   }
   const groups = groupsOf(lines)
-  the('#billingTableBody').innerHTML = html`${groups.length > 0 ? groups.map(group) : html`<tr><td colspan="8" class="muted">No items added</td></tr>`}`.text
+  the('#billingTableBody').innerHTML = html`${groups.length > 0 ? groups.map(group) : html`<tr><td colspan="7" class="muted">No items added</td></tr>`}`.text
   const totals = totalsOf(lines)
   for (const [name, , field] of sums) the(`#${name}`).textContent = fixed(totals[field])
   the('#amountInWords').textContent = totals.words
