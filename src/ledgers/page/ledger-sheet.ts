@@ -50,11 +50,12 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
     changed &&
     html`<label for="${id}From">From</label><input type="date" class="form-control" id="${id}From">
     <label for="${id}To">To</label><input type="date" class="form-control" id="${id}To">`
+  const named = id.replace(/^sectionBs(Category$)?/, (_, category) => `bs${category ? 'CategoryPage' : ''}`)
   const element = document.createElement('section')
   Object.assign(element, { id, className: 'ledger-page', hidden: true })
   element.innerHTML =
     html`<div class="page-head bs-cat-page-head"><button type="button" class="btn btn-quiet back"><i class="bi bi-arrow-left"></i> <span></span></button>
-      <div class="title"><h1></h1><span class="second"></span></div>
+      <div class="title"><h1 id="${named}Title"></h1><span class="second" id="${named}Period"></span></div>
       <div class="head-boxes">${boxes}${tools}<button type="button" class="btn btn-quiet" data-way="xlsx">Excel</button><button type="button" class="btn btn-quiet" data-way="pdf">PDF</button></div></div>
     <div class="ledger-list"></div>`.text
 

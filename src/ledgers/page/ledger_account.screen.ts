@@ -13,6 +13,7 @@ import { sortedByName } from '../rules/trial.ts'
 import { openAccount } from './account-popup.ts'
 import { ledgerList } from './ledger-list.ts'
 import { type Left, ledgerPages, nameColumn } from './ledger-pages.ts'
+import { publishBookFiles } from './older-names.ts'
 import { ownerType, periodOf, yearOf } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
 
@@ -90,3 +91,5 @@ if (left?.stmt?.from && left.stmt.to) {
 }
 await load()
 if (left && byGroups) await pages.resume(left)
+
+publishBookFiles(() => ({ from: fromBox.value, to: toBox.value }))

@@ -15,6 +15,7 @@ import { onSides, sortedByName, type TrialLine, totalsOf, trialModel } from '../
 import { openAccount } from './account-popup.ts'
 import { ledgerList } from './ledger-list.ts'
 import { type Left, ledgerPages, nameColumn } from './ledger-pages.ts'
+import { publishBookFiles } from './older-names.ts'
 import { type BarState, periodBar, periodBoxes } from './period-bar.ts'
 import { previousResult } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
@@ -97,6 +98,8 @@ async function save(way: 'xlsx' | 'pdf') {
 }
 the('#excelBtn').addEventListener('click', () => save('xlsx'))
 the('#pdfBtn').addEventListener('click', () => save('pdf'))
+
+publishBookFiles(() => bar.state())
 
 await years
 await load()

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { rebook } from '../../books/balances.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { addDays, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
+import { savedFile } from './saved-file.ts'
 
 const shown = (page: Page, says: string) =>
   page.waitForFunction(text => [...document.querySelectorAll('#page > :not([hidden])')].some(part => part.textContent!.includes(text)), {}, says)
@@ -114,6 +115,7 @@ test('in the older style a ledger is a book, and its bills unfold', async () => 
   await open(page, '#trialList', 'Cash In Hand')
   await page.waitForFunction(() => document.querySelector('.account-popup')?.textContent?.includes('By Balance C/D'))
   expect(await page.$$eval('.book-totals b', sums => new Set(sums.map(sum => sum.textContent)).size)).toBe(1)
+  expect(await savedFile(page, 'exportLedgerExcelLegacy')).toMatch(/LEDGER REPORT<br>Cash In Hand Account.*From Date : \d{4}-.*By Balance C\/D/s)
   await page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
 })

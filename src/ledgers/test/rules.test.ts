@@ -19,6 +19,7 @@ import {
 } from '../rules/entries.ts'
 import { asksFor, counterparty, refOf, rollupOf } from '../rules/ledger-kinds.ts'
 import { splitName, withGrouping } from '../rules/names.ts'
+import { bookSheet, sectionFile } from '../rules/older-exports.ts'
 import { sourceOf } from '../rules/sources.ts'
 import { onSides, trialModel } from '../rules/trial.ts'
 
@@ -256,4 +257,17 @@ test('the older book has the largest entries first, below the balance of both si
   ])
   expect([book.total, book.says]).toEqual([100, 'Showing 2 debit / 1 credit entries between then → now.'])
   expect(bookByAmount(ledger([entry('2026-05-01', 5)], [entry('2026-05-01', 5)]), '').debit).toHaveLength(1)
+})
+
+test('the older files pair the lines of both sides, and take no name for a formula', () => {
+  const side = (...names: string[]) => ({ lines: names.map((name): [string, string, string] => ['01 May', name, '5.00']), total: '9.00' })
+  const { text } = bookSheet({ title: 'A & B Account', from: 'then', to: 'now', at: '', debit: side('=1+1', 'Rent'), credit: side('Cash') })
+  const rows = text.split('<tr>').flatMap(row => (row.includes('01 May') ? [row.replace(/<[^>]+>/g, '|')] : []))
+  expect(rows.map(row => row.split('|').filter(Boolean))).toEqual([
+    ['01 May', '=1+1', '5.00', '01 May', 'Cash', '5.00'],
+    ['01 May', 'Rent', '5.00'],
+  ])
+  expect(text).toMatch(/sdnum="1033;0;@"[^>]*>=1\+1</)
+  expect(text).toContain('A &amp; B Account')
+  expect(sectionFile('P&L - Current Year', 7)).toBe('P_L_Current_Year_7.xls')
 })

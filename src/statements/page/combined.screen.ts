@@ -4,6 +4,7 @@ import { type NetResult, netResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period } from '../../ledgers/operations.ts'
 import { openAccount } from '../../ledgers/page/account-popup.ts'
 import { type Left, ledgerPages } from '../../ledgers/page/ledger-pages.ts'
+import { publishBookFiles, publishSectionFiles } from '../../ledgers/page/older-names.ts'
 import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period-bar.ts'
 import { periodOf, previousResult, yearOf } from '../../ledgers/page/read-ledger.ts'
 import { hasLedgerPages } from '../../ledgers/page/style.ts'
@@ -161,6 +162,14 @@ for (const [button, way] of [
   ['#shareBtn', 'share'],
 ] as const)
   the(button).addEventListener('click', () => save(way))
+
+/** Of the chosen year, also where a part of it is on show. */
+const wholeYear = () => {
+  const year = bar.years().find(({ id }) => id === bar.fyId())
+  return year ? periodOf(year) : { from: '', to: '' }
+}
+publishBookFiles(wholeYear)
+publishSectionFiles()
 
 await years
 await load()

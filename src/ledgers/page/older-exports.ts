@@ -1,0 +1,83 @@
+// Files of ledgers in their older form, of what is on show. No button makes them: they are called by their names, and load then.
+import { printPage } from '../../print/page/print-page.ts'
+import { download } from '../../print/page/report-files.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { asMarkup } from '../../toolkit/rules/html.ts'
+import type { Period } from '../operations.ts'
+import { type BookSide, bookPaper, bookSheet, sectionFile, sectionPage } from '../rules/older-exports.ts'
+
+const excel = 'application/vnd.ms-excel'
+const textOf = (id: string) => document.getElementById(id)?.textContent ?? ''
+
+/** A long list builds its rows as its end comes into sight: all of them belong into a file. */
+async function buildAll(table: HTMLTableElement) {
+  const scroll = table.parentElement!
+  const { scrollTop } = scroll
+  for (;;) {
+    const more = table.querySelector('.more')
+    if (!more) break
+    if (!more.checkVisibility()) throw new Error('The list isn’t on show: it lacks rows')
+    more.scrollIntoView({ block: 'nearest' })
+    await new Promise(done => setTimeout(done, 20))
+  }
+  scroll.scrollTop = scrollTop
+}
+
+/** The first table of a section, without the rows that are hidden now. */
+async function tableOf(sectionId: string) {
+  const table = document.querySelector<HTMLTableElement>(`#${CSS.escape(sectionId)} table`)
+  if (!table) return asMarkup('')
+  await buildAll(table)
+  const copy = table.cloneNode(true) as HTMLTableElement
+  const rows = [...copy.rows]
+  for (const [place, row] of [...table.rows].entries()) if (getComputedStyle(row).display === 'none') rows[place]!.remove()
+  for (const cell of copy.querySelectorAll<HTMLElement>('tbody td:not(.amount)')) {
+    cell.setAttribute('sdnum', '1033;0;@') // a name is no formula
+    cell.setAttribute('style', "mso-number-format: '\\@'")
+  }
+  return asMarkup(copy.outerHTML)
+}
+
+export async function exportSection(way: 'xls' | 'pdf', sectionId: string, titleId: string, periodId: string) {
+  const kind = way === 'xls' ? 'Excel' : 'PDF'
+  try {
+    const title = textOf(titleId) || 'Ledger'
+    const page = await ui.busy(`Generating ${kind} Report...`, async () =>
+      sectionPage(title, textOf(periodId), await tableOf(sectionId), dateTimeText(new Date())),
+    )
+    if (way === 'xls') download(page.text, sectionFile(title, Date.now()), excel)
+    else await printPage(page)
+  } catch (error) {
+    console.error(`Ledger section ${kind} export error`, error)
+    await ui.alert(way === 'xls' ? 'Export Failed' : 'PDF Export Failed', `Unable to generate ${kind} report`, 'error')
+  }
+}
+
+/** The ledger that is open in the pop-up. */
+function readBook() {
+  const popup = the('.account-popup')
+  const totals = [...popup.querySelectorAll('.book-totals b')].map(({ textContent }) => textContent ?? '')
+  const side = (name: string, total = ''): BookSide => ({
+    lines: [...popup.querySelectorAll<HTMLTableRowElement>(`[data-side=${name}] tbody > tr:not(.bill-behind)`)]
+      .filter(({ cells }) => cells.length === 3)
+      .map(({ cells: [date, particulars, amount] }) => {
+        const parts = [...particulars!.children].map(({ textContent }) => textContent?.trim())
+        return [date!.textContent!, parts.filter(Boolean).join(' '), amount!.textContent!]
+      }),
+    total,
+  })
+  return { title: the('h1', popup).textContent!, debit: side('debit', totals[0]), credit: side('credit', totals[1]) }
+}
+
+export async function exportBook(way: 'xls' | 'pdf', { from, to }: Period) {
+  const kind = way === 'xls' ? 'Excel' : 'PDF'
+  try {
+    const book = await ui.busy(`Generating Ledger ${kind}...`, async () => ({ ...readBook(), from, to, at: dateTimeText(new Date()) }))
+    if (way === 'xls') download(bookSheet(book).text, `${book.title}.xls`, excel)
+    else await printPage(bookPaper(book))
+  } catch (error) {
+    console.error(`Ledger ${kind} Export Error`, error)
+  }
+}

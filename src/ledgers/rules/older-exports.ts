@@ -1,0 +1,95 @@
+// The files of ledgers in their older form: pages that spreadsheet programs open, and the same for paper.
+import { sheetFormat } from '../../print/rules/report-document.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+const asText = sheetFormat('@')
+/** "=1+1" is no formula. */
+const cell = (text: string, style: Markup | '' = '') => html`<td${asText.marks} style="${asText.style}; ${style}">${text}</td>`
+
+const sectionStyle = html`
+body { margin: 16px; font-family: Arial, sans-serif; color: #111827 }
+.band { padding: 10px; border-radius: 6px; background: #1e2a4a; color: #fff; font-size: 20px; font-weight: 700; text-align: center }
+.sub { margin: 8px 0; color: #4b5563; font-size: 12px; text-align: center }
+table { width: 100%; border-collapse: collapse }
+th, td { padding: 4px; border: 1px solid #999; font-size: 11px; text-align: center }
+th { background: #1e2a4a; color: #fff }
+tbody tr:nth-child(even) td { background: #f0f2f8 }
+:is(th, td):first-child { text-align: left }
+:is(th, td):is(.text-end, .amount) { text-align: right }
+.part { display: block }
+`
+/** A section of the ledger pages as it stands on the screen; `table` is its markup. */
+export const sectionPage = (title: string, period: string, table: Markup, at: string) =>
+  html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${sectionStyle}</style></head><body>
+<div class="band">${title}</div><div class="sub">${period} |&nbsp; Generated On: ${at}</div>${table}</body></html>`
+
+export const sectionFile = (title: string, now: number) => `${title.replace(/[^A-Za-z0-9]+/g, '_')}_${now}.xls`
+
+export interface BookSide {
+  lines: [date: string, particulars: string, amount: string][]
+  total: string
+}
+export interface OlderBook {
+  title: string
+  from: string
+  to: string
+  /** When it was made. */
+  at: string
+  debit: BookSide
+  credit: BookSide
+}
+
+const gap = html`&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;`
+
+const paperStyle = html`
+body { margin: 20px; background: #fff; color: #111827; font-family: Arial, sans-serif; print-color-adjust: exact }
+.band { padding: 14px; border-radius: 10px; background: linear-gradient(90deg, #1d4ed8, #2563eb); color: #fff; font-size: 20px; text-align: center }
+.band b { display: block; font-size: 28px; letter-spacing: 1px }
+.info { margin: 12px 0; padding: 10px; border: 1px solid #bfdbfe; background: #eff6ff; color: #1e3a8a; font-size: 14px; font-weight: 600; text-align: center }
+.sides { display: grid; grid-template-columns: 1fr 1fr; gap: 14px }
+.sides section { display: flex; flex-direction: column }
+.sides h2 { margin: 0; padding: 8px; border-radius: 8px 8px 0 0; background: #2563eb; color: #fff; font-size: 16px }
+.sides section + section h2 { text-align: right }
+table { width: 100%; border-collapse: collapse }
+th, td { padding: 5px; border: 1px solid #d1d5db; font-size: 12px }
+th { background: #2563eb; color: #fff; font-size: 13px }
+td:last-child { text-align: right }
+tbody tr:nth-child(even) td { background: #f8fafc }
+.total { margin-top: auto }
+.total td { background: #dbeafe !important; color: #1e3a8a; font-weight: 700; text-align: right }
+footer { margin-top: 10px; color: #6b7280; font-size: 11px; font-weight: 600; text-align: right }
+`
+/** Both sides beside each other, their totals on one line. */
+export function bookPaper({ title, from, to, at, debit, credit }: OlderBook) {
+  const side = (name: string, { lines, total }: BookSide) =>
+    html`<section><h2>${name}</h2><table><thead><tr><th>Date</th><th>Particulars</th><th>Amount (₹)</th></tr></thead><tbody>${lines.map(
+      line => html`<tr>${line.map(text => html`<td>${text}</td>`)}</tr>`,
+    )}</tbody></table><table class="total"><tr><td></td><td>TOTAL</td><td>${total}</td></tr></table></section>`
+  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${paperStyle}</style></head><body>
+<div class="band"><b>LEDGER REPORT</b>${title}</div><div class="info">From Date : <b>${from}</b>${gap}To Date : <b>${to}</b><br><br>Generated On : <b>${at}</b></div>
+<div class="sides">${side('DEBIT SIDE', debit)}${side('CREDIT SIDE', credit)}</div><footer>Generated On : ${at}</footer></body></html>`
+}
+
+/** The first line of one side stands beside the first of the other, whatever their days. */
+export function bookSheet({ title, from, to, at, debit, credit }: OlderBook) {
+  const block = (style: Markup, text: Markup) => html`<table width="100%"><tr><td colspan="6" style="${style}">${text}</td></tr></table>`
+  const blue = html`background: #2563eb; color: #fff; font-weight: 700`
+  const rows = Array.from({ length: Math.max(debit.lines.length, credit.lines.length) }, (_, place) => {
+    const look = html`border: 1px solid #d1d5db; font-size: 12px; background: ${place % 2 === 0 ? '#f8fafc' : '#fff'}`
+    const right = html`${look}; text-align: right; font-weight: 600`
+    const half = ([date, particulars, amount] = ['', '', '']) => html`${cell(date, look)}${cell(particulars, look)}<td style="${right}">${amount}</td>`
+    return html`<tr>${half(debit.lines[place])}${half(credit.lines[place])}</tr>`
+  })
+  const total = html`background: #dbeafe; color: #1e3a8a; font-weight: 700; text-align: right`
+  const totalOf = ({ total: sum }: BookSide) => html`<td colspan="2" style="${total}">TOTAL</td><td style="${total}">${sum}</td>`
+  const heads = ['Date', 'Particulars', 'Amount (₹)']
+  return html`<html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel" xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8"><title>${title}</title></head><body>
+${block(html`${blue}; border: 1px solid #1d4ed8; font-size: 22px; letter-spacing: 1px; text-align: center`, html`LEDGER REPORT<br>${title}`)}
+${block(
+  html`border: 1px solid #bfdbfe; background: #eff6ff; color: #1e3a8a; font-size: 13px; font-weight: 700; text-align: center`,
+  html`From Date : ${from}${gap}To Date : ${to}${gap}Generated On : ${at}`,
+)}
+<table width="100%"><tr><td colspan="3" style="${blue}; font-size: 15px">DEBIT SIDE</td><td colspan="3" style="${blue}; font-size: 15px; text-align: right">CREDIT SIDE</td></tr></table>
+<table width="100%"><tr>${[...heads, ...heads].map(head => html`<th style="${blue}; font-size: 13px; text-align: center">${head}</th>`)}</tr>${rows}<tr>${totalOf(debit)}${totalOf(credit)}</tr></table>
+${block(html`color: #4b5563; font-size: 11px; font-weight: 700; text-align: right`, html`Generated On : ${at}`)}</body></html>`
+}
