@@ -1,0 +1,120 @@
+// For sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It looks before it writes, and writes nothing when
+// what a patch mends isn't there.
+import { readFileSync, writeFileSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
+
+const pages = ['contra', 'product', 'customer', 'block_assets', 'employeeMas', 'organisation']
+
+const toRows = lists => `if (e.key === 'Escape') {
+  if (mode === 'action' && (${lists.map(list => `isActive('${list}')`).join(' || ')})) {
+    mode = 'row';
+    document.querySelectorAll('.action-active').forEach(row => row.classList.remove('action-active'));
+  }
+  return;
+}`
+const onKey = (key, act) => `if (e.key === '${key}') { e.preventDefault(); ${act} return; }`
+const focusSoon = id => `setTimeout(() => document.getElementById('${id}')?.focus(), 200);`
+const open = tab => `document.querySelector('[href="#${tab}"]')?.click();`
+const home = onKey('F12', "location.href = 'home.html';")
+const dialog = `if (Swal.isVisible()) {
+  if (e.key === 'Enter') { e.preventDefault(); Swal.clickConfirm(); }
+  return;
+}`
+const leave = (key, page) => `case '${key}': e.preventDefault(); location.href = '${page}.html'; break;`
+const arrowUp = "if (e.key === 'ArrowUp'"
+
+/** The file, the text that must be there, and what takes its place; without such a text it goes to the end, once. */
+export const patches = {
+  fix_block: {
+    file: 'block_assets.js',
+    expects: `if (e.key === 'Escape') {
+if (mode === 'action' && isActive('list')) {
+  mode = 'row';
+  e.preventDefault(); e.stopPropagation(); moveNext(active); return;
+}
+${arrowUp}`,
+    puts: `${toRows(['list'])}
+${onKey('F1', `${open('create')} ${focusSoon('block_id')}`)}
+${onKey('F2', open('list'))}
+${home}
+${dialog}
+if (isActive('create')) {
+  const active = document.activeElement;
+  if (active.matches('[href="#create"]')) {
+    if (e.key === 'ArrowDown' || e.key === 'Enter') { e.preventDefault(); e.stopPropagation(); document.getElementById('block_id').focus(); }
+    return;
+  }
+  if (!navigationOrder.includes(active.id)) return;
+  if (active.tagName === 'SELECT') {
+    if (e.key === 'Enter' || (e.key === 'ArrowDown' && !e.altKey)) { e.preventDefault(); e.stopPropagation(); moveNext(active); return; }
+    ${arrowUp}`,
+    says: 'Fixed',
+  },
+  fix_block2: {
+    file: 'block_assets.js',
+    puts: `
+document.addEventListener('keydown', e => {
+  const go = { ArrowRight: ['create', 'list'], ArrowLeft: ['list', 'create'] }[e.key];
+  if (!go || !isActive(go[0])) return;
+  if (e.key === 'ArrowRight' ? e.target.matches('input, select, textarea') : mode !== 'row') return;
+  e.preventDefault(); e.stopImmediatePropagation();
+  document.querySelector(\`[href="#\${go[1]}"]\`)?.click();
+  if (go[1] === 'create') ${focusSoon('block_id')}
+}, true);
+`,
+    says: 'Added capture listener',
+  },
+  fix_customer: {
+    file: 'customer.js',
+    expects: `if (mode === 'action') {
+  mode = 'row';
+  return;
+}`,
+    puts: `${leave('t', 'trail_balance')}
+${leave('b', 'combined')}
+${leave('l', 'ledger_account')}
+}
+}
+${toRows(['salesCustomerList', 'purchaseCustomerList'])}
+${onKey('F1', `${open('createCustomer')} ${focusSoon('cus_name')}`)}
+${onKey('F2', `${open('salesCustomerList')} ${focusSoon('salesSearchInput')}`)}
+${onKey('F3', `${open('purchaseCustomerList')} ${focusSoon('purchaseSearchInput')}`)}
+${home}
+${dialog}`,
+    says: 'Fixed',
+  },
+}
+
+/** However it is broken into lines. */
+const pattern = text =>
+  new RegExp(
+    text
+      .trim()
+      .split(/\s+/)
+      .map(word => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+      .join('\\s+'),
+  )
+
+/** The mended text; nothing when there is nothing to mend. */
+export function patched(text, { expects, puts }) {
+  if (!expects) return text.includes(puts) ? undefined : text + puts
+  return pattern(expects).test(text) ? text.replace(pattern(expects), () => puts) : undefined
+}
+
+/** The ids of the boxes on a page, in their order. */
+export const idsOf = markup => [...markup.matchAll(/<(?:input|select|textarea)\s[^>]*id="([^"]*)"/g)].map(([, id]) => id)
+
+function run(name) {
+  if (name === 'extract_ids') {
+    for (const page of pages) console.log(`${page}.html: ${idsOf(readFileSync(`${page}.html`, 'utf8')).join(', ')}`)
+    return
+  }
+  const patch = Object.hasOwn(patches, name) ? patches[name] : undefined
+  if (!patch) throw new Error(`Say which: extract_ids, ${Object.keys(patches).join(', ')}`)
+  const text = patched(readFileSync(patch.file, 'utf8'), patch)
+  if (text === undefined) return console.log(`Nothing to mend in ${patch.file}`)
+  writeFileSync(patch.file, text)
+  console.log(patch.says)
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) run(process.argv[2] ?? '')

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+// @ts-expect-error a plain script
+import { idsOf, patched, patches } from '../../scripts/patch-older-pages.mjs'
+
+const isWhole = (script: string) => {
+  try {
+    return Boolean(new Function(script))
+  } catch {
+    return false
+  }
+}
+
+const damaged = {
+  fix_block: `document.addEventListener('keydown', e => {
+    if (e.key === 'Escape') {
+      if (mode === 'action' && isActive('list')) { mode = 'row';
+        e.preventDefault(); e.stopPropagation(); moveNext(active); return; }
+      if (e.key === 'ArrowUp') { movePrevious(active) } } } })`,
+  fix_block2: 'let mode = "row";',
+  fix_customer: `document.addEventListener('keydown', e => {
+    if (e.altKey) { switch (e.key) { case 's': save(); break;
+      if (mode === 'action') {
+        mode = 'row';
+        return;
+      } })`,
+}
+
+test.each(Object.entries(damaged))('%s makes a script whole, once, and leaves others alone', (name, text) => {
+  const patch = patches[name]
+  const mended = patched(text, patch)
+  expect([isWhole(text), isWhole(mended)]).toEqual([name === 'fix_block2', true])
+  expect(patched(mended, patch)).toBeUndefined()
+  if ('expects' in patch) expect(patched('save()', patch)).toBeUndefined()
+})
+
+test('the boxes of a page are listed in their order', () => {
+  expect(idsOf('<input type="text" id="name"><input type="radio"><select class="x" id="state"></select><b id="no"></b>\n<textarea\nid="note">')).toEqual([
+    'name',
+    'state',
+    'note',
+  ])
+})
