@@ -1,30 +1,9 @@
-// A restaurant's printed menu becomes its products.
+// Restaurants and hotels make products of their printed menu; to others nothing of it loads.
 import { productMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { addElement } from '../../toolkit/page/dom.ts'
-import { once } from '../../toolkit/page/once.ts'
-import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
-import { photoWatch } from './photo-watch.ts'
-import './menu-tools.css'
 
 productMaster.on(async master => {
   const { org_type } = await ask('getOrganisation')
-  if (![orgTypes.hotel, orgTypes.restaurant].includes(Number(org_type))) return
-  const hasPhotos = await ask('hasCloud') // a database of the company's own looks for none
-  const watch = photoWatch(master.reload)
-  const picker = addElement(
-    html`<input type="file" id="menuFiles" accept=".pdf,.jpg,.jpeg,.png,.webp" multiple hidden data-no-unsaved aria-label="Menu">`,
-  ) as HTMLInputElement
-  picker.addEventListener('change', async () => {
-    const files = [...picker.files!]
-    picker.value = '' // the same file can be chosen again
-    if (files.length > 0) await (await import('./scan-menu.ts')).scanMenu(files, master, hasPhotos ? watch : undefined)
-  })
-  const title = 'Upload a menu (PDF or photos) — products are created from it'
-  master.addTool({ key: 'Alt+U', label: 'Upload Menu', title, act: () => picker.click() })
-  if (!hasPhotos) return
-  const fix = once(async () => (await import('./fix-photos.ts')).fixPhotos(master, watch))
-  master.addTool({ key: 'Alt+R', label: 'Fix Photos', title: 'Find photos again for products with no photo or a wrong photo', act: () => void fix() })
-  if ((await ask('getMenuImageStatus'))?.running) await watch()
+  if ([orgTypes.hotel, orgTypes.restaurant].includes(Number(org_type))) await (await import('./menu-tools.ts')).addMenuTools(master)
 })

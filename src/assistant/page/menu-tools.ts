@@ -1,0 +1,27 @@
+// What a restaurant's Product Master has beside its list: a printed menu becomes products, and dishes get photos.
+import type { ProductMaster } from '../../masters/page/product-master.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { photoWatch } from './photo-watch.ts'
+import './menu-tools.css'
+
+export async function addMenuTools(master: ProductMaster) {
+  const hasPhotos = await ask('hasCloud') // a database of the company's own looks for none
+  const watch = photoWatch(master.reload)
+  const picker = addElement(
+    html`<input type="file" id="menuFiles" accept=".pdf,.jpg,.jpeg,.png,.webp" multiple hidden data-no-unsaved aria-label="Menu">`,
+  ) as HTMLInputElement
+  picker.addEventListener('change', async () => {
+    const files = [...picker.files!]
+    picker.value = '' // the same file can be chosen again
+    if (files.length > 0) await (await import('./scan-menu.ts')).scanMenu(files, master, hasPhotos ? watch : undefined)
+  })
+  const title = 'Upload a menu (PDF or photos) — products are created from it'
+  master.addTool({ key: 'Alt+U', label: 'Upload Menu', title, act: () => picker.click() })
+  if (!hasPhotos) return
+  const fix = once(async () => (await import('./fix-photos.ts')).fixPhotos(master, watch))
+  master.addTool({ key: 'Alt+R', label: 'Fix Photos', title: 'Find photos again for products with no photo or a wrong photo', act: () => void fix() })
+  if ((await ask('getMenuImageStatus'))?.running) await watch()
+}
