@@ -97,9 +97,9 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
 /** What this PC knows is one company's. */
 function leaveFormerCompany() {
   const code = the('#company').textContent
-  if (!code || known.read('company') === code) return
+  if (!code || known.read('secureCode') === code) return
   forgetCompany()
-  known.keep('company', code)
+  known.keep('secureCode', code)
 }
 
 /** No way leads back to the login, or to pages of whoever was here before. */

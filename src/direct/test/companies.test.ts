@@ -94,8 +94,9 @@ test('letters go by mail with their pictures, or into a folder; one that can’t
 test('today’s login page leads into such a company, and the PC notes in which database', async () => {
   const { road, addUser, books, otp, letters } = twoCompanies()
   await addUser('TEST07')
+  await books.TEST07!.db.insert('org_mas', { org_name: 'Meena Textiles', comp_inv: 'COMP', state_code: 29 })
   const own = { road, db: books.TEST07!.db } as unknown as Parameters<typeof asCloud>[0]
-  const { page, folder } = await openScreen('login', { as: null, cloud: asCloud(own) })
+  const { page, folder, origin } = await openScreen('login', { as: null, cloud: asCloud(own) })
   const enter = async (step: string, ...texts: string[]) => {
     await page.waitForSelector(`${step}.active`)
     for (const text of texts) {
@@ -115,4 +116,6 @@ test('today’s login page leads into such a company, and the PC notes in which 
   const kept = new Database(join(folder, 'database', 'local1.db'), { readonly: true })
   expect(kept.prepare('SELECT db_name, login_stat FROM user_mas').all()).toEqual([{ db_name: 'db7', login_stat: 1 }])
   kept.close()
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('::-p-text(No items added)') // with nothing that another company has left
 })
