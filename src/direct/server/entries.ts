@@ -6,6 +6,7 @@ import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../.
 import { done, type Request } from '../../server/answers.ts'
 import { contraEntries } from '../../server/contra.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
 import type { OwnAnswer as Answer, Differently } from './profile.ts'
@@ -90,11 +91,12 @@ interface Brought {
   invest_amt: number
   brought: number
 }
-const broughtBy = (db: Database, owner: string) =>
+const broughtIn = (db: Database, which: string, value: string | number) =>
   db.query<Brought>(
-    `SELECT id, investor_name, invest_amt, ${invested('invest_mas')} AS brought FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND LOWER(TRIM(investor_name)) = ? ORDER BY id`,
-    owner.trim().toLowerCase(),
+    `SELECT id, investor_name, invest_amt, ${invested('invest_mas')} AS brought FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND ${which} ORDER BY id`,
+    value,
   )
+const broughtBy = (db: Database, owner: string) => broughtIn(db, 'LOWER(TRIM(investor_name)) = ?', owner.trim().toLowerCase())
 /** Whose capital is meant, by name or by one of its entries; nobody's when that is a loan. */
 async function capitalOf(db: Database, owner: unknown) {
   if (Number.isNaN(Number(owner))) return broughtBy(db, String(owner))
@@ -151,6 +153,15 @@ const giveBack =
       left = toPaise(left - part)
     }
     return reply
+  }
+
+/** Drawings stand against an owner's first entry, and may have taken from any. */
+const keepDrawn =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [entry] = await broughtIn(at.db, 'id = ?', Number(request.id) || 0)
+    if (entry && entry.brought > entry.invest_amt) throw new Refusal('A withdrawal is adjusted against it')
+    return usual(request, at)
   }
 
 /** Each owner stands there once. */
@@ -223,6 +234,7 @@ export const entered: Differently = {
 
   addWithdrawal_desk: drawnByName,
   updateWithdrawal_desk: drawnByName,
+  deleteInvestment_desk: keepDrawn,
   deleteWithdrawal_desk: giveBack,
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,

@@ -148,6 +148,7 @@ test('a drawing that is deleted goes back to the capital that it came from', asy
   }
   // 1,200 are more than there is: the rest is booked nowhere, and nothing comes back of it.
   expect([await draw(700), await undo(1), await draw(100), await draw(1100), await disagreements(db)]).toEqual([[0, 300], [600, 400], [500, 400], [0, 0], []])
+  expect(await cloud.userApi('deleteInvestment_desk', { id: 2 })).toMatchObject({ message: 'A withdrawal is adjusted against it' })
   expect([await undo(3), await undo(2), await disagreements(db)]).toEqual([[500, 400], [600, 400], []])
 })
 
