@@ -3,7 +3,8 @@ import { type SettingName, settings, settingsSavedAt } from '../../core/rules/se
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
-import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
+import { richBox, richValue } from '../../toolkit/page/rich-box.ts'
+import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { lookAt, templateCards } from './template-cards.ts'
@@ -27,10 +28,11 @@ const choice = (name: Switch, label = settings[name].label) =>
     ['0', 'No'],
   ].map(([value, word]) => html`<label><input class="form-check-input" type="radio" name="${name}" value="${value}"> ${word}</label>`)}</fieldset>`
 const editor = (name: Text) =>
-  html`<div class="setting rich" data-under="${settings[name].under}">${richBox(name, settings[name].label!, settings[name].hint)}</div>`
+  html`<div class="setting rich" data-under="${settings[name].under}">${richBox(name, settings[name].label!, settings[name].hint, held[name])}</div>`
 
 // Without knowing the settings nobody can change them: a save would write the usual ones over the company's.
 const [{ data }, cards] = await Promise.all([needed(must('getSettings')), templateCards('template')])
+const held = Object.fromEntries(await Promise.all(textNames.map(async name => [name, await richText(data[name] || texts[name])] as const)))
 const sections = {
   template: ['Invoice Template', html`<div class="setting">${cards}</div>`],
   whatsapp: ['WhatsApp Message', html`${choice('send_whatsapp')}${editor('whatsapp_rtf')}`],
@@ -62,7 +64,6 @@ function followSwitches() {
 
 choose('template', data.template_id || '1')
 for (const name of switches) choose(name, data[name] ?? '0')
-await Promise.all(textNames.map(name => showRich(the(`#${name}`), data[name] || texts[name])))
 followSwitches()
 open('template')
 

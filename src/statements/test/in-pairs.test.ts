@@ -45,7 +45,14 @@ test('the older pages show the active year; what can’t be read is no empty sta
     await page.waitForSelector('.in-pairs tr')
     return page.$$eval('.in-pairs tr', rows => rows.map(row => row.textContent!))
   }
-  expect((await lines()).at(-1)).toMatch(/^Total[\d,.]{4,}Total[\d,.]{4,}$/)
+  // What the older sheet lacks to be equal is the result of the year, as today's page has it.
+  await lines()
+  const figures = (texts: (string | null)[]) => texts.map(text => Number(text!.replace(/[^\d.-]/g, '')))
+  const [left, right] = figures(await page.$$eval('.in-pairs .total .amount', cells => cells.map(({ textContent }) => textContent)))
+  await page.goto(`${origin}/combined`)
+  await page.waitForFunction(() => document.querySelector('.earned')?.textContent)
+  const earned = await page.$eval('.earned', earned => earned.textContent!)
+  expect(right! - left!).toBeCloseTo(figures([earned])[0]! * (earned.startsWith('Loss') ? -1 : 1))
   await page.goto(`${origin}/trading_account`)
   expect((await lines()).join()).toContain('C/D')
   cloud.misbehave('getTradingPL_desk', 'refuse', 1)
