@@ -3,6 +3,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -72,12 +73,12 @@ function draw() {
     const { cgst, sgst } = members[0]!.line
     const figures = members.map(({ line }) => figuresOf(line))
     const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
-    return html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-group="${at}" aria-expanded="${at === open}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
+    return html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-rate="${at}" aria-expanded="${String(at === open)}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
 ${
   at === open &&
   html`${members.map(
     ({ line, place }, row) =>
-      html`<tr><td></td><td>${line.prod_name} <button type="button" class="btn btn-row" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td><td>${line.hsn_code}</td><td>${line.uom}</td>
+      html`<tr><td></td><td>${line.prod_name} <button type="button" class="challan-rate" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td><td>${line.hsn_code}</td><td>${line.uom}</td>
 <td class="amount"><input class="cell" data-field="qty" data-place="${place}" inputmode="decimal" aria-label="Quantity" value="${line.qty}"></td>
 <td class="amount"><input class="cell" data-field="prod_price" data-place="${place}" inputmode="decimal" aria-label="Rate" value="${line.prod_price}"></td>
 <td class="amount">${fixed(figures[row]!.amount)}</td></tr>`,
@@ -129,7 +130,7 @@ function add() {
   product = undefined
   productBox.value = quantity.value = ''
   judge()
-  productBox.focus()
+  focusQuietly(productBox)
 }
 
 const now = (): OldChallan => ({ id, party: party!, number: number.value, date: date.value, lines, user, saved })
@@ -169,10 +170,10 @@ async function reopen(asked: number) {
 }
 
 the('#billingTableBody').addEventListener('click', ({ target }) => {
-  const { group, remove } = (target as Element).closest<HTMLElement>('[data-group], [data-remove]')?.dataset ?? {}
+  const { rate, remove } = (target as Element).closest<HTMLElement>('[data-rate], [data-remove]')?.dataset ?? {}
   if (remove) change(lines.filter((_, place) => place !== Number(remove)))
-  if (group) {
-    open = open === Number(group) ? -1 : Number(group)
+  if (rate) {
+    open = open === Number(rate) ? -1 : Number(rate)
     draw()
   }
 })
@@ -201,6 +202,7 @@ suggest<Party>(customerBox, {
     productBox.focus()
   },
   nothing: 'No match',
+  best: true,
   eager: true,
   wrap: true,
 })
@@ -215,6 +217,7 @@ suggest<Product>(productBox, {
     quantity.focus()
   },
   nothing: 'No match',
+  best: true,
   eager: true,
   wrap: true,
 })

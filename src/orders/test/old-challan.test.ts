@@ -29,6 +29,8 @@ test('a challan keeps its typed number and stays open; today’s page and this o
   await pick('#productSearch', 'Tata Salt', '#productDropdown')
   await page.locator('#quantityInput').fill('3')
   await page.locator('#addItemBtn').click()
+  await page.locator('[data-rate]').click() // folds its group
+  await page.waitForFunction(() => !document.querySelector('[data-place]'))
   await page.locator('#invoiceNo').fill('OLD/7')
   const save = async (says: string) => {
     await page.locator('#generateInvoiceBtn').click()
