@@ -55,10 +55,13 @@ function place(tile: Element, face: Face) {
   })
 }
 
-/** Each stands as soon as its own figures are there. */
-export function showGauges(gauges: readonly (readonly [name: string, Promise<Face>])[]) {
+/** Each stands as soon as its own figures are there. `id`: by which scripts find its dial ("ratioGauge"), figure and title. */
+export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[]) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>
-  <div class="gauges">${gauges.map(([name]) => html`<section class="sheet gauge"><h2>${name}</h2><p class="muted"></p><div class="dial"><canvas></canvas></div><b>…</b><span class="verdict"></span></section>`)}</div>`)
+  <div class="gauges">${gauges.map(([name, , id]) => {
+    const named = (part: string) => id && html` id="${id}${part}"`
+    return html`<section class="sheet gauge"><h2${named('Title')}>${name}</h2><p class="muted"></p><div class="dial"><canvas${named('Gauge')}></canvas></div><b${named('Value')}>…</b><span class="verdict"></span></section>`
+  })}</div>`)
   const tiles = document.querySelectorAll('.gauge')
   for (const [at, [, face]] of gauges.entries())
     face.then(

@@ -27,27 +27,31 @@ showGauges([
   [
     'Current Ratio',
     must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: Number(ratio) || 0, unit: ' %' }, [red, yellow, blue, green])),
+    'ratio',
   ],
-  ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: Number(ratio) || 0, unit: ' %' }))],
-  ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales)))],
+  ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: Number(ratio) || 0, unit: ' %' })), 'quickRatio'],
+  ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
   [
     'Net Profit Ratio',
     Promise.all([parts, sales]).then(([parts, { netSales }]) => {
       const { title, value } = netGauge(parts, netSales)
       return face({ title, value, unit: ' %' }, greens)
     }),
+    'netProfit',
   ],
   [
     'Stock Turnover',
     Promise.all([must('getCOGS'), parts]).then(([{ cogs }, { stockData }]) =>
       face({ title: 'Stock Turnover', value: stockGauge(cogs, stockData).value * 100, unit: '' }),
     ),
+    'stockTurnover',
   ],
   [
     'Working Capital Turnover',
     Promise.all([must('getWorkingCapitalData'), parts]).then(([capital, { stockData }]) =>
       face({ title: 'Working Capital Turnover', value: workingCapitalGauge(capital, stockData).value, unit: '' }),
     ),
+    'wcTurnover',
   ],
-  ['Debt-Equity Ratio', debtToEquity().then(gauge => face(gauge))],
+  ['Debt-Equity Ratio', debtToEquity().then(gauge => face(gauge)), 'deRatio'],
 ])
