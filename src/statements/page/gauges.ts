@@ -39,6 +39,7 @@ const needle = ({ at }: Face): Plugin => ({
 })
 
 function place(tile: Element, face: Face) {
+  const dial = the('.dial', tile)
   const { title, about = '', text, colours, verdict } = face
   the('h2', tile).textContent = title
   the('p', tile).textContent = about
@@ -50,17 +51,27 @@ function place(tile: Element, face: Face) {
   draw(the<HTMLCanvasElement>('canvas', tile), {
     type: 'doughnut',
     data: { datasets: [{ data: colours.map(() => 1), backgroundColor: colours, borderWidth: 0 }] },
-    options: { layout: { padding: { bottom: 4 } }, rotation: -90, circumference: 180, cutout: '75%', events: [], plugins: { tooltip: { enabled: false } } },
+    options: {
+      layout: { padding: { bottom: dial.matches('.round') ? dial.clientHeight / 2 : 4 } },
+      rotation: -90,
+      circumference: 180,
+      cutout: '75%',
+      events: [],
+      plugins: { tooltip: { enabled: false } },
+    },
     plugins: [needle(face)],
   })
 }
 
-/** Each stands as soon as its own figures are there. `id`: by which scripts find its dial ("ratioGauge"), figure and title. */
-export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[]) {
+/**
+ * Each stands as soon as its own figures are there. `id`: by which scripts find its dial ("ratioGauge"), figure and title.
+ * Round dials have room below, for needles that run on beyond the ends.
+ */
+export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>
   <div class="gauges">${gauges.map(([name, , id]) => {
     const named = (part: string) => id && html` id="${id}${part}"`
-    return html`<section class="sheet gauge"><h2${named('Title')}>${name}</h2><p class="muted"></p><div class="dial"><canvas${named('Gauge')}></canvas></div><b${named('Value')}>…</b><span class="verdict"></span></section>`
+    return html`<section class="sheet gauge"><h2${named('Title')}>${name}</h2><p class="muted"></p><div class="dial ${isRound && 'round'}"><canvas${named('Gauge')}></canvas></div><b${named('Value')}>…</b><span class="verdict"></span></section>`
   })}</div>`)
   const tiles = document.querySelectorAll('.gauge')
   for (const [at, [, face]] of gauges.entries())

@@ -23,35 +23,38 @@ async function debtToEquity() {
   return oldDebtGauge(debt, year ? await previousResult(periodOf(year).to, years) : { profit: 0, loss: 0 })
 }
 
-showGauges([
+showGauges(
   [
-    'Current Ratio',
-    must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: Number(ratio) || 0, unit: ' %' }, [red, yellow, blue, green])),
-    'ratio',
+    [
+      'Current Ratio',
+      must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: Number(ratio) || 0, unit: ' %' }, [red, yellow, blue, green])),
+      'ratio',
+    ],
+    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: Number(ratio) || 0, unit: ' %' })), 'quickRatio'],
+    ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
+    [
+      'Net Profit Ratio',
+      Promise.all([parts, sales]).then(([parts, { netSales }]) => {
+        const { title, value } = netGauge(parts, netSales)
+        return face({ title, value, unit: ' %' }, greens)
+      }),
+      'netProfit',
+    ],
+    [
+      'Stock Turnover',
+      Promise.all([must('getCOGS'), parts]).then(([{ cogs }, { stockData }]) =>
+        face({ title: 'Stock Turnover', value: stockGauge(cogs, stockData).value * 100, unit: '' }),
+      ),
+      'stockTurnover',
+    ],
+    [
+      'Working Capital Turnover',
+      Promise.all([must('getWorkingCapitalData'), parts]).then(([capital, { stockData }]) =>
+        face({ title: 'Working Capital Turnover', value: workingCapitalGauge(capital, stockData).value, unit: '' }),
+      ),
+      'wcTurnover',
+    ],
+    ['Debt-Equity Ratio', debtToEquity().then(gauge => face(gauge)), 'deRatio'],
   ],
-  ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: Number(ratio) || 0, unit: ' %' })), 'quickRatio'],
-  ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
-  [
-    'Net Profit Ratio',
-    Promise.all([parts, sales]).then(([parts, { netSales }]) => {
-      const { title, value } = netGauge(parts, netSales)
-      return face({ title, value, unit: ' %' }, greens)
-    }),
-    'netProfit',
-  ],
-  [
-    'Stock Turnover',
-    Promise.all([must('getCOGS'), parts]).then(([{ cogs }, { stockData }]) =>
-      face({ title: 'Stock Turnover', value: stockGauge(cogs, stockData).value * 100, unit: '' }),
-    ),
-    'stockTurnover',
-  ],
-  [
-    'Working Capital Turnover',
-    Promise.all([must('getWorkingCapitalData'), parts]).then(([capital, { stockData }]) =>
-      face({ title: 'Working Capital Turnover', value: workingCapitalGauge(capital, stockData).value, unit: '' }),
-    ),
-    'wcTurnover',
-  ],
-  ['Debt-Equity Ratio', debtToEquity().then(gauge => face(gauge)), 'deRatio'],
-])
+  true,
+)
