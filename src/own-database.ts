@@ -5,7 +5,7 @@ import { companiesServer } from './direct/server/companies.ts'
 import { setPassword } from './direct/server/login.ts'
 import { postFor } from './direct/server/mail.ts'
 import { openOwn } from './direct/server/open.ts'
-import { furnish, ownServer } from './direct/server/own-server.ts'
+import { openTables, ownServer } from './direct/server/own-server.ts'
 import { databaseSettings, type Settings } from './direct/server/settings.ts'
 import { runProgram } from './program.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
@@ -37,7 +37,7 @@ async function changeUser(username: string) {
   const isOneOfSeveral = settings.profile() === 'companies'
   if (isOneOfSeveral && !settings.knows(code)) throw new Error(`Whose user is it? npm run database -- user ${username} CODE`)
   const { books } = await openOwn(await (isOneOfSeveral ? settings.of(code) : settings.own()))
-  await furnish(books)
+  await openTables(books)
   const terminal = createInterface({ input: process.stdin, output: process.stderr })
   const password = await terminal.question(`The new password of ${username}: `)
   const email = isOneOfSeveral && password ? await terminal.question('Where one-time passwords go (nothing keeps the address): ') : ''

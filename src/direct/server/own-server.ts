@@ -24,6 +24,9 @@ async function openYears(db: Database) {
   if ((await db.find('app_settings', { name: EVERY_YEAR })).length === 0) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
 }
 
+/** Makes the tables whole, whoever comes first to a database: what other programs have filled is taken over only then. */
+export const openTables = (books: Books) => furnish(books, { before: takeOver, after: openYears })
+
 /** A database, and the code by which the company's data on this PC is told from another one's. */
 export interface Opened extends Partial<Own> {
   books: Books
@@ -47,7 +50,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
   }
   const opened = () => {
     opening ??= reached().then(async found => {
-      await furnish(found.books, { before: takeOver, after: openYears })
+      await openTables(found.books)
       return found
     })
     opening.catch(() => (opening = undefined))
@@ -123,7 +126,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
 
     async close() {
       await opening?.catch(() => {}) // its tables are made whole
-      await (await reaching)?.books.close()
+      await (await reaching?.catch(() => undefined))?.books.close()
     },
   } satisfies Road & Record<string, unknown>
 }
