@@ -46,7 +46,11 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   let challan: number | undefined
   for (const id of [named, ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })
-  if (challan) for (const line of added) await db.insert('dup_det', { batch_id: null, ...line, bill_mas_id: challan })
+  if (challan)
+    await db.insertAll(
+      'dup_det',
+      added.map(line => ({ batch_id: null, ...line, bill_mas_id: challan })),
+    )
   else challan = (await savePaper(db, 'challan', null, { header, lines: added }, user.id)).id
   for (const id of new Set([challan, ...earlier])) await addUp(db, id)
   return done({ invoiceId: challan })

@@ -14,7 +14,7 @@ import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
 import { nextSale, numberOf, type Series } from './numbers.ts'
-import { investmentLine, lentBy, prepaidLine } from './owners.ts'
+import { investmentWording, lentBy, prepaidWording, type Wording } from './owners.ts'
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
@@ -155,11 +155,15 @@ const entries = changed<Lines & Request>((data, { args }) => ({
 }))
 
 /** Each line in words of their own. What lay before stays as it is, but for what `opening` says of it. */
-const worded = (lineOf: (db: Database, row: PartyLine) => PartyLine[] | Promise<PartyLine[]>, named: object = {}, opening: object = {}) =>
+const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording | Promise<Wording>, named: object = {}, opening: object = {}) =>
   changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
     const lines = async (rows: PartyLine[]) => {
-      const own = await Promise.all(rows.map(row => (row.isBalance ? [{ ...row, ...opening }] : lineOf(db, row))))
-      return dated(own.flat() as Lines['debitRows'], args.from || '')
+      const wording = await wordingOf(
+        db,
+        rows.filter(({ isBalance }) => !isBalance),
+      )
+      const own = rows.flatMap(row => (row.isBalance ? { ...row, ...opening } : wording(row)))
+      return dated(own as Lines['debitRows'], args.from || '')
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })
@@ -264,14 +268,14 @@ export const differently: Differently = {
   getDayBook_desk: changed(wholeDocuments),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
-  getParticularTransactionslinvest_desk: worded(investmentLine, { per_name: 'Investment', ord_id: null, status: 0 }),
-  getParticularTransactionslreserve_desk: worded((_db, row) => [{ ...row, particulars: reserves }], { per_name: reserves, ord_id: null, status: 0 }),
+  getParticularTransactionslinvest_desk: worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 }),
+  getParticularTransactionslreserve_desk: worded(() => row => [{ ...row, particulars: reserves }], { per_name: reserves, ord_id: null, status: 0 }),
   getParticularTransactionslstock_desk: worded(
-    (_db, row) => [row],
+    () => row => [row],
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
     { details: 'Opening Stock', source: 'opening_stock' },
   ),
-  getParticularTransactionslprepaid_desk: worded(prepaidLine),
+  getParticularTransactionslprepaid_desk: worded(prepaidWording),
   getParticularTransactionslnewcus_desk: () => party,
   getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),

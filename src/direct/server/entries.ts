@@ -72,12 +72,11 @@ const withReturn =
     const reply = await usual(request, at)
     const found = reply.data as { items: { bill_id: number }[] } | null | undefined
     if (!reply.success || !found) return reply
-    const saved = new Map<number, number>()
-    for (const bill of new Set(found.items.map(({ bill_id }) => bill_id))) {
-      const known = await liveReturn(at.db, kind, bill)
-      if (known) saved.set(bill, known.id)
-    }
     if (request.invoiceIds?.length > 0) return reply // a return that is open already
+    const returns = await at.db.query<{ id: number; inv_id: number }>(
+      `SELECT MIN(id) AS id, inv_id FROM ${returnKinds[kind].header} WHERE del_flag = 0 AND inv_id IN ${among(found.items.map(({ bill_id }) => bill_id))} GROUP BY inv_id`,
+    )
+    const saved = new Map(returns.map(({ id, inv_id }) => [inv_id, id]))
     if (!request.invoiceId) return { ...reply, data: { ...found, items: found.items.filter(({ bill_id }) => !saved.has(bill_id)) } }
     const own = saved.get(Number(request.invoiceId))
     return own ? { ...reply, data: { ...found, saved: await savedReturn(at.db, kind, own) } } : reply

@@ -1,5 +1,5 @@
 // The ledgers of capital and of what was paid in advance, in the words that such companies know.
-import type { Database } from '../../books/database.ts'
+import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, invested } from '../../books/documents.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
@@ -8,28 +8,53 @@ import type { PartyLine } from './parties.ts'
 
 const idIn = ({ ref }: PartyLine) => Number(ref.split(':').at(-1)) || 0
 
+async function byId(db: Database, table: string, ids: readonly unknown[]) {
+  const rows = await db.query<Request>(`SELECT * FROM ${table} WHERE id IN ${among(ids)}`)
+  return new Map(rows.map(row => [Number(row.id), row]))
+}
+
+/** How a line of a ledger reads; it may become several. */
+export type Wording = (row: PartyLine) => PartyLine[]
+
 /** Money by the way it came, and to whom and from what it went. */
-export async function investmentLine(db: Database, row: PartyLine): Promise<PartyLine[]> {
-  if (row.source === 'withdrawal_mas') {
-    const [gone] = await db.find<Request>('withdrawal_mas', { id: idIn(row) })
-    return [gone ? { ...row, particulars: `To ${gone.owner_name ?? ''}- ${gone.asset_type ?? ''}`, details: 'Cash Withdrawal' } : row]
+export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
+  const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
+  const [drawn, brought] = [await from('withdrawal_mas'), await from('invest_mas')]
+  return row => {
+    if (row.source === 'withdrawal_mas') {
+      const gone = drawn.get(idIn(row))
+      return [gone ? { ...row, particulars: `To ${gone.owner_name ?? ''}- ${gone.asset_type ?? ''}`, details: 'Cash Withdrawal' } : row]
+    }
+    const came = row.source === 'invest_mas' && brought.get(idIn(row))
+    if (!came || came.in_cash + came.in_bank !== row.amount) return [row]
+    const ways = [
+      { ...row, particulars: 'By Cash in Hand', amount: came.in_cash },
+      { ...row, particulars: 'By Cash at Bank', amount: came.in_bank },
+    ]
+    return ways.filter(({ amount }) => amount > 0)
   }
-  const [came] = row.source === 'invest_mas' ? await db.find<Request>('invest_mas', { id: idIn(row) }) : []
-  if (!came || came.in_cash + came.in_bank !== row.amount) return [row]
-  const ways = [
-    { ...row, particulars: 'By Cash in Hand', amount: came.in_cash },
-    { ...row, particulars: 'By Cash at Bank', amount: came.in_bank },
-  ]
-  return ways.filter(({ amount }) => amount > 0)
 }
 
 /** An advance, or the expense that used it. */
-export async function prepaidLine(db: Database, row: PartyLine): Promise<PartyLine[]> {
-  const [expense] = row.exp_id ? await db.find<Request>('exp_mas', { id: Number(row.exp_id) }) : []
-  const [advance] = await db.find<Request>('adv_pay', { id: Number(row.adv_id ?? expense?.adv_id) || 0 })
-  if (!advance) return [row]
-  const { adv_name, adv_no } = advance
-  return [expense ? { ...row, particulars: `By ${adv_name ?? ''}`, details: '', ref: adv_no } : { ...row, particulars: 'To Prepaid', details: adv_name ?? '' }]
+export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
+  const expenses = await byId(
+    db,
+    'exp_mas',
+    rows.map(({ exp_id }) => exp_id),
+  )
+  const expenseOf = ({ exp_id }: PartyLine) => expenses.get(Number(exp_id))
+  const advanceOf = (row: PartyLine) => Number(row.adv_id ?? expenseOf(row)?.adv_id) || 0
+  const advances = await byId(db, 'adv_pay', rows.map(advanceOf))
+  return row => {
+    const advance = advances.get(advanceOf(row))
+    if (!advance) return [row]
+    const { adv_name, adv_no } = advance
+    return [
+      expenseOf(row)
+        ? { ...row, particulars: `By ${adv_name ?? ''}`, details: '', ref: adv_no }
+        : { ...row, particulars: 'To Prepaid', details: adv_name ?? '' },
+    ]
+  }
 }
 
 /** What each lender has still lent at the end of a day, as lines below the name of the loan's type. */
