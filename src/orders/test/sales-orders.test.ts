@@ -69,6 +69,11 @@ test('the bill of an order has the promised prices, and frees its goods; a save 
   const order = async () => (await db.query<{ del_flag: number; grand_tot_amt: number }>('SELECT del_flag, grand_tot_amt FROM so_mas WHERE id = 1'))[0]!
   const { grand_tot_amt } = await order()
   await db.update('prod_batch', {}, { prod_price: 99 })
+  cloud.misbehave('findQrVisitOfOrder_desk', 'refuse')
+  await page.click('#soConvertBtn')
+  await till.told()
+  expect(await till.told()).toContain('Could not load sales order')
+  cloud.behave()
   await page.click('#soConvertBtn')
   await till.told()
   await page.waitForSelector('h1 ::-p-text(Sales Bill)')
