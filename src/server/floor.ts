@@ -6,7 +6,7 @@ import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { areasOf, dineInOf, tablesOf } from './dining.ts'
 import { running } from './pos.ts'
 import { keepSetting, settingOf } from './settings.ts'
-import { openVisits, orderedOn } from './visits.ts'
+import { openVisits, orderedIn } from './visits.ts'
 
 const usualWaiters = 'dinein_default_desig'
 
@@ -32,14 +32,16 @@ export const floor: Subsystem = {
           synced: JSON.parse(entry).soSync as { visitId: number; synced: Record<string, number> } | undefined,
         }),
       )
-      const visits = []
-      for (const visit of await openVisits(db)) {
-        const { id: visit_id, table_id, party_no, pin, so_mas_id, total } = visit
-        const items = await orderedOn(db, visit)
+      const open = await openVisits(db)
+      const ordered = await orderedIn(
+        db,
+        open.map(({ so_mas_id }) => so_mas_id),
+      )
+      const visits = open.map(({ id: visit_id, table_id, party_no, pin, so_mas_id, total }) => {
         const synced = orders.find(({ synced }) => synced?.visitId === visit_id)?.synced?.synced ?? {}
-        const new_items = items.filter(({ prod_id, qty }) => qty > (synced[prod_id] ?? 0)).length
-        visits.push({ visit_id, table_id, party_no, pin, so_mas_id, new_items, total })
-      }
+        const new_items = ordered(so_mas_id).filter(({ prod_id, qty }) => qty > (synced[prod_id] ?? 0)).length
+        return { visit_id, table_id, party_no, pin, so_mas_id, new_items, total }
+      })
       const shown = orders.map(({ synced: _synced, ...order }) => order)
       return done({
         ...{ enabled, multi_party, visits, waiters },

@@ -178,9 +178,10 @@ export const hotel: Subsystem = {
       if (before) await db.update('hotel_booking', { id: booking_id }, stay)
       const agreed = new Map((await db.find<Request>('hotel_booking_fac', { booking_id })).map(line => [line.fac_id, line]))
       await db.remove('hotel_booking_fac', { booking_id })
-      for (const fac_id of (chosen as unknown[]).map(Number)) {
-        const [facility] = await db.find<Request>('hotel_facility', { id: fac_id })
-        const line = agreed.get(fac_id) ?? facility
+      const wanted = (chosen as unknown[]).map(Number)
+      const offered = new Map((await db.query<Request>(`SELECT * FROM hotel_facility WHERE id IN ${among(wanted)}`)).map(line => [line.id, line]))
+      for (const fac_id of wanted) {
+        const line = agreed.get(fac_id) ?? offered.get(fac_id)
         if (line)
           await db.insert('hotel_booking_fac', { booking_id, fac_id, prod_id: line.prod_id, fac_name: line.fac_name, icon: line.icon, rate_day: line.rate_day })
       }

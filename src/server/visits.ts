@@ -1,11 +1,11 @@
 // Guests who order from their phones: a party's visit with its PIN, and the one sales order that all of its orders go into.
-import { linesOf, rowsOf } from '../books/bills.ts'
+import { rowsOf } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { saveOrder } from '../books/orders.ts'
-import { paperTables } from '../books/papers.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { type DiningTable, extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { lineFigures, lineRate } from '../trade/rules/trade-math.ts'
@@ -40,16 +40,23 @@ export interface Ordered {
   price: number
   disc_percentage: number
 }
-/** What a visit has ordered so far, a row for each product. */
-export async function orderedOn(db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) {
-  const byProduct = new Map<number, Ordered>()
-  for (const { prod_id, qty, price, disc_percentage } of so_mas_id ? await linesOf(db, paperTables.salesOrder, so_mas_id) : []) {
-    const before = byProduct.get(Number(prod_id))
-    if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
-    else byProduct.set(Number(prod_id), { prod_id: Number(prod_id), qty: Number(qty), price: Number(price), disc_percentage: Number(disc_percentage) })
+/** What sales orders of visits have so far, by their ids: a row for each product. */
+export async function orderedIn(db: Database, orders: readonly number[]) {
+  const lines = await db.query<Ordered & { bill_mas_id: number }>(
+    `SELECT bill_mas_id, prod_id, qty, price, disc_percentage FROM so_det WHERE bill_mas_id IN ${among(orders)} AND del_flag = 0 ORDER BY id`,
+  )
+  const byOrder = groupsOf(lines, ({ bill_mas_id }) => bill_mas_id)
+  return (id: number) => {
+    const byProduct = new Map<number, Ordered>()
+    for (const { prod_id, qty, price, disc_percentage } of byOrder.get(id) ?? []) {
+      const before = byProduct.get(Number(prod_id))
+      if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
+      else byProduct.set(Number(prod_id), { prod_id: Number(prod_id), qty: Number(qty), price: Number(price), disc_percentage: Number(disc_percentage) })
+    }
+    return [...byProduct.values()]
   }
-  return [...byProduct.values()]
 }
+export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) => (await orderedIn(db, [so_mas_id]))(so_mas_id)
 
 /** Adds to what is ordered already; `extra` is what everything costs more there. */
 async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra = 0) {
