@@ -6,8 +6,9 @@ import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { fields } from './fields.ts'
 
-/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line in the midst of a sentence. */
-export type AiFault = 400 | 401 | 429 | 500 | 'html' | 'drop' | 'silent' | 'cut'
+/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line in the midst of a sentence; `key` refuses the key on an open one. */
+export type AiFault = 400 | 401 | 429 | 500 | 'html' | 'drop' | 'silent' | 'cut' | 'key'
+const ofLine = (fault: AiFault) => fault === 'cut' || fault === 'key'
 
 const errorWords: Record<number, string> = {
   400: 'The audio file could not be decoded or its format is not supported.',
@@ -79,7 +80,7 @@ export async function aiService(key = 'sk-test-key') {
   }
 
   const server = createServer(async (request, response) => {
-    const wrong = fault(fault => fault !== 'cut')
+    const wrong = fault(fault => !ofLine(fault))
     if (wrong === 'silent') return
     if (wrong === 'drop') return request.socket.destroy()
     if (wrong === 'html') return response.writeHead(200, { 'content-type': 'text/html' }).end('<html><h1>Welcome to our Wi-Fi</h1></html>')
@@ -95,7 +96,7 @@ export async function aiService(key = 'sk-test-key') {
 
   const sockets = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    const wrong = fault(fault => fault !== 'cut')
+    const wrong = fault(fault => !ofLine(fault))
     if (wrong === 'silent') return
     if (wrong === 'drop') return socket.destroy()
     const status = typeof wrong === 'number' ? wrong : request.headers.authorization === `Bearer ${key}` ? undefined : 401
@@ -154,6 +155,7 @@ export async function aiService(key = 'sk-test-key') {
       const samples = new Int16Array(new Uint8Array(bytes).buffer)
       for (let from = 0; from < samples.length; from += 480) hear(samples.subarray(from, from + 480))
     })
+    if (fault(fault => fault === 'key')) return tell('error', { error: { type: 'invalid_request_error', code: 'invalid_api_key', message: errorWords[401] } })
     tell('session.created')
   }
 

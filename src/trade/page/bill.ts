@@ -151,8 +151,15 @@ export function openBill<Own extends object, Sent>(
       stock()
       change({})
     },
-    /** Takes the server's catalogue, for this PC's copy lacks something. What is there stays when it doesn't come. */
-    renewCatalogue: () => renew().catch(error => console.error(error)),
+    /** Takes the server's catalogue, for this PC's copy lacks something. What is there stays when it doesn't come, and the answer is false. */
+    renewCatalogue: () =>
+      renew().then(
+        () => true,
+        error => {
+          console.error(error)
+          return false
+        },
+      ),
     /** Looks something up in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 

@@ -75,7 +75,8 @@ export function openLive(meter: Meter) {
 
       function take({ type, item_id, ...told }: Record<string, unknown>) {
         const id = String(item_id)
-        const error = (told.error as { message?: string } | undefined)?.message
+        const { code, message } = Object(told.error) as { code?: string; message?: string }
+        const error = code === 'invalid_api_key' ? undefined : message // those words quote part of the key
         switch (type) {
           case 'session.updated':
             isStarted = true

@@ -109,7 +109,10 @@ const actions: Record<string, PageAction> = {
   pos_mode: { says: 'POS / Standard billing switched', button: 'posModeToggleBtn' },
   prev_invoice: { says: 'Previous invoice', key: 'PageUp' },
   next_invoice: { says: 'Next invoice', key: 'PageDown' },
-  refresh: { says: 'Refreshed', act: () => desk().bill.renewCatalogue() },
+  refresh: {
+    says: '',
+    act: async () => ((await desk().bill.renewCatalogue()) ? ok('Refreshed') : fail('Not refreshed — please try again')),
+  },
   shortcuts: { says: 'All shortcuts', key: 'Alt+K' },
   customer_search: { says: 'Customer search', act: () => toBox(desk().bill.view.party) },
   item_search: { says: 'Item search', act: () => toBox(desk().bill.view.product) },
