@@ -77,7 +77,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
   await Promise.all([
     read(),
     isOwn &&
-      ask('harloLeaveBalance', { emp_id: boot.me!.emp_id }).then(balances => {
+      must('harloLeaveBalance', { emp_id: boot.me!.emp_id }).then(balances => {
         if (!isOver()) the('.balances', into).innerHTML = balanceStrip(balances).text
       }),
   ])

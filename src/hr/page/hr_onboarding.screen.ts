@@ -75,8 +75,9 @@ async function draw({ into, tools, view, isOver }: At) {
   one.addEventListener('change', async ({ target }) => {
     const tick = target as HTMLInputElement
     const { success, message } = await ask('harloSave', { entity: 'onboard_task', row: { id: Number(tick.dataset.task), done: tick.checked ? 1 : 0 } })
-    if (success) await screen.reload()
-    else await ui.alert('Not saved', message || 'Please try again.', 'error')
+    if (success) return screen.reload()
+    tick.checked = !tick.checked
+    await ui.alert('Not saved', message || 'Please try again.', 'error')
   })
   const does: Record<string, () => unknown> = {
     add: async () => (await editEntity('onboard_task', { emp_id: shown })) && screen.reload(),
