@@ -130,8 +130,9 @@ async function draw(at: At) {
     const { name, value } = target as HTMLInputElement
     const id = Number((target as Element).closest<HTMLElement>('[data-enrolment]')?.dataset.enrolment)
     const { success, message } = await ask('harloSave', { entity: 'training_emp', row: { id, [name]: value } })
-    if (success) ui.toast('Saved')
-    else await ui.alert('Not saved', message || 'Please try again.', 'error')
+    if (success) return ui.toast('Saved')
+    await ui.alert('Not saved', message || 'Please try again.', 'error')
+    if (name === 'attend_status') await screen.reload() // the old one stands there again; what was typed stays
   })
 }
 
