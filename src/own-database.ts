@@ -24,12 +24,10 @@ function severalCompanies() {
     return false
   }
 }
-const openOne = async (at: Settings & { name?: string }, code = at.database) => ({
-  ...(await openOwn(at)),
-  code,
-  name: at.name,
-  support: (await settings.mail())?.from,
-})
+async function openOne(at: Settings & { name?: string }, code = at.database) {
+  const support = (await settings.mail())?.from // what fails here leaves no connection behind
+  return { ...(await openOwn(at)), code, name: at.name, support }
+}
 
 /** Asks for the password of a user; a new name becomes a user. */
 async function changeUser(username: string) {

@@ -1,5 +1,4 @@
 // The ratios of the active year in their older form.
-
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { periodOf, previousResult } from '../../ledgers/page/read-ledger.ts'
 import { must } from '../../toolkit/page/ask.ts'
@@ -10,9 +9,12 @@ const [red, yellow, green, blue] = ['#dc2626', '#facc15', '#16a34a', '#2563eb'] 
 const quarters = [red, yellow, green, blue]
 const greens = ['#bbf7d0', '#86efac', '#22c55e', '#15803d']
 
-const face = (gauge: OldGauge, colours: string[] = quarters): Face => {
-  return { title: gauge.title, text: `${gauge.value.toFixed(2)}${gauge.unit}`, colours, at: needleAt(gauge) }
-}
+const face = (gauge: OldGauge, colours: string[] = quarters): Face => ({
+  title: gauge.title,
+  text: `${gauge.value.toFixed(2)}${gauge.unit}`,
+  colours,
+  at: needleAt(gauge),
+})
 
 const sales = must('getNetSales')
 const parts = sales.then(({ fy_id }) => resultParts({ fy_id }))
