@@ -68,6 +68,7 @@ async function toggleBill(row: HTMLElement) {
 }
 
 function draw({ debit, credit, total, says }: Book) {
+  popup!.toggleAttribute('data-unread', !shown)
   for (const [side, lines] of Object.entries({ debit, credit }))
     the(`[data-side=${side}] tbody`, popup).innerHTML = html`${lines.map((line, place) => entryRow(line, side, place))}`.text
   the('.title .second', popup).textContent = says

@@ -55,9 +55,9 @@ export async function exportSection(way: 'xls' | 'pdf', sectionId: string, title
   }
 }
 
-/** The ledger that is open in the pop-up. */
+/** The ledger that is open in the pop-up. One that couldn't be read is no empty one. */
 function readBook() {
-  const popup = the('.account-popup')
+  const popup = the('.account-popup:not([data-unread])')
   const totals = [...popup.querySelectorAll('.book-totals b')].map(({ textContent }) => textContent ?? '')
   const side = (name: string, total = ''): BookSide => ({
     lines: [...popup.querySelectorAll<HTMLTableRowElement>(`[data-side=${name}] tbody > tr:not(.bill-behind)`)]
