@@ -1,6 +1,7 @@
 // Nivra for a company that keeps its books in a database of its own: `npm run database`.
 import { join } from 'node:path'
 import { createInterface } from 'node:readline/promises'
+import { Writable } from 'node:stream'
 import { companiesServer } from './direct/server/companies.ts'
 import { setPassword } from './direct/server/login.ts'
 import { postFor } from './direct/server/mail.ts'
@@ -36,8 +37,19 @@ async function changeUser(username: string) {
   if (isOneOfSeveral && !settings.knows(code)) throw new Error(`Whose user is it? npm run database -- user ${username} CODE`)
   const { books } = await openOwn(await (isOneOfSeveral ? settings.of(code) : settings.own()))
   await openTables(books)
-  const terminal = createInterface({ input: process.stdin, output: process.stderr })
-  const password = await terminal.question(`The new password of ${username}: `)
+  let isHidden = false
+  const output = new Writable({
+    write(text, _encoding, done) {
+      if (!isHidden) process.stderr.write(text)
+      done()
+    },
+  })
+  const terminal = createInterface({ input: process.stdin, output, terminal: process.stdin.isTTY })
+  const typed = terminal.question(`The new password of ${username}: `)
+  isHidden = true // what is typed now
+  const password = await typed
+  isHidden = false
+  console.error()
   const email = isOneOfSeveral && password ? await terminal.question('Where one-time passwords go (nothing keeps the address): ') : ''
   terminal.close()
   if (password) await setPassword(books.db, username, password, email.trim())
