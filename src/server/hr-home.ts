@@ -76,7 +76,9 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
   const counts = new Map<string, number>()
   for (const { dept_name } of staff) counts.set(dept_name || 'No department', (counts.get(dept_name || 'No department') ?? 0) + 1)
   const nameOf = new Map(staff.map(({ emp_id, emp_name }) => [emp_id, emp_name]))
-  const due = await db.query<{ emp_id: number; doc_name: string; expiry_date: string }>(
+  const isHr = holds(who.role, 'hr')
+  type Paper = { emp_id: number; doc_name: string; expiry_date: string }
+  const due = await db.query<Paper>(
     "SELECT emp_id, doc_name, expiry_date FROM harlo_document WHERE expiry_date <> '' AND expiry_date <= ? AND del_flag = 0 ORDER BY expiry_date, id",
     until,
   )
@@ -85,7 +87,6 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     now,
   )
   const { count, leaves, corrections, claims, advances } = await waitingFor(db, who)
-  const isHr = holds(who.role, 'hr')
   return {
     kpi: {
       ...kpi,
@@ -109,7 +110,7 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     }),
     advances_outstanding: isHr ? (await employeeAdvances(db)).reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0) : 0,
     late_today,
-    expiring_docs: due.flatMap(({ emp_id, ...paper }) => (nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
+    expiring_docs: due.flatMap(({ emp_id, ...paper }) => (isHr && nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
     probation_due: profiles
       .filter(({ emp_id, probation_end }) => nameOf.has(emp_id) && probation_end >= now && probation_end <= until)
       .map(({ emp_id, probation_end: date }) => ({ emp_name: nameOf.get(emp_id)!, date }))
