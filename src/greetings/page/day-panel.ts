@@ -23,6 +23,8 @@ const CLIENT = 'em.previewCode'
 
 interface Around {
   eventsOn: (day: Day) => readonly Greeting[]
+  /** Why there may be more of them; empty when all are known. */
+  unread: () => string
   openForm: (event: Greeting) => unknown
   /** It stands in the calendar from now on. */
   replace: (event: Greeting) => unknown
@@ -30,7 +32,7 @@ interface Around {
   closed: () => unknown
 }
 
-export function dayPanel(panel: HTMLElement, { eventsOn, openForm, replace, reload, closed }: Around) {
+export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, replace, reload, closed }: Around) {
   installFrames()
   panel.innerHTML =
     html`<header><b id="dpNum"></b><div><h2 id="dpLong"></h2><span id="dpHindu"></span></div><button type="button" class="btn-close" id="dpClose" title="Close (Esc)" aria-label="Close"></button></header>
@@ -104,6 +106,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, openForm, replace, relo
       watchShape(stage)
       return applySound(stage, isSoundOn())
     }
+    if (unread()) return void (stage.textContent = unread())
     const festival = panchang(day).festivals[0]
     stage.innerHTML = festival
       ? html`${frameMarkup({ event: draftFor(festival), org })}<button type="button" class="btn btn-primary" data-festival="0">＋ Create “${festival.name}” event</button>`
@@ -128,8 +131,10 @@ export function dayPanel(panel: HTMLElement, { eventsOn, openForm, replace, relo
     the('#dpChips', panel).innerHTML = html`${festivalChips(its).map(({ text, look }) => html`<span class="chip ${look}">${text}</span>`)}`.text
     the('#pcGrid', panel).innerHTML = html`${almanac(day, long.split(',')[0]!).map(([label, value]) => html`<dt>${label}</dt><dd>${value}</dd>`)}`.text
     the('#dayEvents', panel).innerHTML =
-      events.length > 0 ? html`${events.map(row)}`.text : '<li class="muted">No event on this day yet. Create one, then upload photos / videos for it.</li>'
-    const open = uncovered(its.festivals, events)
+      events.length > 0
+        ? html`${events.map(row)}`.text
+        : html`<li class="muted">${unread() || 'No event on this day yet. Create one, then upload photos / videos for it.'}</li>`.text
+    const open = unread() ? [] : uncovered(its.festivals, events)
     the('#quickAdd', panel).innerHTML =
       open.length > 0
         ? html`<p>Quick create from this day's festivals:</p>${open.map(festival => html`<button type="button" class="btn btn-row" data-festival="${its.festivals.indexOf(festival)}">＋ ${festival.name}</button> `)}`

@@ -32,6 +32,8 @@ teamPage({
 
 let month = monthStart(now)
 let held = new Map<Day, Greeting[]>()
+/** Why the month's events are not known; empty when they are. */
+let unread = ''
 const eventsOn = (day: Day): readonly Greeting[] => held.get(day) ?? []
 const [grid, list] = [the('#calGrid'), the('#monthList')]
 const [monthBox, yearBox] = [the<HTMLSelectElement>('#monthSel'), the<HTMLSelectElement>('#yearSel')]
@@ -57,7 +59,7 @@ ${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${
 function draw() {
   the('#calMonth').textContent = monthTitle(month)
   the('#calSub').textContent = indianMonth(month)
-  the('#calNote').textContent = calendarNote(month)
+  the('#calNote').textContent = unread || calendarNote(month)
   years.add(Number(month.slice(0, 4)))
   yearBox.innerHTML = html`${[...years].sort().map(year => html`<option>${year}</option>`)}`.text
   yearBox.value = month.slice(0, 4)
@@ -70,16 +72,18 @@ function draw() {
     entries.length > 0
       ? html`${entries.map(({ day, text, look, about }) => html`<button type="button" data-day="${day}" class="${look}"><b>${Number(day.slice(8))}<small>${weekdays[weekday(day)]}</small></b><span>${text}<small>${about}</small></span></button>`)}`
           .text
-      : 'No festivals or events this month.'
+      : unread || 'No festivals or events this month.'
 }
 
 const read = latest(
   (days: Day[]) => ask('eventList', { from: days[0]!, to: days.at(-1)! }),
   reply => {
-    const why = refusal(reply, 'Could not load events')
-    if (why) return ui.toast(why, 'error')
-    held = new Map()
-    for (const event of reply.data ?? []) put(event)
+    unread = refusal(reply, 'Could not load events')
+    if (unread) ui.toast(unread, 'error')
+    else {
+      held = new Map()
+      for (const event of reply.data ?? []) put(event)
+    }
     draw()
     panel.draw()
   },
@@ -102,6 +106,7 @@ function put(event: Greeting) {
 
 const panel = dayPanel(the('#dayPanel'), {
   eventsOn,
+  unread: () => unread,
   openForm: event => form(event),
   replace(event) {
     for (const [day, events] of held)

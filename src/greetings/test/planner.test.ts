@@ -41,6 +41,13 @@ test('the team makes a greeting of a festival, drops its photos on it, and every
   await page.waitForSelector('#dayPanel[hidden]')
   await says('#monthList', 'Your event · Festival · 📷 2')
 
+  cloud.misbehave('event_list', 'refuse')
+  await page.click('#nextMonth')
+  await page.waitForSelector('.say-toast.error')
+  await page.click('#calGrid [data-day="2026-12-25"]')
+  expect(await page.$('#quickAdd button, #frameStage button')).toBeNull() // what is there already is not made once more
+  cloud.behave()
+
   const { answer } = JSON.parse(String(await host.ask('customerEventsList', undefined, windows.main)))
   const greeting = answer.data.find(({ event_date }: { event_date: string }) => event_date === '2026-11-08')
   expect(greeting.media.map(({ orig_name }: { orig_name: string }) => orig_name)).toEqual(['wide.mp4', 'lamps.webp'])
