@@ -34,8 +34,10 @@ export const orderCodes: Subsystem = {
       return done({ tokens: Object.fromEntries(tokens.filter(([, token]) => token)), can_generate })
     },
     async saveTableQrTokens_desk({ tokens }, { db, code }) {
+      const ids = among(Object.keys(tokens))
+      const tables = await db.query<{ id: number; qr_token: string; table_name: string }>(`SELECT * FROM dining_table_mas WHERE id IN ${ids} AND del_flag = 0`)
       for (const [id, token] of Object.entries(tokens as Record<string, string>)) {
-        const [table] = await db.find<{ qr_token: string; table_name: string }>('dining_table_mas', { id: Number(id), del_flag: 0 })
+        const table = tables.find(table => table.id === Number(id))
         if (!table) throw new Refusal('This table no longer exists')
         if (companyOf(String(token)) !== code) throw new Refusal('This is no code of your company')
         if (table.qr_token && table.qr_token !== token) throw new Refusal(`${table.table_name} has got its code meanwhile. Open it again.`)

@@ -56,7 +56,11 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     const known = orgs.get(code)
     if (known) return known
     const reply = await ask('eventOrgPreview', code)
-    if (!reply.success) return sample
+    const why = refusal(reply, 'Could not load this client')
+    if (why) {
+      ui.toast(why, 'error')
+      return sample
+    }
     const org = reply.data && Object.keys(reply.data).length > 0 ? reply.data : sample
     orgs.set(code, org)
     return org
