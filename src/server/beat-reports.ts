@@ -51,13 +51,8 @@ const visitRow = (run: KnownRun, visit: Visit, party: Known, shop: Point | undef
 /** What belongs to visits, by their ids. */
 async function byVisit<Row extends object>(db: Database, ids: readonly number[], select: string, more = '') {
   const rows = await db.query<Row & { visit_id: number }>(`SELECT t.visit_id, ${select} WHERE t.visit_id IN ${among(ids)} ${more} ORDER BY t.id`)
-  const all = new Map<number, Row[]>()
-  for (const { visit_id, ...row } of rows) {
-    const own = all.get(visit_id)
-    if (own) own.push(row as unknown as Row)
-    else all.set(visit_id, [row as unknown as Row])
-  }
-  return (id: number) => all.get(id) ?? []
+  const all = groupsOf(rows, ({ visit_id }) => visit_id)
+  return (id: number) => (all.get(id) ?? []).map(({ visit_id: _id, ...row }) => row as unknown as Row)
 }
 
 async function visitsIn(db: Database, runs: readonly KnownRun[], cus_id: number) {

@@ -72,14 +72,12 @@ export interface Which {
 export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_type === salesPerson ? id : Number(asked) || 0)
 
 export const membersOf = async (db: Database, beat?: number) => {
-  const members = new Map<number, number[]>()
-  for (const { beat_id, cus_id } of await db.query<{ beat_id: number; cus_id: number }>(
+  const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
      WHERE m.del_flag = 0${beat ? ' AND m.beat_id = ?' : ''} ORDER BY m.place, m.id`,
     ...(beat ? [beat] : []),
-  ))
-    members.set(beat_id, [...(members.get(beat_id) ?? []), cus_id])
-  return members
+  )
+  return new Map([...groupsOf(rows, ({ beat_id }) => beat_id)].map(([id, own]) => [id, own.map(({ cus_id }) => cus_id)]))
 }
 
 /** With what was ordered and paid on each. */

@@ -1,15 +1,12 @@
 // The lessons by module, and which of them belong to a screen.
+import { groupsOf } from '../../toolkit/rules/groups.ts'
 import type { Lesson, Lessons, Module } from '../operations.ts'
 
 export const byPlace = (a: Lesson, b: Lesson) => a.sort_order - b.sort_order || a.id - b.id
 
 export function byModule(lessons: readonly Lesson[]) {
-  const all = new Map<string, Lesson[]>()
-  for (const lesson of [...lessons].sort(byPlace)) {
-    const list = all.get(lesson.module_key)
-    list ? list.push(lesson) : all.set(lesson.module_key, [lesson])
-  }
-  return (key: string) => all.get(key) ?? []
+  const all = groupsOf([...lessons].sort(byPlace), ({ module_key }) => module_key)
+  return (key: string): Lesson[] => all.get(key) ?? []
 }
 
 export type Catalogue = ReturnType<typeof catalogueFor>
