@@ -5,8 +5,14 @@ import { openScreen } from '../../test/open-screen.ts'
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 const press = async (page: Page, name: string) => (await page.waitForSelector(`::-p-text(${name})`))!.click()
+/** When and by whom it was made comes a moment after the row. */
 const listed = (page: Page, name: string) =>
-  page.waitForFunction(wanted => [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.includes(wanted)), {}, name)
+  page.waitForFunction(
+    wanted =>
+      [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.replace(/Created: .*? [AP]M( by Asha)?/, '').includes(wanted)),
+    {},
+    name,
+  )
 
 test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twice, and found in the list', async () => {
   const { page, cloud } = await openScreen('customer')
