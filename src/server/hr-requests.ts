@@ -5,6 +5,7 @@ import { type Correction, datesOf, decidedAlready, isOpen, type Waiting } from '
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
+import { counted } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { found, keepDay, typedTimes } from './hr-attendance.ts'
@@ -21,7 +22,6 @@ const dayOf = (sent: unknown, label: string): Day => {
   return sent
 }
 const text = (sent: unknown) => String(sent ?? '').trim()
-const counted = (days: number) => `${days} ${days === 1 ? 'day' : 'days'}`
 
 // ---- leave
 
@@ -125,7 +125,7 @@ export const hrRequests: Subsystem = {
       for (const [year, asked] of [[from, days - days_after] as const, [to, days_after] as const]) {
         const left = asked > 0 ? (await balancesOf(db, id, Number(year.slice(0, 4)))).find(({ lt_id }) => lt_id === type.id)!.available : null
         if (left !== null && left < asked)
-          throw new Refusal(`${type.lt_name}: ${left > 0 ? `only ${counted(left)} left` : 'nothing left'} in ${year.slice(0, 4)}`)
+          throw new Refusal(`${type.lt_name}: ${left > 0 ? `only ${counted(left, 'day')} left` : 'nothing left'} in ${year.slice(0, 4)}`)
       }
 
       const isApproved = Number(approve_now) === 1 && holds(who.role, 'hr') && (await whoseRequests(db, who))(id)
@@ -133,7 +133,7 @@ export const hrRequests: Subsystem = {
         ...{ emp_id: id, lt_id: type.id, half_day: half, from_date: from, to_date: to, days, days_after, reason: text(reason), created_at: momentNow() },
         ...(isApproved && { status: APPROVED, approver_name: await decided(db, user) }),
       })
-      const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days)}`, ntype: 'leave', ref_type: 'leave' }
+      const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days, 'day')}`, ntype: 'leave', ref_type: 'leave' }
       if (isApproved) await notify(db, await userOf(db, id), { title: 'Leave approved', ...told })
       else await notify(db, await decidersOf(db, id), { title: `${await nameOf(db, id)} asks for leave`, ...told })
       return done({ days })

@@ -1,5 +1,6 @@
 // The holidays of a year: which of them collide, which come again every year, and what is told of them.
 import { type Day, daysFrom, isDay, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import type { Holiday, holidayTypes } from './entities.ts'
 import { dayText } from './words.ts'
 
@@ -36,8 +37,6 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
 export const ofBranch = (holidays: readonly Holiday[], branch: number) =>
   holidays.filter(({ branch_id }) => !branch || !Number(branch_id) || Number(branch_id) === branch)
 
-const counted = (days: number) => `${days} ${days === 1 ? 'day' : 'days'}`
-
 /** The figures above the calendar. */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
   const count = (type: string) => holidays.filter(({ hol_type }) => (hol_type || 'festival') === type).length
@@ -47,12 +46,12 @@ export function holidayFigures(holidays: readonly Holiday[], year: number, now: 
     [String(holidays.length), `Holidays in ${year}`],
     [`${count('national')} · ${count('festival')}`, 'National · Festival'],
     [`${count('company')} · ${count('optional')}`, 'Company · Optional'],
-    next ? [away === 0 ? 'Today' : counted(away!), `Next: ${next.hol_name} · ${dayText(next.hol_date)}`] : ['—', `No more holidays in ${year}`],
+    next ? [away === 0 ? 'Today' : counted(away!, 'day'), `Next: ${next.hol_name} · ${dayText(next.hol_date)}`] : ['—', `No more holidays in ${year}`],
   ]
 }
 
 /** "Done", "Today", "in 3 days" */
-export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now ? 'Today' : `in ${counted(daysFrom(now, day))}`)
+export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now ? 'Today' : `in ${counted(daysFrom(now, day), 'day')}`)
 
 export interface Prepared extends NewHoliday {
   isTicked: boolean

@@ -43,8 +43,6 @@ export function catalogueFor(page: string, { modules, data }: Lessons) {
   }
 }
 
-export const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
-
 const SIZE = 42
 const EDGE = 6
 /** The strip of the window's own buttons, and a little. */
