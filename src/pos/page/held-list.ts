@@ -47,6 +47,8 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const button = the('#posHeldBtn')
   const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
   const rows = () => heldRows(known, openKey())
+  /** Said when there is none: other counters may have some that can't be read now. */
+  const none = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
 
   function draw() {
     const now = rows()
@@ -55,7 +57,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     count.textContent = String(now.length)
     the('#posOffline').hidden = known.online
     strip.show(now.map(short))
-    all.show(now.length > 0 ? now.map(whole) : [['', html`<p class="muted">Nothing on hold</p>`]])
+    all.show(now.length > 0 ? now.map(whole) : [['', html`<p class="muted">${none()}</p>`]])
   }
 
   let reading: Promise<void> | undefined
@@ -86,7 +88,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     shared: known.shared.filter(({ hold_key }) => hold_key !== key),
   })
   return {
-    ...{ refresh, draw, rows },
+    ...{ refresh, draw, rows, none },
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
     /** Known before the server can tell. */

@@ -269,7 +269,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   return {
     ...{ hold, resume, closeEmptied, next, toSearch },
-    ...{ refresh: list.refresh, close: list.close, rows: list.rows },
+    ...{ refresh: list.refresh, close: list.close, rows: list.rows, none: list.none },
     get cooking() {
       return cooking
     },
