@@ -10,7 +10,7 @@
 // The same rows make the key list (Alt+K) and the shortcut rail. The keyboard standard (frame/page/standard-keys.ts) has Alt+S, N, L, F …
 // for every screen; a screen adds a row only where it has a better word or another action. Title bar tools add their Alt+Shift keys in
 // the layer `frame`. The answer of `addKeys` takes the rows out again.
-import { found, type Target, use } from './controls.ts'
+import { found, leaveBox, type Target, use } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -122,9 +122,15 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
 const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
   repeat && key === 'Enter' && !(target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable)
 
+/** A box that was just hidden holds the cursor until the browser draws again: a key that follows at once isn't meant for it. */
+function leaveHidden() {
+  if (document.activeElement?.checkVisibility() === false) leaveBox(document.activeElement)
+}
+
 function route(event: KeyboardEvent) {
   if (!event.key || event.isComposing) return // filled in by the browser; a letter still being composed
   if (isHeldEnter(event)) return consume(event)
+  leaveHidden()
   const name = keyName(event)
   let kept = false
   for (const layer of layers) {
