@@ -1,6 +1,7 @@
 // The practice companies, and where their books lie: each in a file, or in memory.
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import type { Database } from '../src/books/database.ts'
 import type { Books } from '../src/server/records.ts'
 import { openBooks, versionOf } from '../src/server/sqlite.ts'
 import { exchangeIndexes, exchangeTables } from './community.ts'
@@ -25,11 +26,22 @@ export const companies: Company[] = [
   { code: 'NIVRA4', name: 'Vidya Bharati School' },
 ]
 
+/** Every year is open while the past is written: soon after the first of April most of it lies in the year before. */
+async function inThePast(db: Database, write: () => Promise<unknown>) {
+  const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
+  await db.update('fy_mas', {}, { active: 1 })
+  await write()
+  await db.update('fy_mas', {}, { active: 0 })
+  await db.update('fy_mas', { id: active!.id }, { active: 1 })
+}
+
 const samplesOf = ({ code }: Company) => (companies.some(company => company.code === code) ? samples : [])
 const fill = (books: Books, company: Company) =>
   furnish(books, {
     async after(db, isNew) {
-      for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
+      await inThePast(db, async () => {
+        for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
+      })
       if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
       if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
     },

@@ -8,7 +8,7 @@ import { seedCapital, seedInvestor } from './seed/capital.ts'
 import { seedAttendance } from './seed/days.ts'
 import { seedEmployees } from './seed/employees.ts'
 import { seedGrowth } from './seed/growth.ts'
-import { inThePast, seedHistory } from './seed/history.ts'
+import { seedHistory } from './seed/history.ts'
 import { seedStays } from './seed/hotel.ts'
 import { seedMasters } from './seed/masters.ts'
 import { seedNotes } from './seed/notes.ts'
@@ -35,10 +35,8 @@ const only =
     company.code === code && seed(db, company)
 
 async function seedSales(db: Database, { busy }: Company) {
-  await inThePast(db, async () => {
-    await seedHistory(db)
-    if (busy) await seedBusy(db)
-  })
+  await seedHistory(db)
+  if (busy) await seedBusy(db)
 }
 
 /** In this order, each when its table is made. New ones come after what is there, which keeps its ids. */

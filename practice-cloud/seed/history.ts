@@ -41,15 +41,6 @@ function dice(seed = 7) {
   }
 }
 
-/** Every year is open while the past is written. */
-export async function inThePast(db: Database, write: () => Promise<unknown>) {
-  const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
-  await db.update('fy_mas', {}, { active: 1 })
-  await write()
-  await db.update('fy_mas', {}, { active: 0 })
-  await db.update('fy_mas', { id: active!.id }, { active: 1 })
-}
-
 export async function seedHistory(db: Database) {
   const now = today(new Date())
   const roll = dice()

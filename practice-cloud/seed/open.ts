@@ -3,30 +3,28 @@ import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
-import { inThePast } from './history.ts'
 
-export const seedOpen = (db: Database) =>
-  inThePast(db, async () => {
-    const ago = (days: number) => addDays(today(new Date()), -days)
-    const nothing = { in_cash: 0, in_bank: 0, in_credit: 0 }
+export async function seedOpen(db: Database) {
+  const ago = (days: number) => addDays(today(new Date()), -days)
+  const nothing = { in_cash: 0, in_bank: 0, in_credit: 0 }
 
-    const expense = (day: string, per_sub_id: number, party_name: string, exp_amt: number, open: 'in_credit' | 'in_provision') =>
-      rebook(db, 'expense', null, async () => {
-        const id = await db.insert('exp_mas', { exp_date: day, exp_descr: '', per_sub_id, party_name, exp_amt, created_usr: 3 })
-        await writeSplit(db, 'expense', id, day, { ...nothing, [open]: exp_amt })
-        return id
-      })
-    await expense(ago(24), 115, 'Sri Ganesha Electricals', 2_350, 'in_credit')
-    await expense(ago(11), 115, 'Malnad Cold Storage', 1_180.5, 'in_credit')
-    await expense(ago(8), 111, 'Electricity Board', 1_640, 'in_credit')
-    await expense(ago(4), 110, 'Manjunatha Estates', 8_500, 'in_provision')
-
-    const [party] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id > 1000 AND cus_cat = 0 ORDER BY id LIMIT 1')
-    const [type] = await db.query<{ id: number }>('SELECT id FROM income_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
-    await rebook(db, 'otherIncome', null, async () => {
-      const income = { other_date: ago(9), inc_id: type!.id, cus_id: party!.id, other_amt: 1_500, inc_descr: 'Shelf space in November', created_usr: 3 }
-      const id = await db.insert('other_income', income)
-      await writeSplit(db, 'otherIncome', id, ago(9), { ...nothing, in_credit: 1_500 })
+  const expense = (day: string, per_sub_id: number, party_name: string, exp_amt: number, open: 'in_credit' | 'in_provision') =>
+    rebook(db, 'expense', null, async () => {
+      const id = await db.insert('exp_mas', { exp_date: day, exp_descr: '', per_sub_id, party_name, exp_amt, created_usr: 3 })
+      await writeSplit(db, 'expense', id, day, { ...nothing, [open]: exp_amt })
       return id
     })
+  await expense(ago(24), 115, 'Sri Ganesha Electricals', 2_350, 'in_credit')
+  await expense(ago(11), 115, 'Malnad Cold Storage', 1_180.5, 'in_credit')
+  await expense(ago(8), 111, 'Electricity Board', 1_640, 'in_credit')
+  await expense(ago(4), 110, 'Manjunatha Estates', 8_500, 'in_provision')
+
+  const [party] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id > 1000 AND cus_cat = 0 ORDER BY id LIMIT 1')
+  const [type] = await db.query<{ id: number }>('SELECT id FROM income_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
+  await rebook(db, 'otherIncome', null, async () => {
+    const income = { other_date: ago(9), inc_id: type!.id, cus_id: party!.id, other_amt: 1_500, inc_descr: 'Shelf space in November', created_usr: 3 }
+    const id = await db.insert('other_income', income)
+    await writeSplit(db, 'otherIncome', id, ago(9), { ...nothing, in_credit: 1_500 })
+    return id
   })
+}

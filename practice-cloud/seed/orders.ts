@@ -5,7 +5,6 @@ import { closeOrder, saveOrder } from '../../src/books/orders.ts'
 import { cancelPaper, savePaper } from '../../src/books/papers.ts'
 import { addDays, startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
-import { inThePast } from './history.ts'
 
 interface Good {
   id: number
@@ -88,18 +87,16 @@ export async function seedOrders(db: Database) {
     const { header, lines } = await rows(customerId, ago, goods)
     return saveOrder(db, null, { header: { ...header, gst_price_mode: 0, ...own }, lines }, 2)
   }
-  await inThePast(db, async () => {
-    await challan(1003, 12, { 1: 10, 8: 24 }, { driver_name: 'Ravi', vehicle_no: 'KA 09 C 4411' })
-    const wrong = await challan(1001, 7, { 13: 4 }, {})
-    await cancelPaper(db, 'challan', wrong.id)
-    await challan(1004, 2, { 2: 6, 13: 12, 21: 8 }, { vehicle_no: 'KA 09 B 1207' })
-    await proforma(1005, 15, { 1: 40, 2: 25, 13: 30 })
-    await proforma(1003, 3, { 8: 50, 21: 20 })
-    await order(1004, 5, { 8: 5, 13: 1 }, { route_id: 1, route_det_id: 1 })
-    await order(1002, 4, { 8: 6, 21: 2 }, { route_id: 1, route_det_id: 3 })
-    await order(1003, 1, { 8: 4, 13: 1 }, { route_id: 2, route_det_id: 4 })
-    await closeOrder(db, (await order(1001, 8, { 8: 5 }, {})).id, 1, 1)
-    for (const table of ['dup_mas', 'performa_mas', 'so_mas'])
-      for (const { id, inv_date } of await db.query(`SELECT id, inv_date FROM ${table}`)) await db.update(table, { id }, { created_at: inv_date })
-  })
+  await challan(1003, 12, { 1: 10, 8: 24 }, { driver_name: 'Ravi', vehicle_no: 'KA 09 C 4411' })
+  const wrong = await challan(1001, 7, { 13: 4 }, {})
+  await cancelPaper(db, 'challan', wrong.id)
+  await challan(1004, 2, { 2: 6, 13: 12, 21: 8 }, { vehicle_no: 'KA 09 B 1207' })
+  await proforma(1005, 15, { 1: 40, 2: 25, 13: 30 })
+  await proforma(1003, 3, { 8: 50, 21: 20 })
+  await order(1004, 5, { 8: 5, 13: 1 }, { route_id: 1, route_det_id: 1 })
+  await order(1002, 4, { 8: 6, 21: 2 }, { route_id: 1, route_det_id: 3 })
+  await order(1003, 1, { 8: 4, 13: 1 }, { route_id: 2, route_det_id: 4 })
+  await closeOrder(db, (await order(1001, 8, { 8: 5 }, {})).id, 1, 1)
+  for (const table of ['dup_mas', 'performa_mas', 'so_mas'])
+    for (const { id, inv_date } of await db.query(`SELECT id, inv_date FROM ${table}`)) await db.update(table, { id }, { created_at: inv_date })
 }

@@ -4,7 +4,6 @@ import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn }
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
-import { inThePast } from './history.ts'
 
 export async function seedReturns(db: Database) {
   const now = today(new Date())
@@ -27,15 +26,13 @@ export async function seedReturns(db: Database) {
     await refund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
   }
 
-  await inThePast(db, async () => {
-    await returned('salesReturn', await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
-    await returned('salesReturn', await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
-    const bought = await db.query<{ id: number }>(
-      'SELECT id FROM pur_order_mas WHERE del_flag = 0 AND purchase_type = 0 AND inv_date < ? ORDER BY inv_date DESC, id DESC LIMIT 2',
-      addDays(now, -5),
-    )
-    for (const [place, { id }] of bought.entries()) await returned('purchaseReturn', id, addDays(now, place - 5), place ? 'in_cash' : 'in_credit')
-    for (const { header } of Object.values(returnKinds))
-      for (const { id, salesrt_date } of await db.query(`SELECT id, salesrt_date FROM ${header}`)) await db.update(header, { id }, { created_at: salesrt_date })
-  })
+  await returned('salesReturn', await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
+  await returned('salesReturn', await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
+  const bought = await db.query<{ id: number }>(
+    'SELECT id FROM pur_order_mas WHERE del_flag = 0 AND purchase_type = 0 AND inv_date < ? ORDER BY inv_date DESC, id DESC LIMIT 2',
+    addDays(now, -5),
+  )
+  for (const [place, { id }] of bought.entries()) await returned('purchaseReturn', id, addDays(now, place - 5), place ? 'in_cash' : 'in_credit')
+  for (const { header } of Object.values(returnKinds))
+    for (const { id, salesrt_date } of await db.query(`SELECT id, salesrt_date FROM ${header}`)) await db.update(header, { id }, { created_at: salesrt_date })
 }

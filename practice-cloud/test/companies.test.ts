@@ -2,9 +2,11 @@ import { mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { disagreements } from '../../src/books/agree.ts'
 import { openBooks } from '../../src/server/sqlite.ts'
 import { practiceCloud } from '../cloud.ts'
+import { companies, openCompany } from '../companies.ts'
 
 test('books go on as they were left; those of another version are put aside, and a new company begins', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-books-'))
@@ -31,3 +33,16 @@ test('books go on as they were left; those of another version are put aside, and
   await third.close()
   expect(readdirSync(folder).sort()).toEqual(['NIVRA1.db', 'NIVRA1.db.version-1', 'NIVRA2.db', 'NIVRA3.db', 'NIVRA4.db', 'exchange.book'])
 })
+
+test.each(['2027-04-01T05:00Z', '2027-03-31T20:00Z', '2027-04-20T05:00Z', '2027-01-01T05:00Z', '2028-02-29T05:00Z'])(
+  'whoever begins to practise on %s finds books that agree',
+  async now => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) })
+    onTestFinished(() => void vi.useRealTimers())
+    for (const { code, name } of companies) {
+      const books = await openCompany({ code, name: `${name} on ${now}` })
+      expect(await disagreements(books.db)).toEqual([])
+      await books.close()
+    }
+  },
+)
