@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core'
+import type { Frame, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { intercept } from '../../shell/browser.ts'
 import { openScreen } from '../../test/open-screen.ts'
@@ -73,10 +73,12 @@ test('a lesson plays in a window of its own, which other screens use too; what w
     await frame.waitForSelector('a')
     return frame
   }
-  await (await framed('/gst/gstr-1')).click('#next')
+  /** The browser leads no mouse into a frame that it hasn't drawn yet, and nobody can tell when it has. */
+  const follow = (frame: Frame, link: string) => frame.$eval(link, link => (link as HTMLElement).click())
+  await follow(await framed('/gst/gstr-1'), '#next')
   const next = await framed('/next')
-  await next.click('#own')
-  await next.click('#new')
+  await follow(next, '#own')
+  await follow(next, '#new')
   await expect.poll(() => desktop.asked).toEqual([['browse', 'https://www.youtube.com/c']])
   expect(next.url()).toBe('https://learn.example.com/next')
 
@@ -88,7 +90,7 @@ test('a lesson plays in a window of its own, which other screens use too; what w
   await page.click('#tutDrawer [data-module=getting_started]')
   await page.click('#tutDrawer [data-id]')
   await says(player, '#listHead', 'In this module · 2')
-  await (await framed('nivra-hello')).click('#watch')
+  await follow(await framed('nivra-hello'), '#watch')
   await expect.poll(() => desktop.asked.at(-1)).toEqual(['browse', 'https://www.youtube.com/watch?v=x'])
   await player.bringToFront()
   await player.focus('#closeBtn')
