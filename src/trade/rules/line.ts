@@ -27,7 +27,13 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
 }
 
 /** The unit that the customer bought by: pieces, of a product that is sold loose. */
-export const soldBy = ({ loose_stat, sales_uom_name, sales_uom_id, uom, uom_id }: BillingItem) =>
+export const soldBy = ({
+  loose_stat,
+  sales_uom_name,
+  sales_uom_id,
+  uom,
+  uom_id,
+}: Pick<BillingItem, 'loose_stat' | 'sales_uom_name' | 'sales_uom_id' | 'uom' | 'uom_id'>) =>
   Number(loose_stat) === 1 ? { uom: sales_uom_name || uom || '', uom_id: sales_uom_id || uom_id || 0 } : { uom: uom || '', uom_id: uom_id || 0 }
 
 /** What one unit costs a customer. */

@@ -62,10 +62,14 @@ const labelOf = (row: HeldRow) => `${nameOf(row)} ₹${figure(row.total)}`
 
 async function resume(row: HeldRow, says: string) {
   const opened = mode.counter().held.resume(row.key)
+  function shown() {
+    floor.close() // the tables would hide it
+    return ok(says)
+  }
   const first = await untilAsked(opened)
-  if ('ended' in first) return first.ended ? ok(says) : fail('The draft was not opened')
+  if ('ended' in first) return first.ended ? shown() : fail('The draft was not opened')
   await readMessage()
-  later.after(opened, isOpen => isOpen && ok(says))
+  later.after(opened, isOpen => isOpen && shown())
   return halt
 }
 

@@ -28,8 +28,9 @@ function openDesk(opened: OpenedSale) {
     entered: Promise.resolve() as Promise<unknown>,
     /** Voice has worked on it. */
     isTouched: false,
-    /** A payment that was said before the popup was open. */
-    noted: undefined as VoiceCommand | undefined,
+    /** A payment that was said before the popup was open, in its parts, and the sentence that said it. */
+    noted: [] as VoiceCommand[],
+    notedAt: 0,
     /** How it is saved once it is said how it is paid. */
     saves: undefined as SaveKind | undefined,
     /** What voice has put into the payment's boxes. */

@@ -163,12 +163,17 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
   fail(isOn ? 'Already on the last step — say save' : 'Already on the first step')
 }
 
+/** The sentence in which a form was saved. */
+let savedIn: number | undefined
+
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
   async function told({ saved }: Awaited<typeof saving>) {
     if (saved === undefined) return false
+    savedIn = voice.actedAt
     ok(`${word[0]!.toUpperCase()}${word.slice(1)} saved: ${saved}`, `${word} saved`)
+    if (rest[0]?.action === 'close_form') return true
     if (formOnTop()) bar.log('The form stays open for the next one — say "close" to go back to the bill')
     else await untilAsked(desk().entered) // what else was said is for this customer
     return true
@@ -182,6 +187,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn)
 
 export function closeForm() {
   const form = formOnTop()
+  if (!form && savedIn === voice.actedAt) return // "save and close": some close by themselves
   if (!form) return fail(desk().payment.onShow() ? 'The payment is open until it is saved — say cash, bank or credit, then "save"' : noForm)
   form.close()
   ok('Closed')

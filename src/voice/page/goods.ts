@@ -4,9 +4,10 @@ import type { Party } from '../../masters/operations.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
-import { editLine } from '../../trade/rules/line.ts'
+import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { figure } from '../rules/speech.ts'
+import { countOf } from '../rules/units.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type Item, names } from './names.ts'
@@ -80,11 +81,15 @@ export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn:
   return questions.choice(`Which product for "${command.name ?? ''}"?`, options)
 }
 
+const notSoldSo = ({ qty, target }: VoiceCommand) => `it isn't sold in ${figure(qty)} ${target}: say how many`
+
 async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const now = desk()
   const { bill } = now
   if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"', 'Select a customer first')
-  const qty = isService(record) ? 1 : command.qty && command.qty > 0 ? command.qty : 1
+  const sold = { name, unit: soldBy(record).uom }
+  const qty = isService(record) ? 1 : command.qty && command.qty > 0 ? countOf(command.qty, command.target, sold) : 1
+  if (qty === undefined) return fail(`${name} not added — ${notSoldSo(command)}`, `${name} not added`)
   const was = now.before()
   const added = bill.addLine({ product: record, qty })
 
@@ -210,10 +215,12 @@ export function changeLines(command: Spoken) {
   const lines = linesOf(command)
   if (lines.length === 0) return fail('That line is not on the bill any more')
   now.keep(now.before())
-  const { action, qty } = command
+  const { action, qty: count = 0, target } = command
   for (const line of lines) {
     if (action === 'set_qty') {
-      if (!qty || qty <= 0) fail('Say the quantity')
+      const qty = countOf(count, target, { name: line.prod_name, unit: soldBy(line).uom })
+      if (count <= 0) fail('Say the quantity')
+      else if (!qty) fail(`${nameOf(line)}: ${notSoldSo(command)}`)
       else if (isService(line)) fail(`${nameOf(line)} is a service — qty stays 1`)
       else setCell(line, 'qty', qty, `qty ${figure(qty)}`)
       continue

@@ -15,6 +15,7 @@ import { kept } from './kept.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
 import { fail, ok } from './say.ts'
+import { voice } from './state.ts'
 import { untilAsked, wordsOf } from './until-asked.ts'
 
 /** Where the page is loaded anew after a save all the same, voice goes on there. */
@@ -50,9 +51,9 @@ export async function generate(goOn: () => unknown, after?: SaveKind) {
     if (!isOpen) return (await saved) ? ok('Invoice generated') : why === undefined && fail('Invoice was not generated')
     ok('Invoice generated — payment popup open', 'Invoice ready. Cash, bank or credit?')
     const { noted } = now
-    now.noted = undefined
-    if (noted) applyPayment(noted)
-    if (after && noted) return finish(after)
+    now.noted = []
+    for (const part of noted) applyPayment(part)
+    if (after && noted.length > 0) return finish(after)
     if (after) {
       now.saves = after
       return bar.log('Say "cash", "bank" or "credit" to finish')
@@ -115,7 +116,9 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 export function pay(command: VoiceCommand) {
   const now = desk()
   if (!now.payment.onShow()) {
-    now.noted = command
+    const isPart = command.target === 'rest' || now.notedAt === voice.actedAt
+    now.noted = isPart ? [...now.noted, command] : [command]
+    now.notedAt = voice.actedAt
     return ok(`${capital((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
   }
   applyPayment(command)

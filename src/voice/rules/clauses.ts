@@ -2,8 +2,9 @@
 // the clause to the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
 import { type Known, lineNamed } from './known.ts'
-import { isTalk } from './phrases.ts'
-import { productIn, quantityIn, units } from './products.ts'
+import { wordsToDigits } from './numbers.ts'
+import { isNo, isOfSomebody, isTalk, isYes } from './phrases.ts'
+import { pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
 
@@ -12,7 +13,7 @@ const pieces: Record<string, string> = {
   N: String.raw`(\d+(?:\.\d+)?)`,
   MONEY: String.raw`(?:${rupees} ?)?(\d+(?:\.\d+)?)(?: ?${rupees})?`,
   OFF: String.raw`(${rupees} ?)?(\d+(?:\.\d+)?) ?(%|percent|per cent|${rupees})?`,
-  UNIT: `(?: (?:${units}))?`,
+  NUNIT: String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`,
   MODE: '(cash|upi|credit|bank|card|debit card|credit card|online|g ?pay|google pay|phone ?pe|phone pay|paytm|neft|cheque|udhaar|udhar)',
   IS: '(?: is| to|:)?',
   MAKE: '(?:generate |make |create |give )?(?:a |an |the )?',
@@ -46,6 +47,14 @@ const off = (rupees: string | undefined, amount: string, unit: string | undefine
   if (unit === '%' || unit?.startsWith('per')) return { discount_percent: Number(amount) }
   if (!rupees && !unit) return // percent or rupees? Who can ask decides.
   return { discount_amount: Number(amount), ...(each && { per_unit: true }) }
+}
+
+/** What is taken off a line, or off a product that is just being bought. */
+async function discount(taken: Partial<VoiceCommand> | undefined, place: string | undefined, known: Known) {
+  if (!taken) return
+  const own = change('set_discount', taken, place, known)
+  const added = own ? undefined : await productIn(place!, known)
+  return own ?? (added && { ...added, ...taken })
 }
 
 const billDiscount = (said: (string | undefined)[]) => {
@@ -130,19 +139,22 @@ const rows: Row[] = [
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
     said(String.raw`new customer(?: (.*?))??(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),
-    (_known, name, phone) => command('new_customer', { name, phone: phone?.replaceAll(' ', '') }),
+    (_known, name, phone) => (name && isOfSomebody(name) ? undefined : command('new_customer', { name, phone: phone?.replaceAll(' ', '') })),
   ],
   [said('edit(?: the)? customer'), () => command('edit_customer')],
   [
     said('(?:select |change |set )?(?:the )?(?:customer|party|bill to|bill for)(?: name| number)?IS (.+)'),
-    (_known, name) => (/^\d[\d ]{5,}$/.test(name!) ? command('select_customer', { phone: name!.replaceAll(' ', '') }) : command('select_customer', { name })),
+    (_known, name) => {
+      if (/^\d[\d ]{5,}$/.test(name!)) return command('select_customer', { phone: name!.replaceAll(' ', '') })
+      return isOfSomebody(name!) ? undefined : command('select_customer', { name })
+    },
   ],
   [said(String.raw`([6-9](?: ?\d){9})`), (_known, phone) => command('select_customer', { phone: phone!.replaceAll(' ', '') })],
 
   // products as they are kept
   [
-    said('new product (.+?)(?: (?:price|rate) MONEY)?(?: (?:gst|tax) N ?(?:%|percent)?)?'),
-    (_known, name, price, rate) => command('new_product', { name, price: num(price), gst_rate: num(rate) }),
+    said('new product (.+?)(?: ((?:(?:selling|sale) )?(?:price|rate|m ?r ?p|gst|tax|hsn)\\b.*))?'),
+    (_known, name, more = '') => command('new_product', { name, ...pricesIn(wordsToDigits(more)) }),
   ],
   [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],
 
@@ -157,52 +169,45 @@ const rows: Row[] = [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
     (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),
   ],
-  [said('(?:at|@) MONEY(?: each)?'), (_known, price) => command('set_price', { price: num(price) })],
-  [said('(.+?) (?:price|rate)IS MONEY(?: each)?'), (known, place, price) => change('set_price', { price: num(price) }, place, known)],
+  [said('(?:at|@)(?: the)?(?: rate| price)?(?: of)? MONEY(?: each)?'), (_known, price) => command('set_price', { price: num(price) })],
+  [said('(.+?)(?: at the)? (?:price|rate)(?: of)?IS MONEY(?: each)?'), (known, place, price) => change('set_price', { price: num(price) }, place, known)],
   [
-    said('(?:change |set |make )?(?:the )?(?:qty|quantity)(?: (?:of|for) (.+?))?IS N(?:UNIT)(?: (?:on|for) (.+))?'),
-    (known, place, qty, other) => change('set_qty', { qty: num(qty) }, place ?? other, known),
+    said('(?:change |set |make )?(?:the )?(?:qty|quantity)(?: (?:of|for) (.+?))?IS NUNIT(?: (?:on|for) (.+))?'),
+    (known, place, qty, unit, other) => change('set_qty', quantity(Number(qty), unit), place ?? other, known),
   ],
-  [said('make (.+?) N(?:UNIT)'), (known, place, qty) => change('set_qty', { qty: num(qty) }, place, known)],
+  [said('(?:make|change|set|reduce|increase) (.+?)(?: to)? NUNIT'), (known, place, qty, unit) => change('set_qty', quantity(Number(qty), unit), place, known)],
   [
-    said('(.+?) (?:qty|quantity)IS N(?:UNIT)'),
-    (known, place, qty) => change('set_qty', { qty: num(qty) }, place, known) ?? productIn(`${place} ${qty}`, known),
+    said('(.+?) (?:qty|quantity)IS NUNIT'),
+    (known, place, qty, unit) => change('set_qty', quantity(Number(qty), unit), place, known) ?? productIn([place, qty, unit].filter(Boolean).join(' '), known),
   ],
   [
     said('(?:discount|less)(?: of)? OFF( each| per piece| per unit)?(?: (?:on|for) (.+))?'),
-    (known, sign, amount, unit, each, place) => {
-      const taken = off(sign, amount!, unit, each)
-      return taken && change('set_discount', taken, place, known)
-    },
+    (known, sign, amount, unit, each, place) => discount(off(sign, amount!, unit, each), place, known),
   ],
   [
     said('OFF( each| per piece| per unit)? (?:discount|off|less)(?: (?:on|for) (.+))?'),
-    (known, sign, amount, unit, each, place) => {
-      const taken = off(sign, amount!, unit, each)
-      return taken && change('set_discount', taken, place, known)
-    },
+    (known, sign, amount, unit, each, place) => discount(off(sign, amount!, unit, each), place, known),
   ],
   [
     said('(.+?) (?:discount|less) OFF( each| per piece| per unit)?'),
-    (known, place, sign, amount, unit, each) => {
-      const taken = off(sign, amount!, unit, each)
-      return taken && change('set_discount', taken, place, known)
-    },
+    (known, place, sign, amount, unit, each) => discount(off(sign, amount!, unit, each), place, known),
   ],
   [said('(?:set )?(?:the )?(?:m ?r ?p)IS MONEY(?: (?:on|for) (.+))?'), (known, mrp, place) => change('set_mrp', { mrp: num(mrp) }, place, known)],
+  [said('(.+?) (?:m ?r ?p)IS MONEY'), (known, place, mrp) => change('set_mrp', { mrp: num(mrp) }, place, known)],
   [
-    said('free(?: quantity| qty)?IS N(?:UNIT)(?: (?:on|for|with) (.+))?'),
-    (known, free, place) => change('set_free_qty', { free_qty: num(free) }, place, known),
+    said('free(?: quantity| qty)?IS NUNIT(?: (?:on|for|with) (.+))?'),
+    (known, free, _unit, place) => change('set_free_qty', { free_qty: num(free) }, place, known),
   ],
-  [said('N(?:UNIT) free(?: (?:on|with) (.+))?'), (known, free, place) => change('set_free_qty', { free_qty: num(free) }, place, known)],
+  [said('(.+?) free NUNIT'), (known, place, free) => change('set_free_qty', { free_qty: num(free) }, place, known)],
+  [said('NUNIT free(?: (?:on|with) (.+))?'), (known, free, _unit, place) => change('set_free_qty', { free_qty: num(free) }, place, known)],
   [
-    said('serial(?: number| no)?IS (.+?)(?: (?:on|for) (.+))?'),
+    said('serial(?: number| no)?IS (?!(?:of|on|for) )(.+?)(?: (?:on|for) (.+))?'),
     (known, serial, place) => change('set_serial', { serial: serial!.toUpperCase() }, place, known),
   ],
 
   // voice itself
   [said('undo|go back'), () => command('undo')],
-  [said(`(?:read |what is |what's |how much is )?(?:the )?(?:bill )?total(?: amount| bill)?|how much`), () => command('read_total')],
+  [said(`(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much`), () => command('read_total')],
   [said('pause(?: listening)?'), () => command('pause')],
   [said('stop(?: listening)?|close voice(?: billing)?'), () => command('stop')],
   [said('help|what can i say'), () => command('help')],
@@ -214,7 +219,7 @@ const isOrder = /^(?:remove|delete|cancel|take out|change|set|make|edit|new|sele
 /** The command of one clause; nothing when it isn't understood. */
 export async function commandOf(clause: string, known: Known): Promise<VoiceCommand | undefined> {
   const alone = quantityIn(clause)
-  if (alone !== undefined) return known.justAdded ? { action: 'set_qty', qty: alone } : undefined
+  if (alone) return known.justAdded ? { action: 'set_qty', ...alone } : undefined
   for (const [pattern, made] of rows) {
     const fits = pattern.exec(clause)
     const found = fits && (await made(known, ...fits.slice(1)))
@@ -222,5 +227,5 @@ export async function commandOf(clause: string, known: Known): Promise<VoiceComm
   }
   const key = spokenKey(clause)
   if (key) return { action: 'press_key', key }
-  return isOrder.test(clause) || isTalk(clause) ? undefined : productIn(clause, known)
+  return isOrder.test(clause) || isTalk(clause) || isYes(clause) || isNo(clause) ? undefined : productIn(clause, known)
 }

@@ -1,4 +1,5 @@
 // A form that is open, box by box: which one a clause means, and what it holds then.
+import { uqcCode } from '../../books/portal-units.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
@@ -70,7 +71,17 @@ export function boxNamed(name: string, boxes: readonly FormBox[]) {
 
 const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
 
+/** "kilo" is what the list calls "Kg". */
+export function unitIn(choices: readonly string[], said: string) {
+  const word = norm(said).replace(/^(?:is|to|as) /, '')
+  if (!word || choices.some(text => norm(text) === word)) return
+  const code = uqcCode(word === 'noose' ? 'nos' : word)
+  return code === 'OTH' ? undefined : choices.find(text => uqcCode(text) === code)
+}
+
 function choiceFor({ id, label, choices }: FormBox, said: string) {
+  const unit = /uom/i.test(id) && unitIn(choices, said)
+  if (unit) return unit
   const rate = numberIn(said)
   const ofRate = /tax|gst/i.test(`${id} ${label}`) && choices.find(text => Math.abs(numberIn(text) - rate) <= 0.01)
   if (ofRate) return ofRate
@@ -131,6 +142,8 @@ const controls: [said: RegExp, command: VoiceCommand][] = [
   [/^(?:close|cancel)(?: (?:the )?(?:form|popup))?$/, { action: 'close_form' }],
 ]
 
+const savesAndCloses = new RegExp(`^save(?: it|${noun})(?:,| and| then)* close(?: it|${noun})$`)
+
 /** While a form is open: its steps, and what stands in its boxes. One clause that names no box leaves the sentence to others. */
 export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceCommand[] | undefined {
   if (!form) return
@@ -141,6 +154,7 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
   const whole = text.toLowerCase().replace(/[,\s]+$/, '')
   const control = controls.find(([fits]) => fits.test(whole))
   if (control) return [control[1]]
+  if (savesAndCloses.test(whole)) return [{ action: 'save_form' }, { action: 'close_form' }]
   const clauses = text.split(/\s*[,;]\s*/).filter(Boolean)
   const all = [...form, ...lacking(form)]
   const fills = clauses.map(clause => boxIn(clause, all))

@@ -34,7 +34,7 @@ export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 /** The line that a name means, counted from 1; nothing when it isn't clear. */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
   if (lines.length === 0) return
-  if (/^(the )?(last|last item|last one|that|this|it)$/.test(name)) return (lastLine ?? lines.length - 1) + 1
+  if (/^(?:the )?(?:last(?: item| one| 1)?|(?:that|this)(?: item| one| 1)?|it)$/.test(name)) return (lastLine ?? lines.length - 1) + 1
   const scores = lines.map(line => score(name, line))
   const best = Math.max(...scores)
   const place = scores.indexOf(best)

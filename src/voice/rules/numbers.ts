@@ -10,6 +10,9 @@ const word = [...tens, ...small.toReversed(), 'hundred', 'thousand'].join('|')
 const run = new RegExp(String.raw`\b(?:${word})(?:\s*(?:${word}))*\b`, 'g')
 const counted = 'plates?|pieces?|pcs|nos|kgs?|packets?|strips?|bottles?|box|boxes|cups?|glass|glasses'
 
+/** "Two fifty" and "twelve fifty" are hundreds, of which nobody says the word. */
+const leavesHundred = (group: number, value: number) => (group > 0 && group < 10 && value >= 10) || (group > 10 && group < 20 && value >= 20)
+
 function valueOfRun(text: string) {
   let total = 0
   let group = 0
@@ -18,7 +21,7 @@ function valueOfRun(text: string) {
     else if (said === 'thousand') {
       total += (group || 1) * 1000
       group = 0
-    } else group += values[said]!
+    } else group = leavesHundred(group, values[said]!) ? group * 100 + values[said]! : group + values[said]!
   }
   return total + group
 }
@@ -34,6 +37,7 @@ export const wordsToDigits = (text: string) =>
         String((values[number] ?? Number(number)) + 0.5),
       )
       .replace(/\bhalf\b/g, '0.5')
+      .replace(/\b(?:an? |one )?quarter (?=(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)\b)/g, '0.25 ')
       .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
       .replace(run, said => `${valueOfRun(said)} `),
   )

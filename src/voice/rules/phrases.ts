@@ -62,3 +62,7 @@ export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(
 
 /** Said to each other all day, though many a product has the word: "one minute". */
 export const isTalk = (said: string) => /^(?:just )?(?:(?:\d+|an?|one|two|five|ten) )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(bare(said))
+
+/** "Customer is waiting" names nobody. */
+export const isOfSomebody = (said: string) =>
+  /\b(?:are|is|was|were|will|coming|came|come|today|tomorrow|here|there|waiting|has|have|had|not|no|ready|gone|went)\b/.test(said)

@@ -12,27 +12,47 @@ const measured = new Set(`${pieces} ${measures}`.split(' '))
 export const units = [...measured].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
-const bareQuantity = new RegExp(`^${number}(?: (?:${units}))?$`)
+/** Units that count: what is meant by them depends on the product, which isn't known yet. */
+const counting = new Set('kg kgs kilo kilos g gm gms gram grams ml l ltr litre litres liter liters dozen'.split(' '))
+const isPiece = (unit: string | undefined) => unit !== undefined && measured.has(unit) && (!counting.has(unit) || unit === 'dozen')
+type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
+export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && counting.has(unit) && { target: unit }) })
+
+const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
 /** A quantity without anything else. */
-export const quantityIn = (said: string) => Number(bareQuantity.exec(said)?.[1]) || undefined
+export function quantityIn(said: string): Quantity | undefined {
+  const [, count, unit] = bareQuantity.exec(said) ?? []
+  return Number(count) > 0 ? quantity(Number(count), unit) : undefined
+}
 
-const priced = new RegExp(String.raw`^(.+?)\s*(?:\bprice|\brate|\bat|@) ?(?:rs\.?|₹|rupees)? ?${number} ?(?:rs|rupees|each)?$`)
+const priced = new RegExp(String.raw`^(.+?)\s*(?:\bprice|\brate|\bat|@) ?(?:rs\.?|₹|rupees)? ?${number} ?(?:rs|rupees)? ?(?:each)?$`)
 
-/** "Rice 25 kg" has a number of its own, "Maggi 2-Minute" has none. */
-const standsIn = (name: string, quantity: number) =>
-  [...name.replace(/\([^)]*\)/g, ' ').matchAll(/(?<![^\s])(\d+(?:\.\d+)?)(?=[a-z]*(?:\s|$))/gi)].some(([, own]) => Number(own) === quantity)
+/** "Rice 25 kg" has a number of its own, "Maggi 2-Minute" has none. Who says "25 bags" means so many all the same. */
+const standsIn = (name: string, quantity: number, unit: string | undefined) =>
+  [...name.replace(/\([^)]*\)/g, ' ').matchAll(/(?<![^\s])(\d+(?:\.\d+)?)(?=[a-z]*(?:\s|$))(?:(?=\s?(kg|g|gm|l|ltr|ml)\b)|)/gi)].some(
+    ([, own, size]) => Number(own) === quantity && !(size && isPiece(unit)),
+  )
 
 interface Reading {
   name: string
   qty?: number
+  unit?: string
 }
 
 function readingsOf(phrase: string): Reading[] {
-  const words = phrase.split(' ').filter((word, at, all) => !(measured.has(word) && Number(all[at - 1]) >= 0))
+  const all = phrase.split(' ')
+  const isUnit = (at: number) => measured.has(all[at]!) && Number(all[at - 1]) >= 0
+  const places = all.flatMap((_word, at) => (isUnit(at) ? [] : [at]))
+  const words = places.map(at => all[at]!)
   const numberOf = (word: string | undefined) => (word && /^\d+(\.\d+)?$/.test(word) ? Number(word) : undefined)
   const readings: Reading[] = [{ name: words.join(' ') }]
-  if (words.length > 1 && numberOf(words[0]) !== undefined) readings.unshift({ name: words.slice(1).join(' '), qty: numberOf(words[0]) })
-  if (words.length > 1 && numberOf(words.at(-1)) !== undefined) readings.unshift({ name: words.slice(0, -1).join(' '), qty: numberOf(words.at(-1)) })
+  const read = (place: number, name: string[]) => {
+    const count = numberOf(words.at(place))
+    const next = places.at(place)! + 1
+    if (words.length > 1 && count !== undefined) readings.unshift({ name: name.join(' '), qty: count, ...(isUnit(next) && { unit: all[next] }) })
+  }
+  read(0, words.slice(1))
+  read(-1, words.slice(0, -1))
   return readings.filter(({ name, qty }) => name.length > 1 && numberOf(name) === undefined && (qty === undefined || (qty > 0 && qty <= 10_000)))
 }
 
@@ -40,17 +60,19 @@ function readingsOf(phrase: string): Reading[] {
 export async function productIn(phrase: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const [, before, price] = priced.exec(phrase) ?? []
   const readings = readingsOf((before ?? phrase).trim())
+  const pieces = readings.find(({ unit }) => isPiece(unit))
   const found: { reading: Reading; one?: string; best: number }[] = []
   for (const reading of readings) {
     const { item, choices } = await known.product(reading.name)
+    if (item && pieces && reading.qty === undefined && !standsIn(item.name, pieces.qty!, pieces.unit)) continue // "atta 10 bags" is no "Atta 10 kg"
     const names = item ? [item] : choices
     found.push({ reading, one: item?.id, best: Math.max(0, ...names.map(({ name }) => score(reading.name, name))) })
-    if (item && reading.qty !== undefined && standsIn(item.name, reading.qty)) reading.qty = undefined
+    if (item && reading.qty !== undefined && standsIn(item.name, reading.qty, reading.unit)) reading.qty = undefined
   }
-  const command = ({ name, qty }: Reading): VoiceCommand => ({
+  const command = ({ name, qty, unit }: Reading): VoiceCommand => ({
     action: 'add_item',
     name,
-    ...(qty !== undefined && { qty }),
+    ...(qty !== undefined && quantity(qty, unit)),
     ...(price && { price: Number(price) }),
   })
   const clear = found.filter(({ one }) => one !== undefined)
@@ -64,3 +86,15 @@ export async function productIn(phrase: string, known: Known, strict = false): P
   const close = strict ? undefined : found.find(({ best }) => best >= 0.85)
   return close && command(close.reading)
 }
+
+const numberAfter = (text: string, words: string) => {
+  const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
+  return number === undefined ? undefined : Number(number)
+}
+/** What is said of a new product after its name. */
+export const pricesIn = (said: string) => ({
+  price: numberAfter(said, 'price|rate'),
+  mrp: numberAfter(said, 'm ?r ?p'),
+  gst_rate: numberAfter(said, 'gst|tax'),
+  hsn: /\bhsn (?:code )?.*?(\d[\d ]*\d)/.exec(said)?.[1],
+})

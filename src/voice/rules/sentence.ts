@@ -4,12 +4,14 @@ import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { joined, wordsToDigits } from './numbers.ts'
-import { productIn, quantityIn } from './products.ts'
+import { productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 
 const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
 const between = String.raw`(?:\s*,)?\s*`
+const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm)'
+const sum = String.raw`\d+(?:\.\d+)?`
 /** What is said in many ways, made one; in this order. */
 const rewrites: [RegExp, string][] = [
   [/([a-z])-(?=[a-z])/g, '$1 '],
@@ -23,9 +25,15 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|then)\b)? ?share\b`, 'g'), 'share'],
   [new RegExp(String.raw`\bshare${between}(?:(?:and|&|n|plus|then)\b)? ?save\b`, 'g'), 'share'],
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
-  [/\bsave (?:(?:and|&) )?close\b/g, 'save'],
+  [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|then)\b)? ?close\b`, 'g'), 'save'],
   [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
+  [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]
+
+const count = String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`
+/** "2 plates, no, 3": what was said last counts. */
+const corrected = new RegExp(String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?![\d.])`, 'g')
+const lastSaid = (text: string) => text.replace(corrected, (_all, _first, unit, last, own = unit) => (own ? `${last} ${own}` : last))
 
 const plain = (text: string) =>
   text
@@ -42,16 +50,16 @@ const cut = (text: string, words: string) =>
     .map(clause => clause.trim())
     .filter(Boolean)
 
-async function inClauses(clauses: string[], understand: (clause: string) => Promise<VoiceCommand | undefined>) {
+async function inClauses(clauses: string[], understand: (clause: string, last?: VoiceCommand) => Promise<VoiceCommand | undefined>) {
   const commands: VoiceCommand[] = []
   for (const clause of clauses) {
     const last = commands.at(-1)
-    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(clause) : undefined
-    if (quantity !== undefined) {
-      last!.qty = quantity // "sugar, 2 kg"
+    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(bare(clause)) : undefined
+    if (quantity) {
+      Object.assign(last!, quantity) // "sugar, 2 kg"
       continue
     }
-    const command = await understand(clause)
+    const command = await understand(clause, last)
     if (!command) return
     commands.push(command)
   }
@@ -60,6 +68,21 @@ async function inClauses(clauses: string[], understand: (clause: string) => Prom
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|add|put|give)\b\s*)+|\s*\b(?:please|sir|bhai)$/g
+const adds = /^(?:\w+ )?(?:add|put|give)\b/
+/** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
+const bare = (clause: string) =>
+  clause
+    .replace(polite, '')
+    .replace(/^(?!hold|draft|print)(.+) only$/, '$1')
+    .replace(/^(\d+) more (?=\S)/, '$1 ')
+    .trim()
+
+/** "Remove salt and sugar" takes both away. */
+async function nextCommand(clause: string, last: VoiceCommand | undefined, known: Known) {
+  const command = await commandOf(bare(clause), known)
+  const isRemoved = last?.action === 'remove_item' && !adds.test(clause) && (!command || (command.action === 'add_item' && command.qty === undefined))
+  return isRemoved ? commandOf(`remove ${bare(clause)}`, known) : command
+}
 
 /** A sentence in Latin letters. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
@@ -69,10 +92,10 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const spoken = plain(said)
   // Who is entered as Seven Hills Stores keeps his name.
   const counted = /^new (?:customer|product)\b/.test(spoken) ? joined(spoken) : wordsToDigits(spoken)
-  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), counted)
+  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted))
   if (!sentence || wordCount(sentence) > 24) return
-  const clauses = cut(sentence, 'and then|then|and|also|plus').map(clause => clause.replace(polite, '').trim())
-  return inClauses(clauses.filter(Boolean), clause => commandOf(clause, known))
+  const clauses = cut(sentence, 'and then|then|and|also|plus').filter(bare)
+  return inClauses(clauses, (clause, last) => nextCommand(clause, last, known))
 }
 
 /** Said in passing, and too short to be a number anywhere else. */
@@ -89,8 +112,8 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
   const clauses = cut(sentence, 'aur|matt?hu|mattu|innu|um').map(clause =>
     clause
       .split(' ')
-      .filter(word => !fillers.has(word))
       .map(word => short[word] ?? numberOf(word) ?? word)
+      .filter((word, at, all) => !fillers.has(String(word)) || (/^(?:kilo|kg)$/.test(String(word)) && Number(all[at - 1]) > 0))
       .join(' '),
   )
   return inClauses(clauses.filter(Boolean), clause => productIn(clause, known, true))

@@ -37,8 +37,12 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   ])
   expect(await till.asked()).toEqual([])
 
-  await say('cash 500, generate invoice')
-  expect(await say('yes')).toEqual(['✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ cash ₹500 \+ credit ₹/)])
+  await say('cash 500 rest UPI, generate invoice')
+  expect(await say('yes')).toEqual([
+    '✔ Invoice generated — payment popup open',
+    expect.stringMatching(/^✔ cash ₹500 \+ credit ₹/),
+    expect.stringMatching(/^✔ cash ₹500 \+ bank ₹/),
+  ])
   await till.enter({ cash: 600 }) // by hand; what was said before is no more
   await say('rest UPI')
   expect([await till.text('#cashInput'), Number(await till.text('#creditInput'))]).toEqual(['600.00', 0])

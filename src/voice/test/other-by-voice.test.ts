@@ -16,10 +16,9 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('unit kg, hsn 2008, category snacks')).toEqual(['✔ UOM: Kg', '✔ HSN code: 2008', '⚠ No "category" box on this form'])
   await say('tax 27 percent, low stock 10')
   expect(await page.$eval('#productQuickModal .pg-msg', ({ textContent }) => textContent)).toBe('"27 percent" is not in the list')
-  expect(await say('save')).toContain('✔ Product saved: Amla Candy')
-  await say('close')
-  await say('amla candy 2')
-  expect(await till.onBill()).toContainEqual(['Amla Candy', '2'])
+  expect(await say('save, close')).toEqual(['✔ Product saved: Amla Candy', '✔ Closed'])
+  await say('amla candy 250 gram')
+  expect(await till.onBill()).toContainEqual(['Amla Candy', '0.25'])
 
   await till.setting('edit_delete_pwd_enabled', '1')
   expect(await say('edit product')).toEqual(['⚠ Enter Edit & Delete Password'])
@@ -72,4 +71,5 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   await expect.poll(log).toContain('✔ All items removed')
   expect(await say("resume ravi's draft")).toEqual([expect.stringMatching(/^✔ Opened draft: Ravi ₹/)])
   expect(await till.text('.order-lines .wide')).toBe('Masala Dosa')
+  expect(await till.page.$('.floor-on')).toBeNull() // the tables would hide it
 })

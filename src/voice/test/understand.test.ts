@@ -6,6 +6,7 @@ import type { Known } from '../rules/known.ts'
 import { atOnce, lexicon } from '../rules/names.ts'
 import { openShelf, resolve } from '../rules/shelf.ts'
 import { understand } from '../rules/understand.ts'
+import { countOf } from '../rules/units.ts'
 
 const products = [
   ...['Fortune Sunflower Oil 5 L Can', 'Fortune Sunflower Oil 1 L', 'Toor Dal 1 kg', 'Moong Dal 1 kg', 'Tata Salt 1 kg', 'Sona Masoori Rice 25 kg'],
@@ -36,7 +37,7 @@ const onBill = { lines: ['Tata Salt 1 kg', 'Madhur Pure Sugar 5 kg'], lastLine: 
 
 test('Sentences of a counter are understood without asking anybody', async () => {
   const cases: [said: string, commands: object[], known?: Partial<Known>][] = [
-    ['toor dal 2 kg and tata salt 3', [add('toor dal', 2), add('tata salt', 3)]],
+    ['toor dal 2 kg and tata salt 3', [add('toor dal', 2, { target: 'kg' }), add('tata salt', 3)]],
     ['Add Zenpol 650 10', [add('zenpol 650', 10)]],
     ['zenpol 650', [add('zenpol')]],
     ['sona masoori rice 25 kg', [add('sona masoori rice')]],
@@ -44,10 +45,15 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['Sunflower oil 3.', [add('sunflower oil', 3)]],
     ['maggi noodles 2', [add('maggi noodles', 2)]],
     ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { price: 28 })]],
-    ['toor dal one and a half kg', [add('toor dal', 1.5)]],
+    ['toor dal one and a half kg', [add('toor dal', 1.5, { target: 'kg' })]],
+    ['toor dal 500 grams', [add('toor dal', 500, { target: 'grams' })]],
+    ['sona masoori rice 25 bags', [add('sona masoori rice', 25)]],
+    ['toor dal two packets, no, sorry, three', [add('toor dal', 3)]],
+    ['toor dal 7 only', [add('toor dal', 7)]],
+    ['toor dal 2 discount 10 rupees', [add('toor dal', 2, { discount_amount: 10 })]],
     ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { price: 45 })]],
     ['टाटा नमक', [], {}],
-    ['टाटा साल्ट दो किलो', [add('tata salt', 2)]],
+    ['टाटा साल्ट दो किलो', [add('tata salt', 2, { target: 'kilo' })]],
 
     ['customer Ravi Kumar', [does('select_customer', { name: 'ravi kumar' })]],
     ['customer 98450 12345', [does('select_customer', { phone: '9845012345' })]],
@@ -56,8 +62,14 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['new customer Seven Hills Stores', [does('new_customer', { name: 'seven hills stores' })]],
     ['edit customer', [does('edit_customer')]],
     ['new product amla candy price 40 GST 12', [does('new_product', { name: 'amla candy', price: 40, gst_rate: 12 })]],
+    ['new product amla candy price forty, mrp 45', [does('new_product', { name: 'amla candy', price: 40 }), does('fill_form', { field: 'mrp', text: '45' })]],
 
     ['price 45', [does('set_price', { price: 45 })], onBill],
+    ['sugar price two fifty', [does('set_price', { row: 2, price: 250 })], onBill],
+    ['remove the last one', [does('remove_item', { row: 1 })], onBill],
+    ['remove sugar and tata salt', [does('remove_item', { row: 2 }), does('remove_item', { row: 1 })], onBill],
+    ['remove sugar and add toor dal', [does('remove_item', { row: 2 }), add('toor dal')], onBill],
+    ['remove sugar, toor dal 2', [does('remove_item', { row: 2 }), add('toor dal', 2)], onBill],
     ['sugar quantity 5', [does('set_qty', { row: 2, qty: 5 })], onBill],
     ['make it 4', [does('set_qty', { row: 1, qty: 4 })], onBill],
     ['discount 10 percent', [does('set_discount', { discount_percent: 10 })], onBill],
@@ -77,7 +89,9 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['credit', [pay('credit')]],
     ['cash 500 rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
     ['cash, save bill', [pay('cash'), does('save_bill')]],
+    ['cash 500 UPI 300', [pay('cash', 500), pay('bank', 300)]],
     ['save and print', [does('print_bill')]],
+    ['save, close', [does('save_bill')]],
     ['save, share', [does('share_bill')]],
     ['save and e-way', [does('save_eway')]],
     ['proforma invoice', [does('generate_proforma')]],
@@ -110,6 +124,21 @@ test('Sentences of a counter are understood without asking anybody', async () =>
   for (const [said, commands, known] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, commands.length > 0 ? commands : undefined])
 })
 
+test('A quantity is counted in what the product is sold by', () => {
+  const cases: [qty: number, said: string | undefined, name: string, unit: string, count: number | undefined][] = [
+    [500, 'gram', 'Toor Dal', 'Kg', 0.5],
+    [500, 'gram', 'Toor Dal 1 kg', 'Pkt', 0.5],
+    [2, 'kg', 'Toor Dal', 'Nos', 2],
+    [10, 'kg', 'Sugar 5 kg', 'Bag', 2],
+    [2, 'kg', 'Sugar 5 kg', 'Bag', undefined],
+    [5, 'grams', 'Saffron', 'Gm', 5],
+    [0.5, 'dozen', 'Eggs', 'Nos', 6],
+    [2, 'dozen', 'Eggs', 'Dozen', 2],
+    [3, undefined, 'Sugar 5 kg', 'Bag', 3],
+  ]
+  for (const [qty, said, name, unit, count] of cases) expect([qty, said, name, countOf(qty, said, { name, unit })]).toEqual([qty, said, name, count])
+})
+
 test('What the help panel says can be said', async () => {
   const described = /^(an option|any language|in Add|Zevra)/
   const form = ['Tax', 'State'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
@@ -121,6 +150,10 @@ test('What the help panel says can be said', async () => {
 test('What isn’t clear is left to the service, or to the user', async () => {
   const unclear = [
     'one minute',
+    'customer is waiting',
+    'new customer will come tomorrow',
+    'toor dal, no',
+    'remove sugar and toor dal',
     'sugar',
     '3',
     'discount 15',

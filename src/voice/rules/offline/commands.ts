@@ -1,6 +1,7 @@
 // What the matcher understood, as orders for the bill. What is close but not sure becomes a choice; a remark that only mentions a product becomes nothing.
 import type { VoiceCommand } from '../command.ts'
 import { type Known, lineNamed } from '../known.ts'
+import { quantity } from '../products.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
 
@@ -41,7 +42,7 @@ function orderOf(command: MatchCommand, shop: Shop): VoiceCommand | undefined {
     case 'select_customer':
       return { action, ...named(command, shop.customers) }
     case 'add_item':
-      return { action, ...named(command, shop.products), ...(command.qty !== undefined && { qty: command.qty }) }
+      return { action, ...named(command, shop.products), ...(command.qty !== undefined && quantity(command.qty, command.target)) }
     case 'remove_item':
     case 'edit_product': {
       if (!hasLines) return

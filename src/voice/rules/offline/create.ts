@@ -1,7 +1,8 @@
 // A new customer, a new product, or one to be edited: the form opens with what was said, and the user saves it.
+import { isOfSomebody } from '../phrases.ts'
+import { pricesIn } from '../products.ts'
 import { isWord } from './words.ts'
 
-const talk = /\b(?:are|is|was|were|will|coming|came|come|today|tomorrow|here|there|waiting|has|have|had|not|no|ready|gone|went)\b/
 const opening = /^(?:(?:please|ok|okay) )?(?:(?:add|create|make|open) )?(?:(?:a|one) )?(?:new )?$/
 
 /** Whether the word at this place opens a command; later in a sentence somebody only speaks of a customer. */
@@ -23,14 +24,10 @@ function nameIn(text: string, other: RegExp, most: number) {
     .replace(/\b(?:name|named|called)\b/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-  if (talk.test(name)) return
+  if (isOfSomebody(name)) return
   return name.split(' ').length > most ? '' : name.replace(/(?<![^ ])[a-z]/g, letter => letter.toUpperCase())
 }
 const before = (text: string, end: RegExp) => text.slice(0, end.exec(text)?.index)
-const numberAfter = (text: string, words: string) => {
-  const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
-  return number === undefined ? undefined : Number(number)
-}
 const given = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as {
     [Field in keyof Fields]?: NonNullable<Fields[Field]>
@@ -52,10 +49,7 @@ function product(text: string) {
     action: 'new_product' as const,
     ...given({
       name,
-      price: numberAfter(said, 'price|rate|selling price'),
-      mrp: numberAfter(said, 'mrp|m r p'),
-      gst_rate: numberAfter(said, 'gst|tax'),
-      hsn: /\bhsn (?:code )?.*?(\d[\d ]*\d)/.exec(said)?.[1],
+      ...pricesIn(said),
     }),
   }
 }

@@ -1,19 +1,10 @@
 // What was heard while a form is open: an English ear writes it without the marks that part one box from the next.
-import { uqcCode } from '../../../books/portal-units.ts'
 import type { FormBox } from '../../../toolkit/rules/record-fields.ts'
-import { namesOf } from '../form.ts'
+import { namesOf, unitIn } from '../form.ts'
 import { norm } from '../names.ts'
 
 const control = /^(?:next(?: step)?|continue|back|previous|save(?: it)?|submit|done|ok|okay|close|cancel)\b/i
 const mostWords = 4
-
-/** "kilo" is what the list calls "Kg". */
-function unitIn(choices: readonly string[], said: string) {
-  const word = norm(said).replace(/^(?:is|to|as) /, '')
-  if (!word || choices.some(text => norm(text) === word)) return
-  const code = uqcCode(word === 'noose' ? 'nos' : word)
-  return code === 'OTH' ? undefined : choices.find(text => uqcCode(text) === code)
-}
 
 function withUnit(clause: string, boxes: readonly FormBox[]) {
   const key = norm(clause)

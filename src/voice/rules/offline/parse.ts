@@ -3,6 +3,7 @@ import type { Named } from '../../operations.ts'
 import type { PayMode } from '../command.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
+import { quantity } from '../products.ts'
 import { creates } from './create.ts'
 import { type Search, search } from './search.ts'
 import { combineNumbers, fold, type Group, isAny, isLikeUnit, isNumber, isWord, numbersIn, tokenize } from './words.ts'
@@ -27,6 +28,8 @@ interface Heard {
 export type ItemCommand = Heard & {
   action: 'add_item' | 'remove_item'
   qty?: number
+  /** The unit that was said with it. */
+  target?: string
   /** So many words nothing explains. */
   extra: number
   /** The sentence may be a command that was misheard. */
@@ -92,7 +95,8 @@ function* itemsIn(tokens: Tokens, products: readonly Named[], action: ItemComman
     const extra = rest.filter(token => !isNumber(token) && !isWord(token, 'filler') && !isLikeUnit(token)).length
     if (action === 'add_item') qty ??= numbers[0]
     const isOdd = action === 'add_item' && (numbers.length > 1 || (qty ?? 0) > mostPieces)
-    items.push({ action, ...heard(found, part), ...(qty !== undefined && { qty }), extra, confident: found.confident && extra === 0 && !isOdd })
+    const unit = rest[rest.findIndex(isNumber) + 1]
+    items.push({ action, ...heard(found, part), ...(qty !== undefined && quantity(qty, unit)), extra, confident: found.confident && extra === 0 && !isOdd })
   }
   return items
 }
