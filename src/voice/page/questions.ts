@@ -85,7 +85,7 @@ export const questions = {
     const tries = open?.type === 'retry' ? open.tries + 1 : 1
     if (tries > 2) {
       questions.clear()
-      fail(`Couldn't find "${heard}" — skipped.`, `Sorry, ${kind} not found. Skipped.`)
+      fail(`Couldn't find "${heard}" — skipped. Say "new ${kind} ${heard}" to create it.`, `Sorry, ${kind} not found. Skipped.`)
       return
     }
     const kept = keptOf(command, '₹')

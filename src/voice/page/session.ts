@@ -131,7 +131,9 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end = undefined
     clearInterval(idle)
     Object.assign(voice, { active: false, paused: false, speaking: false, hindered: '' })
-    Object.assign(desk(), { noted: undefined, saves: undefined })
+    const now = desk()
+    now.noted = []
+    now.saves = undefined
     questions.clear()
     later.drop()
     resumes.write(null)

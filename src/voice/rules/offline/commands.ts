@@ -1,6 +1,7 @@
 // What the matcher understood, as orders for the bill. What is close but not sure becomes a choice; a remark that only mentions a product becomes nothing.
 import type { VoiceCommand } from '../command.ts'
 import { type Known, lineNamed } from '../known.ts'
+import { isTalk } from '../phrases.ts'
 import { quantity } from '../products.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
@@ -79,6 +80,7 @@ function orderOf(command: MatchCommand, shop: Shop): VoiceCommand | undefined {
 
 export function* ordersIn(said: string, shop: Shop): Generator<void, Order> {
   const none: Order = { commands: [], lost: [] }
+  if (isTalk(said)) return none
   const rows = shop.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
   const heard = yield* parse(said, { products: shop.products.entries, customers: shop.customers.entries, rows })
   const isClear = (command: MatchCommand) => command.confident || isChoosable(command)
