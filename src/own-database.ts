@@ -26,8 +26,7 @@ function severalCompanies() {
   }
 }
 async function openOne(at: Settings & { name?: string }, code = at.database) {
-  const support = (await settings.mail())?.from // what fails here leaves no connection behind
-  return { ...(await openOwn(at)), code, name: at.name, support }
+  return { ...(await openOwn(at)), code, name: at.name, support: settings.sender() }
 }
 
 /** Asks for the password of a user; a new name becomes a user. */

@@ -12,9 +12,12 @@ const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('s
 
 export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()
+  /** Of the company that was asked for last. */
+  let now: ReturnType<typeof ownServer> | undefined
   function serverOf(code: string) {
     const server = servers.get(code) ?? ownServer(() => open(code), outside)
     servers.set(code, server)
+    now = server
     return server
   }
   return {
@@ -26,7 +29,7 @@ export function companiesServer({ knows, open }: Companies, outside?: Outside) {
       const fault = await serverOf(code).reach()
       return JSON.stringify(fault ? refuse(fault, 503) : done())
     },
-    isThere: async () => true, // each company's is another one
+    isThere: async () => now?.isThere() ?? true,
     close: async () => void (await Promise.all([...servers.values()].map(server => server.close()))),
   } satisfies Road & Record<string, unknown>
 }

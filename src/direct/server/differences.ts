@@ -231,8 +231,8 @@ export const differently: Differently = {
   ...entered,
   /** Several PCs may have the same user: one that logs out leaves the others logged in. */
   logout_desk: () => () => done(),
-  /** Partners meet in the cloud. */
-  getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, { menu_id: screens.community.menu, stat: 0 }]),
+  /** Partners meet in the cloud, and returns are filed through it. */
+  getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...[screens.community, screens.gst_filings_main].map(({ menu }) => ({ menu_id: menu, stat: 0 }))]),
 
   addProduct_desk: keepPrice,
   updateProduct_desk: keepPrice,

@@ -76,6 +76,8 @@ const stockTurnoverRatio: Answer = async (_request, at) => {
 export const more: Subsystem = {
   tables: {},
   answers: {
+    /** Nobody sends any here. */
+    getReleaseNotes_desk: () => done([]),
     getChartData: async (_request, { db }) =>
       done({
         salesTrend: await trend(db, 'bill_mas', 'inv_date', 'grand_tot_amt'),

@@ -103,6 +103,12 @@ export function databaseSettings(folder: string, secrets: Secrets) {
     return { ...at, port: port || 3306, database: own.database.trim(), profile: kept.profile }
   }
 
+  /** Who mails letters, and is asked for help; whether the password opens is a question of the letters alone. */
+  function sender() {
+    const { mail } = read()
+    return mail?.server ? mail.from || mail.user : ''
+  }
+
   const company = (code: string) => read().companies?.findIndex(row => code !== '' && row.code === code) ?? -1
 
   return {
@@ -119,9 +125,9 @@ export function databaseSettings(folder: string, secrets: Secrets) {
     },
     /** None where letters aren't mailed. */
     async mail(): Promise<MailSettings | null> {
-      const { mail } = read()
-      return mail?.server ? { ...(await opened(kept => kept.mail)), from: mail.from || mail.user } : null
+      return read().mail?.server ? { ...(await opened(kept => kept.mail)), from: sender() } : null
     },
+    sender,
   }
 }
 export type DatabaseSettings = ReturnType<typeof databaseSettings>

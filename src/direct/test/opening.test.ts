@@ -3,8 +3,11 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { openCloud } from '../../core/host/cloud.ts'
+import type { Session } from '../../core/host/session.ts'
 import { openSecrets } from '../../shell/desktop/secrets.ts'
 import { tooOld } from '../server/open.ts'
+import { ownServer } from '../server/own-server.ts'
 import { databaseSettings } from '../server/settings.ts'
 
 test('the password in database.json is sealed from the first start on, and opens on this PC alone', async () => {
@@ -22,6 +25,28 @@ test('the password in database.json is sealed from the first start on, and opens
   expect(readFileSync(path, 'utf8')).not.toContain('Monsoon')
   expect(await settings(1)()).toEqual(at)
   await expect(settings(2)()).rejects.toThrow('Enter it there again')
+})
+
+test('a mail password that was sealed elsewhere keeps letters here, and no books closed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const at = { server: 'books.local', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }
+  const mail = { server: 'mail.local', user: 'books@nivra.test', password: { sealed: 'b2Y=' }, from: '' }
+  writeFileSync(join(folder, 'database.json'), JSON.stringify({ ...at, mail }))
+  const settings = databaseSettings(
+    folder,
+    openSecrets(async () => Buffer.alloc(32, 1)),
+  )
+  expect([(await settings.own()).password, settings.sender()]).toEqual([at.password, mail.user])
+  await expect(settings.mail()).rejects.toThrow('Enter it there again')
+})
+
+test('whoever saves while the database is away reads what is away', async () => {
+  const gone = Object.assign(new Error('connect'), { code: 'ECONNREFUSED' })
+  const { commonApi } = openCloud(
+    ownServer(() => Promise.reject(gone)),
+    {} as Session,
+  )
+  expect(await commonApi('generateInvoice_desk')).toEqual({ success: false, message: 'The company’s database can’t be reached. Is its server switched on?' })
 })
 
 test.each([

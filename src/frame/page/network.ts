@@ -6,6 +6,20 @@ import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
 const EVERY_MS = 15_000
+/** What pages can't do without: the internet, or a database of the company's own. */
+const words = {
+  cloud: {
+    gone: 'No Internet Connection',
+    advice: 'Please check your network. Some features may not work.',
+    back: 'Internet connection restored',
+  },
+  database: {
+    gone: 'The company’s database can’t be reached',
+    advice: 'Is its server switched on? Nothing can be saved until it is back.',
+    back: 'The company’s database is there again',
+  },
+}
+let said = words.cloud
 let offline = false
 /** Set while an outage lasts that has been told. */
 const TOLD = 'outageTold'
@@ -24,10 +38,11 @@ export function readAgain() {
 async function check() {
   const asked = performance.now()
   const reached = await ask('probeNetwork')
+  if (!reached) said = words[(await ask('hasCloud')) ? 'cloud' : 'database']
   const { label, slow } = reached ? connection(performance.now() - asked, (navigator as { connection?: Estimate }).connection) : { label: 'OFF', slow: false }
 
   the('#netIcon').className = reached ? 'bi bi-wifi net-online' : 'bi bi-wifi-off net-offline'
-  the('#netStatusBtn').title = reached ? `Online • ${label}` : 'No Internet Connection'
+  the('#netStatusBtn').title = reached ? `Online • ${label}` : said.gone
   const badge = the('#netSpeedBadge')
   badge.textContent = label
   badge.className = reached ? (slow ? 'slow' : '') : 'offline'
@@ -37,8 +52,8 @@ async function check() {
   if (offline === !reached) return
   offline = !reached
   if (offline && isTold && knownNow('shopNetwork')?.works) return // the shop works on: not every page says it again
-  if (offline) return void warn('No Internet Connection', 'Please check your network. Some features may not work.', '', () => offline)
-  ui.toast('Back Online', 'success', 'Internet connection restored')
+  if (offline) return void warn(said.gone, said.advice, '', () => offline)
+  ui.toast('Back Online', 'success', said.back)
   readAgain()
 }
 

@@ -3,7 +3,7 @@
 import { settingsOf, settingsSavedAt } from '../../core/rules/settings.ts'
 import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { greetingTime, newGreetings } from '../rules/season.ts'
@@ -70,8 +70,8 @@ async function check(mayAnnounce: boolean) {
 const quietly = (mayAnnounce: boolean) => void check(mayAnnounce).catch(error => console.error('greetings', error))
 
 async function readSetting() {
-  const settings = await must('getSettings').catch(() => undefined)
-  isOn = settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
+  const [settings, hasCloud] = await Promise.all([must('getSettings').catch(() => undefined), ask('hasCloud')])
+  isOn = !hasCloud ? false : settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
   icon.hidden = !isOn
   if (isOn) return
   closeCard?.()
