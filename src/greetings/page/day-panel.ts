@@ -154,15 +154,26 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     if (event) replace(event)
     draw()
   }
+  /** An answer that got lost: what has arrived is there, and isn't sent again. */
+  async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
+    const event = (await ask('eventList', { from: day, to: day })).data?.find(one => one.id === id)
+    return { event, count: (event?.media ?? []).filter(item => !media.some(known => known.id === item.id)).length }
+  }
+  /** What stands now is read anew: it may have been done all the same, or by somebody else. */
+  function refused(why: string) {
+    ui.toast(why, 'error')
+    return reload()
+  }
   async function upload(paths: readonly string[], event = active()) {
     if (!event) return ui.toast('Create or select an event first', 'error')
     const fit = toUpload(paths)
     if (fit.length === 0) return ui.toast('Only photos (JPG, PNG, WebP, GIF) and videos (MP4, WebM, MOV)', 'error')
     if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
     const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
-    const why = refusal(reply, 'Upload failed')
+    const arrived = reply.success ? undefined : await arrivedOf(event)
+    take(reply.data ?? arrived?.event)
+    const why = arrived?.count === fit.length ? '' : refusal(reply, 'Upload failed')
     if (why) return ui.toast(why, 'error')
-    take(reply.data)
     ui.toast(`${fit.length} file(s) uploaded`)
   }
   async function remove(event: Greeting) {
@@ -170,7 +181,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     const text = `“${greetingName(event)}” on ${longDate(event.event_date ?? '')} and its ${length} photo / video file(s) will be removed for every client.`
     if (!(await ui.ask({ title: 'Delete event?', text, yes: 'Delete event', no: 'Cancel' }))) return
     const why = refusal(await ask('eventDelete', event.id!), 'Could not delete')
-    if (why) return ui.toast(why, 'error')
+    if (why) return refused(why)
     ui.toast('Event deleted')
     await reload()
   }
@@ -179,7 +190,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     if (!(await ui.ask({ title: 'Delete this file?', text, yes: 'Delete file', no: 'Cancel' }))) return
     const reply = await ask('eventMediaDelete', id)
     const why = refusal(reply, 'Could not delete')
-    if (why) return ui.toast(why, 'error')
+    if (why) return refused(why)
     place = 0
     take(reply.data)
     ui.toast('File deleted')
@@ -187,7 +198,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
   async function makeMain(id: number) {
     const reply = await ask('eventMediaCover', id)
     const why = refusal(reply, 'Could not update')
-    if (why) return ui.toast(why, 'error')
+    if (why) return refused(why)
     place = 0
     take(reply.data)
   }

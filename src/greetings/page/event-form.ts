@@ -1,6 +1,7 @@
 // One greeting of the team's: its day, its words, and the frame that it wears.
 import { openBox, rest, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
+import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -14,8 +15,8 @@ import type { Greeting } from '../operations.ts'
 import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
-/** `event` has an id when it is edited; else it is what the form begins with. */
-export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown) {
+/** `event` has an id when it is edited; else it is what the form begins with. `left`: it was given up, and may be there all the same. */
+export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
   const { box, closed } = openBox({
     title: id ? 'Edit event' : 'New event',
@@ -50,6 +51,11 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
   colour.addEventListener('input', drawFrames)
   drawFrames()
 
+  const entry = enterOnce({
+    id,
+    save: (asked: Greeting) => ask('eventSave', asked),
+    among: ({ event_date: day = '' }) => ask('eventList', { from: day, to: day }),
+  })
   const save = once(async () => {
     const say = (text: string) => tell(the('#evMsg', box), text)
     const event_date = field('fDate').value
@@ -59,18 +65,25 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     rest(button, 'Saving…')
     const texts = { title: field('fTitle').value.trim(), greeting: field('fGreeting').value.trim(), description: field('fDesc').value.trim() }
     const look = { frame_style: style, frame_color: colour.value }
-    const reply = await ask('eventSave', { ...(id && { id }), event_date, category: field('fCategory').value, ...texts, ...look })
+    const reply = await entry.save({ event_date, category: field('fCategory').value, ...texts, ...look })
     button.disabled = false
     button.innerHTML = label
     const why = refusal(reply, 'Could not save')
-    if (why) return say(why)
+    if (why && box.isConnected) return say(why)
+    if (why) {
+      ui.toast(why, 'error') // the form was closed meanwhile
+      return left()
+    }
     if (box.isConnected) closeModal(box.parentElement!)
     ui.toast(id ? 'Event updated' : 'Event created — now upload photos / videos')
     if (reply.data) saved(reply.data)
   })
   button.addEventListener('click', save)
   const withoutKeys = addKeys([{ key: 'Ctrl+Enter', layer: 'popup', when: () => box.isConnected, act: () => void save() }])
-  void closed.then(withoutKeys)
+  void closed.then(() => {
+    withoutKeys()
+    if (entry.isUnsure()) left()
+  })
   focusQuietly(field('fTitle'))
   field('fTitle').select()
 }

@@ -133,11 +133,12 @@ function select(day: Day, event?: number) {
   void load()
 }
 function form(event: Greeting) {
-  openEventForm({ ...event, event_date: event.event_date || panel.day() || now }, async saved => {
-    month = monthStart(saved.event_date!)
+  const saved = async ({ event_date = now, id }: Greeting) => {
+    month = monthStart(event_date)
     await load()
-    select(saved.event_date!, saved.id)
-  })
+    select(event_date, id)
+  }
+  openEventForm({ ...event, event_date: event.event_date || panel.day() || now }, saved, load)
 }
 function turn(by: number) {
   month = turnedTo(month, by)

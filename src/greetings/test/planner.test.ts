@@ -22,6 +22,7 @@ test('the team makes a greeting of a festival, drops its photos on it, and every
   await page.click('#quickAdd button')
   await page.waitForSelector('#fTitle:focus')
   await page.keyboard.type('Shubh Deepavali')
+  for (const endpoint of ['event_save', 'event_mediaUpload']) cloud.misbehave(endpoint, 'lost', 1) // it is there, and not made again
   for (const _ of [1, 2]) await press(page, 'Control+Enter')
   await says('#dayEvents', 'Shubh Deepavali')
   expect(sent('event_save').map(({ request }) => [request.event_date, request.frame_style])).toEqual([['2026-11-08', 'diya']])

@@ -41,7 +41,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     'beforeend',
     html`<div class="modal" id="tutBack" tabindex="-1" aria-labelledby="tutTitle"><div class="modal-dialog" id="tutDrawer"><div class="modal-content">
 <div class="head"><i class="bi bi-mortarboard"></i><div><h2 id="tutTitle">Tutorials</h2><span role="status"></span></div><button type="button" class="btn-close" title="Close (Esc)" aria-label="Close" data-bs-dismiss="modal"></button></div>
-<input type="search" class="form-control" id="tutQ" placeholder="${onlyOwn ? 'Search this module’s tutorials…' : 'Search all tutorials…'}" aria-label="Search tutorials" autocomplete="off" spellcheck="false" data-kbnav-skip>
+<input type="search" class="form-control" id="tutQ" placeholder="${onlyOwn ? "Search this module's tutorials…" : 'Search all tutorials…'}" aria-label="Search tutorials" autocomplete="off" spellcheck="false" data-kbnav-skip>
 <nav class="tabs"${onlyOwn && html` hidden`}><button type="button" class="tab" data-tab="page">This page <b></b></button><button type="button" class="tab" data-tab="all">All modules <b></b></button></nav>
 <div class="lessons" tabindex="-1"></div>
 <div class="foot"><span>Videos by the NIVRA team</span><span><kbd>Alt</kbd> + <kbd>Shift</kbd> + <kbd>T</kbd> open · <kbd>Esc</kbd> close</span></div></div></div></div>`

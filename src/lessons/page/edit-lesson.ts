@@ -1,6 +1,7 @@
 // One video of a module, added or edited. What a pasted link leads to shows at once, and gives the title.
 import { openBox, rest, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
+import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -9,7 +10,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import type { Lesson, LinkInfo, Module } from '../operations.ts'
+import type { Lesson, LinkInfo, Module, ToSave } from '../operations.ts'
 import { aboutLink } from '../rules/team.ts'
 import { kindOf } from '../rules/video-link.ts'
 import { dropMissingPictures, picture } from './drawer.ts'
@@ -24,11 +25,16 @@ interface Editing {
   modules: readonly Module[]
   module: string
   saved: (module: string) => unknown
+  /** It was given up, and may be there all the same. */
+  left: () => unknown
 }
 
-export function editLesson({ lesson, modules, module, saved }: Editing) {
+/** One video, from one form. */
+export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave) => ask('tutorialSave', asked), among: () => ask('tutorialList') })
+
+export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]
-  const { box } = openBox({
+  const { box, closed } = openBox({
     title: lesson ? 'Edit Video' : 'Add Video',
     body: html`<form class="lesson-form"><label for="fUrl">Video link</label><input id="fUrl" class="form-control" maxlength="600" autocomplete="off" spellcheck="false" value="${lesson?.video_url}">
 <div id="fPrev"></div><label for="fTitle">Title</label><input id="fTitle" class="form-control" maxlength="200" autocomplete="off" value="${lesson?.title}">
@@ -76,6 +82,8 @@ export function editLesson({ lesson, modules, module, saved }: Editing) {
   })
   title.addEventListener('input', () => void (isFilled = false))
 
+  const entry = lessonEntry(lesson?.id)
+  void closed.then(() => entry.isUnsure() && left())
   const save = once(async () => {
     const module_key = the<HTMLSelectElement>('#fModule', box).value
     const video_url = url.value.trim()
@@ -86,11 +94,15 @@ export function editLesson({ lesson, modules, module, saved }: Editing) {
     say('')
     rest(button, 'Saving…')
     const texts = { title: title.value.trim(), description: description.value.trim() }
-    const reply = await ask('tutorialSave', { ...(lesson && { id: lesson.id }), module_key, video_url, ...texts })
+    const reply = await entry.save({ module_key, video_url, ...texts })
     button.disabled = false
     button.textContent = 'Save Video'
     const why = refusal(reply, 'Could not save')
-    if (why) return say(why)
+    if (why && box.isConnected) return say(why)
+    if (why) {
+      ui.toast(why, 'error') // the form was closed meanwhile
+      return left()
+    }
     if (box.isConnected) closeModal(box.parentElement!)
     ui.toast(lesson ? 'Video updated' : 'Video added')
     saved(module_key)

@@ -12,7 +12,7 @@ import type { Lesson, LinkInfo, Module } from '../operations.ts'
 import { isAmong, pastedLinks } from '../rules/team.ts'
 import { kindOf } from '../rules/video-link.ts'
 import { dropMissingPictures } from './drawer.ts'
-import { preview } from './edit-lesson.ts'
+import { lessonEntry, preview } from './edit-lesson.ts'
 
 const AT_ONCE = 4
 const CLOSES_MS = 700
@@ -89,7 +89,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     for (const [place, row] of fresh.entries()) {
       rest(save, `Saving ${place + 1} of ${fresh.length}…`)
       const title = (row.title ?? row.info!.title ?? '').trim()
-      row.status = refusal(await ask('tutorialSave', { module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
+      row.status = refusal(await lessonEntry().save({ module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
       draw()
     }
     save.textContent = 'Save All'

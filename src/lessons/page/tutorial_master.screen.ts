@@ -119,6 +119,7 @@ const edit = (lesson?: Lesson) =>
       chosen = module
       void load()
     },
+    left: load,
   })
 function addMany() {
   const module = current()
@@ -153,7 +154,7 @@ async function move(lesson: Lesson, by: number) {
 }
 
 async function remove({ id, title }: Lesson) {
-  const text = html`<b>${title}</b><br>It will disappear from every client’s Tutorials list.`
+  const text = html`<b>${title}</b><br>It will disappear from every client's Tutorials list.`
   if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel' }))) return
   const why = refusal(await ask('tutorialDelete', id), 'Could not delete')
   if (why) return ui.toast(why, 'error')

@@ -24,7 +24,7 @@ const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds
 export function aboutLink({ provider, found, author, start }: LinkInfo) {
   const kind = kindOf({ provider })
   if (kind === kinds.link) return 'Plays inside NIVRA as a web page (Drive, Loom …). YouTube links give the best experience.'
-  if (!found) return 'Link is valid, but its title couldn’t be read (private video or no internet) — type a title below.'
+  if (!found) return "Link is valid, but its title couldn't be read (private video or no internet) — type a title below."
   return `${author || kind.short}${start > 0 ? ` · starts at ${clock(start)}` : ''}`
 }
 

@@ -24,6 +24,7 @@ test('the team adds, orders and deletes videos; each is there at the next screen
   await says('#fMsg', 'Paste the video link')
   await page.keyboard.type('https://youtu.be/second')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#fTitle')!.value === 'Video second')
+  cloud.misbehave('tutorial_save', 'lost', 1)
   for (const _ of [1, 2]) await page.keyboard.press('Enter')
   await says('#curGroup', '2 videos')
   expect(sent('tutorial_save')).toHaveLength(1)
@@ -49,7 +50,7 @@ test('the team adds, orders and deletes videos; each is there at the next screen
       [[7, 9, 10], true],
     ])
   await page.click('li:first-child [data-delete]')
-  await says('.swal2-html-container', 'It will disappear from every client’s Tutorials list.')
+  await says('.swal2-html-container', "It will disappear from every client's Tutorials list.")
   await page.keyboard.press('Y')
   await says('#curGroup', '2 videos')
 
