@@ -31,7 +31,7 @@ import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
-import { closeScans, photographedBills, questionOnHome } from './scans.ts'
+import { besideTheAssistant, closeScans, photographedBills, questionOnHome } from './scans.ts'
 import { feesOfASchool } from './school.ts'
 import { closeShop, throughTheShopServer } from './shop.ts'
 import { closeSound, soundToTheService } from './sound.ts'
@@ -169,6 +169,7 @@ const rows: Row[] = [
   ...billsOfPartners(trial, large),
   ...photographedBills(trial, large),
   questionOnHome(large),
+  ...besideTheAssistant,
   ...throughTheShopServer,
   ...onOwnDatabase(large),
   ...billsByVoice(large, trial),

@@ -1,7 +1,10 @@
 // A photographed bill, from the service's answer until the user can look through it.
 import { type AiService, aiService } from '../practice-cloud/ai-service.ts'
+// @ts-expect-error a plain script
+import { buildPages } from '../scripts/build.mjs'
+import { pageFiles } from '../src/frame/host/pages.ts'
 import type { Row } from './bench.ts'
-import type { Trial } from './trial.ts'
+import { openTrial, type Trial } from './trial.ts'
 
 declare global {
   interface Window {
@@ -11,7 +14,32 @@ declare global {
 
 let service: AiService | undefined
 let answering: AiService | undefined
-export const closeScans = () => Promise.all([service?.close(), answering?.close()])
+/** A restaurant, whose pages also come without what the assistant adds to them: in the same window, from files of their own. */
+let restaurant: Promise<Trial> | undefined
+let isBare = false
+export const closeScans = async () => Promise.all([service, answering, await restaurant].map(one => one?.close()))
+
+async function openRestaurant() {
+  const [usual, bare] = [pageFiles('build/page'), pageFiles(await buildPages('build/page-bare', ['page', 'test'], 'assistant'))]
+  const pages: typeof usual = path => {
+    if (path.startsWith('/bare/')) return bare(path.slice('/bare'.length))
+    const page = isBare && !path.includes('.') ? bare(path) : undefined
+    return page ? { ...page, body: String(page.body).replace(/(?<=(?:href|src)="\/)(?=[\w-]+\.(?:js|css|woff2)")/g, 'bare/') } : usual(path)
+  }
+  return openTrial({ company: 'NIVRA3', pages })
+}
+export const besideTheAssistant: Row[] = [
+  ['purchaseorder', 'input:focus'],
+  ['product', 'input:focus'],
+  ['home', '.tile'],
+].map(([address, ready]) => {
+  const opening = (without: boolean) => async () => {
+    const trial = await (restaurant ??= openRestaurant())
+    isBare = without
+    return trial.opens(address!, ready!)
+  }
+  return { what: `Opening ${address} with the assistant`, go: opening(false), against: { what: 'without', go: opening(true) }, limit: 1.05, goes: 30 }
+})
 
 /** The service answers at once: what is left is Nivra's own share. */
 export function questionOnHome({ host, windows }: Trial): Row {

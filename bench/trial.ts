@@ -60,9 +60,14 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
   }
 }
 
-/** `cloud`: another one than the practice cloud. */
-export async function openTrial({ busy = false, company = 'NIVRA1', shopPlace = undefined as ShopPlace | undefined, cloud = openCloud(busy, company) } = {}) {
-  const pages = pageFiles('build/page')
+/** `cloud`: another one than the practice cloud; `pages`: others than usual. */
+export async function openTrial({
+  busy = false,
+  company = 'NIVRA1',
+  shopPlace = undefined as ShopPlace | undefined,
+  cloud = openCloud(busy, company),
+  pages = pageFiles('build/page'),
+} = {}) {
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))

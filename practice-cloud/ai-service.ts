@@ -69,7 +69,7 @@ export async function aiService(key = 'sk-test-key') {
     checkSchema((sent.response_format as { json_schema?: { strict: boolean; schema: Schema } } | undefined)?.json_schema)
     checkFiles(sent.messages)
     checkTools(sent.messages)
-    const reply = replies.shift() ?? { commands: [] }
+    const reply = replies.shift() ?? readPaper(sent) ?? { commands: [] }
     if (reply instanceof Wants) return { choices: [{ finish_reason: 'tool_calls', message: { role: 'assistant', content: null, tool_calls: reply.calls } }] }
     const isCut = reply instanceof Cut
     const content = isCut ? reply.text : JSON.stringify(reply)
@@ -241,6 +241,33 @@ function checkFiles(messages: unknown) {
     const begins = Buffer.from(data.slice(0, 16), 'base64').toString('hex')
     if (!isWanted || !fileBeginnings[type] || !begins.startsWith(fileBeginnings[type])) throw new Refused(400, 'The file could not be read.')
   }
+}
+
+const bill = {
+  is_invoice: true,
+  supplier: { name: 'Deccan Consumer Distributors', gstin: null, phone: null, email: null, address: null, city: 'Bengaluru', pincode: null },
+  ...{ invoice_no: 'DCD/812', invoice_date: null },
+  items: [
+    { name: 'Tata Salt 1kg', hsn: '2501', qty: 10, unit: 'Pkt', rate: 24, gst_percent: 0, amount: 240 },
+    { name: 'Coffee Powder 500 g', hsn: '0901', qty: 2, unit: 'Pkt', rate: 300, gst_percent: 5, amount: 600 },
+  ],
+  totals: { taxable: 840, cgst: 15, sgst: 15, igst: null, grand_total: 870 },
+}
+const menu = {
+  is_menu: true,
+  items: [
+    { name: 'Sulaimani', price: 30, category: 'Hot Drinks', photo_query: 'black tea' },
+    { name: 'Kozhi Varuval', price: 220, category: 'Starters', photo_query: 'chicken fry' },
+  ],
+}
+/** What stands on a paper for which the script has nothing. A PDF's name says whether it is a menu; a photograph is what it is taken for. */
+function readPaper({ response_format, messages }: Record<string, unknown>) {
+  const asked = (response_format as { json_schema?: { name: string } } | undefined)?.json_schema?.name
+  if (asked !== 'menu' && asked !== 'purchase_invoice') return
+  const name = (messages as { content: Part[] }[])[1]?.content[1]?.file?.filename
+  const isMenu = name ? /menu/i.test(name) : asked === 'menu'
+  if (asked === 'menu') return isMenu ? menu : { is_menu: false, items: [] }
+  return isMenu ? { ...bill, is_invoice: false, items: [] } : bill
 }
 
 /** Tools that were asked for are answered at once, each of them. */

@@ -22,20 +22,23 @@ const onlyUsedIcons = {
 /**
  * A screen begins with what every screen wears: the same for all, it comes in few parts. Then what later folders add to the screen runs, so that its
  * hooks are in place when the page starts. What a family of screens shares is an add-on too: `every-hr-screen` of all `hr_NAME`.
+ * `without`: a folder that adds nothing, to measure what it costs.
  */
-const addOns = {
+const addOns = without => ({
   name: 'add-ons',
   setup(build) {
     build.onLoad({ filter: /(\.screen|\/every-screen)\.ts$/ }, ({ path }) => {
       const screen = basename(path).replace(/(\.screen)?\.ts$/, '')
       const frame = path.endsWith('.screen.ts') ? ['src/frame/page/every-screen.ts'] : []
       const family = /^[a-z]+(?=_)/.exec(screen)?.[0]
-      const added = [`every-${family}-screen`, screen].flatMap(name => sources.filter(file => basename(file) === `${name}.addon.ts`))
+      const added = [`every-${family}-screen`, screen].flatMap(name =>
+        sources.filter(file => basename(file) === `${name}.addon.ts` && !(without && file.startsWith(`src/${without}/`))),
+      )
       const first = [...frame, ...added].map(file => `import ${JSON.stringify(resolve(file))};`)
       return { contents: first.join('') + readFileSync(path, 'utf8'), loader: 'ts' }
     })
   },
-}
+})
 
 /** Number boxes that hold amounts become text boxes; what a style sheet says of number boxes holds for them too. */
 const amountBoxStyles = {
@@ -52,7 +55,7 @@ const amountBoxStyles = {
 const whole = ['billing', 'purchaseorder']
 
 /** One script for each `NAME.screen.ts`, and what they share in chunks. Tests have screens of their own, in `test/`. */
-export async function buildPages(outdir = 'build/page', rooms = ['page']) {
+export async function buildPages(outdir = 'build/page', rooms = ['page'], without = '') {
   const screens = sources
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
     .map(file => ({ in: file, out: basename(file, '.screen.ts') }))
@@ -77,7 +80,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
     loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl', '.png': 'dataurl' },
-    plugins: [addOns, onlyUsedIcons, amountBoxStyles],
+    plugins: [addOns(without), onlyUsedIcons, amountBoxStyles],
     logLevel: 'warning',
   }))
   const built = await Promise.all(pages.map(build))

@@ -10,6 +10,10 @@ import { scan } from './scan.ts'
 export const assistantWork = ({ windows, cloud }: Pick<Host, 'windows' | 'cloud'>): Omit<WorkOf<typeof assistant>, 'askAI'> => ({
   scanReady: () => (hasAi() ? { success: true } : { success: false, message: notConfigured }),
   scanPurchaseInvoice: (paper, from) => scan(billScan, paper, async () => (await windows.dropped(from))[0]),
-  scanMenuFile: (paper, from) => scan(menuScan, paper, async () => (await windows.dropped(from)).find(path => basename(path) === paper.filename)),
+  scanMenuFile: (paper, from) =>
+    scan(menuScan, paper, async () => {
+      const [path, twin] = (await windows.dropped(from)).filter(path => basename(path) === paper.filename)
+      return twin ? undefined : path // two of that name, from different folders: the page sends each
+    }),
   ...menuPhotoWork({ cloud }),
 })

@@ -166,6 +166,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   focusFlow('#menuReview form', [{ at: 'input', Enter: along(formStops) }])
   const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')
   focusQuietly(first ?? the('.btn-quiet[data-bs-dismiss]', modal))
+  first?.scrollIntoView({ block: 'center', behavior: 'instant' }) // what is typed replaces it: it must be seen
   first?.select()
 
   const create = once(async () => {

@@ -236,8 +236,11 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   })
   const removeKeys = keepsAlt(modal)
   const closed = openModal(modal)
-  const open = review.supplier ? rows.find((_row, place) => !lines[place]!.product) : undefined
-  if (open && !isAsset) focusQuietly(the('[data-field=product]', open))
+  const open = review.supplier && review.supplierHow !== 'suggest' ? rows.find((_row, place) => !lines[place]!.product) : undefined
+  if (open && !isAsset) {
+    focusQuietly(the('[data-field=product]', open))
+    open.scrollIntoView({ block: 'center', behavior: 'instant' })
+  }
   await closed
   removeKeys()
   const filled = isFilled ? { number: number(), date: date() } : undefined

@@ -21,12 +21,22 @@ export const keepsAlt = (modal: HTMLElement) =>
 export function showScanning(url: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(url)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">
-    <div class="scanned-paper">${isPdf ? html`<div class="pdf-tile"><b>PDF</b><span>${name}</span></div>` : html`<img alt="">`}<i class="beam"></i></div>
+    <div class="scanned-paper">${isPdf ? html`<div class="pdf-tile"><b>PDF</b><span>${name}</span></div><iframe inert tabindex="-1" title="${name}"></iframe>` : html`<img alt="">`}<i class="beam"></i></div>
     <div><h2 class="modal-title">Scanning your invoice</h2><p class="muted">AI is reading the uploaded invoice — usually 10–30 seconds.</p>
       <div class="scan-progress"><i></i></div><ol>${steps.map(step => html`<li>${step}</li>`)}</ol>
       <button type="button" class="btn btn-link">Cancel</button></div></div></div></div>`)
   const picture = modal.querySelector('img')
   if (picture) picture.src = url // large: not through the markup
+  let shown = ''
+  const show = async () => {
+    const file = await (await fetch(url)).blob()
+    if (!modal.isConnected) return
+    shown = URL.createObjectURL(new Blob([file], { type: 'application/pdf' }))
+    const frame = the<HTMLIFrameElement>('iframe', modal)
+    frame.addEventListener('focus', () => modal.focus({ preventScroll: true })) // what shows a PDF takes the cursor, whatever it is told
+    frame.src = `${shown}#toolbar=0&navpanes=0&scrollbar=0&view=FitH`
+  }
+  if (isPdf) void show()
 
   function go(now: number) {
     for (const [place, step] of modal.querySelectorAll('li').entries()) step.className = place < now ? 'done' : place === now ? 'now' : ''
@@ -52,6 +62,7 @@ export function showScanning(url: string, name = 'Invoice.pdf') {
       await closed
       removeKeys()
       modal.remove()
+      URL.revokeObjectURL(shown)
     },
   }
 }

@@ -33,6 +33,7 @@ const goods = [
 ]
 test.each([
   ['sugar', {}, 'Sugar 1 kg', 'suggest'],
+  ['SUGAR 1KG', {}, 'Sugar 1 kg', 'name'],
   ['red chilli powder', {}, 'Chilli Powder Red', 'name'],
   ['Coffee Powder 500 g', {}, 'Cothas Filter Coffee Powder 500 g', 'suggest'],
   ['Salt 10 kg', {}, undefined, ''], // the code 10 is a pack size here

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { scan } from '../host/scan.ts'
+import { assistantWork } from '../host/work.ts'
 import { billScan } from '../rules/scans.ts'
 
 const file = (type: string, begins: string, length = 100) => ({ type, bytes: Buffer.concat([Buffer.from(begins, 'hex'), Buffer.alloc(length)]) })
@@ -50,8 +51,11 @@ test('each failure has its words, and a refused key is not quoted', async () => 
     await says(file('application/pdf', '25504446', 22.1e6)),
   ]).toEqual(['Please upload the invoice as a JPG image or PDF.', 'The invoice image is too large to scan.', 'The invoice PDF is too large to scan.'])
   expect(service.log).toEqual([])
-  service.says("I can't help with that.", { is_invoice: false })
-  expect([await says(), await says()]).toEqual(['The AI could not read this invoice.', 'This file does not look like an invoice.'])
+  service.says("I can't help with that.")
+  expect([await says(), await says({ ...pdf, filename: 'Menu.pdf' } as typeof pdf)]).toEqual([
+    'The AI could not read this invoice.',
+    'This file does not look like an invoice.',
+  ])
   service.writes('{"is_inv', 'length')
   service.writes('Here it is:')
   service.writes(null)
@@ -70,4 +74,11 @@ test('each failure has its words, and a refused key is not quoted', async () => 
   vi.stubEnv('OPENAI_API_KEY', '')
   const off = 'AI is not configured — add OPENAI_API_KEY to the .env file next to main and restart the app.'
   expect([await says(), await says(file('image/gif', ''))]).toEqual([off, off])
+})
+
+test('of two menus with one name each is read, not one of them twice', async () => {
+  await connected()
+  const windows = { dropped: async () => ['/lunch/menu.pdf', '/dinner/menu.pdf'] }
+  const { scanMenuFile } = assistantWork({ windows, cloud: {} } as never)
+  expect(await scanMenuFile({ type: 'application/pdf', filename: 'menu.pdf' }, {} as never)).toMatchObject({ unseen: true })
 })

@@ -12,6 +12,9 @@ const LONG_ENOUGH = 4
 const WITHIN = 0.8
 const NAMES_A_PIECE = 2000
 
+/** "1KG" is "1 kg". */
+const keyOf = (name: unknown) => nameKey(name).replace(/\d(?=[a-z])/g, '$& ')
+
 export interface Looked<Row> {
   /** Only what is more alike than this. */
   above: number
@@ -39,7 +42,7 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
   const parts: string[] = []
   let length = 0
   for (const [place, row] of rows.entries()) {
-    const key = nameKey(nameOf(row))
+    const key = keyOf(nameOf(row))
     starts[place] = length
     parts.push(key)
     length += key.length + 1
@@ -58,7 +61,7 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
   const isWithin = new Uint8Array(rows.length)
 
   return function* look(name, { above, most, more }) {
-    const key = nameKey(name)
+    const key = keyOf(name)
     if (!key) return []
     const touched: number[] = []
     const touch = (place: number) => shared[place] === 0 && isWithin[place] === 0 && touched.push(place)
