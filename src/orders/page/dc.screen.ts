@@ -1,10 +1,13 @@
 // A delivery challan as an early page makes it: products by name, lines by their GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
+import { productFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { above, below, focusFlow, inRow } from '../../toolkit/page/focus-flow.ts'
+import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { needed } from '../../toolkit/page/needed.ts'
@@ -68,25 +71,28 @@ function judge() {
   for (const name of ['generateInvoiceBtn', 'printInvoiceBtn']) button(name).disabled = !isWhole
 }
 
+const rows = keptRows(the('#billingTableBody'))
 function draw() {
-  const group = (members: ReturnType<typeof groupsOf>[number], at: number) => {
+  const group = (members: ReturnType<typeof groupsOf>[number], at: number): KeptRow[] => {
     const { cgst, sgst } = members[0]!.line
     const figures = members.map(({ line }) => figuresOf(line))
     const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
-    return html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-rate="${at}" aria-expanded="${String(at === open)}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>
-${
-  at === open &&
-  html`${members.map(
-    ({ line, place }, row) =>
+    const head = html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-rate="${at}" aria-expanded="${String(at === open)}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>`
+    if (at !== open) return [[`rate ${at}`, head]]
+    const row = ({ line, place }: (typeof members)[number], row: number): KeptRow => [
+      `line ${place}`,
       html`<tr><td></td><td>${line.prod_name} <button type="button" class="challan-rate" data-remove="${place}" aria-label="Remove ${line.prod_name}"><i class="bi bi-trash"></i></button></td><td>${line.hsn_code}</td><td>${line.uom}</td>
-<td class="amount"><input class="cell" data-field="qty" data-place="${place}" inputmode="decimal" aria-label="Quantity" value="${line.qty}"></td>
-<td class="amount"><input class="cell" data-field="prod_price" data-place="${place}" inputmode="decimal" aria-label="Rate" value="${line.prod_price}"></td>
+<td class="amount"><input class="cell" data-field="qty" data-index="${place}" inputmode="decimal" aria-label="Quantity" value="${line.qty}"></td>
+<td class="amount"><input class="cell" data-field="prod_price" data-index="${place}" inputmode="decimal" aria-label="Rate" value="${line.prod_price}"></td>
 <td class="amount">${fixed(figures[row]!.amount)}</td></tr>`,
-  )}<tr class="subtotal"><td colspan="7" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
-}`
+    ]
+    const foot = html`<tr class="subtotal"><td colspan="7" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
+    return [[`rate ${at}`, head], ...members.map(row), ['foot', foot]]
   }
   const groups = groupsOf(lines)
-  the('#billingTableBody').innerHTML = html`${groups.length > 0 ? groups.map(group) : html`<tr><td colspan="7" class="muted">No items added</td></tr>`}`.text
+  rows.show(groups.length > 0 ? groups.flatMap(group) : [['none', html`<tr><td colspan="7" class="muted">No items added</td></tr>`]])
+  // What was no number gives way to what the line has.
+  for (const cell of the('#billingTableBody').querySelectorAll('input')) cell.value = cell.defaultValue
   const totals = totalsOf(lines)
   for (const [name, , field] of sums) the(`#${name}`).textContent = fixed(totals[field])
   the('#amountInWords').textContent = totals.words
@@ -126,7 +132,7 @@ function setParty(customer: Party) {
 
 function add() {
   if (button('addItemBtn').disabled) return
-  change([...lines, lineOf(product!, Number(quantity.value))])
+  change([...lines, lineOf(product!, Number(quantity.value), pricing())])
   product = undefined
   productBox.value = quantity.value = ''
   judge()
@@ -180,18 +186,37 @@ the('#billingTableBody').addEventListener('click', ({ target }) => {
 the('#billingTableBody').addEventListener('change', ({ target }) => {
   const { value, dataset } = target as HTMLInputElement
   const typed = value.trim() === '' ? Number.NaN : Number(value)
-  if (typed >= 0) change(lines.map((line, place) => (place === Number(dataset.place) ? { ...line, [dataset.field!]: typed } : line)))
+  if (typed >= 0) change(lines.map((line, place) => (place === Number(dataset.index) ? { ...line, [dataset.field!]: typed } : line)))
 })
 for (const typed of [quantity, number, date]) typed.addEventListener('input', judge)
 quantity.addEventListener('keydown', event => event.key === 'Enter' && add())
+focusFlow('#page', [
+  { at: '#invoiceNo, #invoiceDate', Enter: '#customerSearch' },
+  { at: '[data-field]', Enter: inRow(['qty', 'prod_price'], '#productSearch'), ArrowUp: above('#productSearch'), ArrowDown: below },
+])
 button('addItemBtn').addEventListener('click', add)
 button('generateInvoiceBtn').addEventListener('click', () => save())
 button('printInvoiceBtn').addEventListener('click', () => void ask('print-dc', paperOf(now())))
 addKeys([{ key: 'Alt+S', label: 'Save', act: '#generateInvoiceBtn' }])
 draw()
 
-const [{ customers, products }, who] = await needed(Promise.all([must('getBillingData', { inv_date: date.value }), must('getLocalUser')]))
+const [catalogue, who, facts] = await needed(
+  Promise.all([
+    must('getBillingData', { inv_date: date.value }),
+    must('getLocalUser'),
+    Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]).then(answers => productFacts(...answers)),
+  ]),
+)
+const { customers } = catalogue
+/** Who has no GSTIN charges no GST. */
+const products = facts.gst ? catalogue.products : catalogue.products.map(product => ({ ...product, cgst: 0, sgst: 0 }))
 const user = who?.user_id ?? 0
+const pricing = () => ({
+  inclusive: facts.priceWithGst,
+  mrpPricing: facts.noSellingPrice,
+  customerType: Number(party?.cus_pr_type) || 0,
+  taxFree: !facts.gst,
+})
 suggest<Party>(customerBox, {
   id: 'customerDropdown',
   rows: nameSearch(customers, ({ cus_name }) => cus_name) as (typed: string) => readonly Party[],
@@ -216,6 +241,7 @@ suggest<Product>(productBox, {
     judge()
     quantity.focus()
   },
+  enter: () => productBox.value || the('#generateInvoiceBtn').focus(),
   nothing: 'No match',
   best: true,
   eager: true,

@@ -3,7 +3,8 @@ import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { SavedLine } from '../../trade/operations.ts'
-import { lineFigures, rateGroup, totalInWords } from '../../trade/rules/trade-math.ts'
+import { newLine, type Pricing } from '../../trade/rules/line.ts'
+import { lineFigures, lineRate, rateGroup, totalInWords, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { SavedChallan } from '../operations.ts'
 import type { ChallanRecord } from './from-bill.ts'
 
@@ -16,13 +17,19 @@ export interface ChallanLine extends Shown {
   kept: Partial<SavedLine>
 }
 
-export const lineOf = (product: Product, qty: number): ChallanLine => ({
-  ...product,
-  prod_id: product.id,
-  qty,
-  prod_price: Number(product.prod_price) || 0,
-  kept: { batch_id: product.batch_id },
-})
+/** A price before GST that a whole line can be multiplied with. */
+const unitPrice = (price: number) => Number(price.toFixed(6))
+
+/** At the price of today's bills, less the GST and the customer's discount that are in it. */
+export function lineOf(product: Product, qty: number, pricing: Pricing): ChallanLine {
+  const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
+  const price = prod_price - productDiscount
+  return {
+    ...{ ...product, prod_id: product.id, qty, cgst, sgst },
+    prod_price: pricing.inclusive ? unitPrice(withoutGst(price, lineRate({ cgst, sgst }))) : price,
+    kept: { batch_id: product.batch_id },
+  }
+}
 export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
 /** A line whose product is gone stays. Where GST or a discount was in its price, it is what came of it before tax. */
@@ -31,7 +38,7 @@ export function savedLine(saved: SavedChallan['items'][number], inclusive: boole
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
   const isPlain = !inclusive && !Number(saved.productDiscount)
   const qty = Number(saved.qty)
-  const prod_price = isPlain || saved.tot_price == null || !qty ? Number(saved.price) : Number((Number(saved.tot_price) / qty).toFixed(6))
+  const prod_price = isPlain || saved.tot_price == null || !qty ? Number(saved.price) : unitPrice(Number(saved.tot_price) / qty)
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
