@@ -11,6 +11,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type OldRow, oldAccountsCsv, oldBalanceSheet, oldProfitAndLoss } from '../rules/old-accounts.ts'
+import '../../ledgers/page/ledgers.css'
 import './statements.css'
 
 show(html`<div class="page-head report-head"><h1>Accounts Report</h1><div class="head-boxes">
