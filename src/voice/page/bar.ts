@@ -114,7 +114,10 @@ export const bar = {
     else if (isAsking()) bar.status('Waiting for you…', 'listening')
     else bar.status('Listening…', 'listening')
   },
-  heard: (text: string) => write('vbHeard', `🗣 ${text}`),
+  heard(text: string) {
+    write('vbHeard', `🗣 ${text}`)
+    for (const line of element?.querySelectorAll('#vbLog p') ?? []) line.classList.add('past')
+  },
   level: (now: number) => void (element && (the('#vbMeter').style.width = `${Math.round(Math.min(now, 1) * 100)}%`)),
   mode: (text: string) => write('vbMode', text),
   speed: (text: string) => write('vbSpeed', text),

@@ -52,8 +52,8 @@ export async function generate(goOn: () => unknown, after?: SaveKind) {
     ok('Invoice generated — payment popup open', 'Invoice ready. Cash, bank or credit?')
     const { noted } = now
     now.noted = []
-    for (const part of noted) applyPayment(part)
-    if (after && noted.length > 0) return finish(after)
+    const isPaid = noted.length > 0 && noted.map(applyPayment).every(Boolean)
+    if (after && isPaid) return finish(after)
     if (after) {
       now.saves = after
       return bar.log('Say "cash", "bank" or "credit" to finish')
@@ -90,11 +90,17 @@ function pickBank(name: string) {
   bar.log(`Bank: ${best.name}`)
 }
 
+function refused(why: string) {
+  fail(why)
+  return false
+}
+
+/** Answers whether it is paid so. */
 function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCommand) {
   const now = desk()
   const { payment } = now
-  if (!mode) return fail('Say cash, bank or credit')
-  if (mode === 'credit' && !payment.hasCredit()) return fail('Credit is not allowed for walk-in customer')
+  if (!mode) return refused('Say cash, bank or credit')
+  if (mode === 'credit' && !payment.hasCredit()) return refused('Credit is not allowed for walk-in customer')
   if (mode === 'bank' && bank_name) pickBank(bank_name)
   if (target === 'rest') {
     const { cash, bank } = payment.typed() // typed by hand, maybe
@@ -105,15 +111,17 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   if (amount === undefined && (Object.keys(now.split).length === 0 || !split[mode])) {
     now.split = {}
     payment.setFullAmountToField(mode)
-    return ok(`${capital(mode)} ₹${figure(payment.typed()[mode])}`)
+    ok(`${capital(mode)} ₹${figure(payment.typed()[mode])}`)
+    return true
   }
   now.split = split
   payment.fill(now.split)
   const parts = Object.entries(payment.typed()).filter(([, amount]) => amount > 0)
   ok(parts.map(([way, amount]) => `${way} ₹${figure(amount)}`).join(' + ') || 'Payment set')
+  return true
 }
 
-export function pay(command: VoiceCommand) {
+export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
   if (!now.payment.onShow()) {
     const isPart = command.target === 'rest' || now.notedAt === voice.actedAt
@@ -121,10 +129,11 @@ export function pay(command: VoiceCommand) {
     now.notedAt = voice.actedAt
     return ok(`${capital((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
   }
-  applyPayment(command)
+  const isPaid = applyPayment(command)
   const { saves } = now
+  if (!saves || !isPaid || rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there
   now.saves = undefined
-  return saves && finish(saves)
+  return finish(saves)
 }
 
 // ---- saving

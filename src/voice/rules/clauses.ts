@@ -163,7 +163,10 @@ const rows: Row[] = [
   [said('(?:clear|remove|delete)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?'), () => command('clear_items')],
   [
     said('(?:remove|delete|cancel|take out) (.+)'),
-    (known, place) => (known.lines.length === 0 ? command('remove_item') : change('remove_item', {}, place, known)),
+    (known, place) => {
+      if (known.lines.length === 0) return command('remove_item')
+      return /^\d+ /.test(place!) ? undefined : change('remove_item', {}, place, known) // one salt less is no line less
+    },
   ],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),

@@ -63,10 +63,10 @@ export async function productIn(phrase: string, known: Known, strict = false): P
   const pieces = readings.find(({ unit }) => isPiece(unit))
   const found: { reading: Reading; one?: string; best: number }[] = []
   for (const reading of readings) {
-    const { item, choices } = await known.product(reading.name)
+    const { item, choices, isLearned } = await known.product(reading.name)
     if (item && pieces && reading.qty === undefined && !standsIn(item.name, pieces.qty!, pieces.unit)) continue // "atta 10 bags" is no "Atta 10 kg"
     const names = item ? [item] : choices
-    found.push({ reading, one: item?.id, best: Math.max(0, ...names.map(({ name }) => score(reading.name, name))) })
+    found.push({ reading, one: item?.id, best: isLearned ? 1 : Math.max(0, ...names.map(({ name }) => score(reading.name, name))) })
     if (item && reading.qty !== undefined && standsIn(item.name, reading.qty, reading.unit)) reading.qty = undefined
   }
   const command = ({ name, qty, unit }: Reading): VoiceCommand => ({
@@ -83,7 +83,7 @@ export async function productIn(phrase: string, known: Known, strict = false): P
     const isShort = !said.includes(' ') && said.length <= 5 // one short word may come from those who talk in the shop
     return first.best >= (isShort ? 0.92 : strict ? 0.8 : 0) ? command(first.reading) : undefined
   }
-  const close = strict ? undefined : found.find(({ best }) => best >= 0.85)
+  const close = strict ? undefined : found.find(({ best, reading }) => best >= 0.85 && reading.name.length > 2)
   return close && command(close.reading)
 }
 

@@ -67,14 +67,15 @@ async function inClauses(clauses: string[], understand: (clause: string, last?: 
 }
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
-const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|add|put|give)\b\s*)+|\s*\b(?:please|sir|bhai)$/g
+const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:add|put|give)(?: me| him| her)?)\b\s*)+|\s*\b(?:please|sir|bhai)$/g
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
   clause
     .replace(polite, '')
     .replace(/^(?!hold|draft|print)(.+) only$/, '$1')
-    .replace(/^(\d+) more (?=\S)/, '$1 ')
+    .replace(/^another (?=\S)/, '1 ')
+    .replace(/^(\d+) more (?=\S)|(?<=\S \d+) more$/, '$1 ')
     .trim()
 
 /** "Remove salt and sugar" takes both away. */

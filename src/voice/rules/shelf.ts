@@ -45,6 +45,8 @@ export function* openShelf<Item extends Listed, From = Item>(
 export interface Found<Item> {
   item?: Item
   choices: Item[]
+  /** The user himself has once picked it for this name. */
+  isLearned?: true
 }
 
 const most = 6
@@ -80,7 +82,7 @@ export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shel
   const known = byPhone(command, said, items) ?? byCode(said, items)
   if (known) return known
   const own = learned === undefined ? undefined : byId.get(learned)
-  if (own) return { item: own, choices: [] }
+  if (own) return { item: own, choices: [], isLearned: true }
 
   const proposed = (command.candidate_ids ?? []).flatMap(id => byId.get(id) ?? [])
   const hits = said ? yield* near(said, shelf) : []

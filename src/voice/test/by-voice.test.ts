@@ -51,6 +51,11 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   expect(await say('undo')).toEqual(['⚠ Nothing to undo'])
   const [{ id }] = (await till.db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
   expect(await till.reports()).toEqual([{ sentences: expect.any(Number), bill_id: id, invoice_no: expect.any(String) }])
+
+  await say('walk-in, tata salt 2, save')
+  await say('yes')
+  expect(await say('credit')).toEqual(['⚠ Credit is not allowed for walk-in customer']) // and it isn't saved
+  expect((await say('cash 20 rest UPI')).slice(1, 4)).toEqual(['✔ cash ₹20 + bank ₹38', '✔ Saving…', '✔ Saved'])
   expect(await till.wrong()).toEqual([])
 })
 
