@@ -40,7 +40,8 @@ const [monthBox, yearBox] = [the<HTMLSelectElement>('#monthSel'), the<HTMLSelect
 const years = new Set(Array.from({ length: 8 }, (_, place) => thisYear - 2 + place))
 
 const SHOWN = 3
-function cell(day: Day) {
+/** `stop`: where Tab and the arrows begin. */
+function cell(day: Day, stop: Day) {
   const [its, events] = [panchang(day), eventsOn(day)]
   const chips = dayChips(its, events)
   const moon = its.markers.find(({ type }) => type === 'purnima' || type === 'amavasya')
@@ -51,11 +52,15 @@ function cell(day: Day) {
     events.length > 0 && 'filled',
   ]
   const { paksha, name } = its.tithi
-  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === (panel.day() ?? now) ? 0 : -1}" aria-pressed="${day === panel.day()}">
-<span><b>${Number(day.slice(8))}</b>${moon?.icon}</span><small>${paksha === 'Shukla' ? '☽' : '☾'} ${paksha} ${name}</small><small>${its.national.day} ${its.national.month}</small>
+  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === stop ? 0 : -1}" aria-pressed="${day === panel.day()}">
+<span><b>${Number(day.slice(8))}</b>${moon?.icon}</span><div><small>${paksha === 'Shukla' ? '☽' : '☾'} ${paksha} ${name}</small><small>${its.national.day} ${its.national.month}</small></div>
 ${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${text}</em>`)}${chips.length > SHOWN && html`<em class="chip">+${chips.length - SHOWN} more</em>`}</button>`
 }
 
+/** The cursor is in the calendar, or has gone with what it was on. */
+function isOurs(at: Element | null) {
+  return grid.contains(at) || (!topModal() && (at === document.body || !at?.checkVisibility() || at.matches(':disabled')))
+}
 function draw() {
   the('#calMonth').textContent = monthTitle(month)
   the('#calSub').textContent = indianMonth(month)
@@ -64,8 +69,10 @@ function draw() {
   yearBox.innerHTML = html`${[...years].sort().map(year => html`<option>${year}</option>`)}`.text
   yearBox.value = month.slice(0, 4)
   monthBox.value = month.slice(5, 7)
-  const hadFocus = grid.contains(document.activeElement)
-  grid.innerHTML = html`${monthWeeks(month, 6).flat().map(cell)}`.text
+  const hadFocus = isOurs(document.activeElement)
+  const days = monthWeeks(month, 6).flat()
+  const stop = [panel.day() ?? now].find(day => days.includes(day)) ?? month
+  grid.innerHTML = html`${days.map(day => cell(day, stop))}`.text
   if (hadFocus) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
   const entries = monthEntries(month, eventsOn)
   list.innerHTML =
@@ -84,8 +91,8 @@ const read = latest(
       held = new Map()
       for (const event of reply.data ?? []) put(event)
     }
-    draw()
     panel.draw()
+    draw()
   },
 )
 /** The month shows at once; its events follow. Of a day that lies elsewhere nothing is known any more. */
@@ -171,8 +178,8 @@ addKeys([
   { key: 'Escape', when: () => !topModal() && panel.day() !== undefined, act: () => panel.close() },
   { key: 'PageUp', says: 'Previous month', when: isFree, act: () => turn(-1) },
   { key: 'PageDown', says: 'Next month', when: isFree, act: () => turn(1) },
-  { key: 'T', says: 'Today', when: isFree, act: '#todayBtn' },
-  { key: 'N', says: 'New event', when: isFree, act: '#newEventBtn' },
+  { key: 'T', says: 'Today', when: isFree, act: () => select(now) },
+  { key: 'N', says: 'New event', when: isFree, act: () => form({}) },
   ...Object.entries(arrows).map(([key, days]) => ({ key, when: atCell, act: () => step(days) })),
 ])
 
