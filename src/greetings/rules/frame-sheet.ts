@@ -96,6 +96,7 @@ export const frameSheet = `
 .greeting .fr-dot{color:var(--line)}
 
 .greeting:is(.fs-rangoli,.fs-floral,.fs-minimal){--tx:var(--fc-deep);--tx2:var(--fc-dark);--greet:var(--fc-dark);--emblem:#fff;--halo:#fffc;background:radial-gradient(90% 70% at 50% 45%,#fff,var(--fc-soft))}
+.greeting.fs-royal:not(.fr-tall) .fr-foot{max-width:64cqw}
 .greeting.fs-rangoli .fr-inner{padding:6.2cqw 10.5cqw 6cqw}
 .greeting.fs-rangoli .fr-plaque{width:84cqw}
 .greeting.fs-floral .fr-inner{padding-top:11.6cqw}
@@ -103,6 +104,8 @@ export const frameSheet = `
 .greeting.fs-diya .fr-inner{padding-bottom:14.8cqw}
 .greeting.fs-tricolour{--tx:#0b1a4a;--tx2:#1d2c5c;--greet:#000080;--emblem:#fff;--line:#fff;--halo:#fffc;background:#fff}
 .greeting.fs-tricolour .fr-foot{color:#fff;text-shadow:none;border-color:transparent}
+.greeting.fs-tricolour:not(.fr-tall) .fr-foot::before{content:"";position:absolute;inset:-2cqw -50cqw -20cqw;z-index:-1;background:linear-gradient(#13880800,#138808 3.4cqw)}
+.greeting.fs-tricolour:not(.fr-tall) .fr-inner:not(:has(.fr-foot)){padding-bottom:16cqw}
 .greeting.fs-minimal .fr-inner{padding-left:10.6cqw;padding-right:8.4cqw}
 .greeting.fs-minimal .fr-plaque{width:100%;min-height:13cqw;padding:0 0 1.6cqw;border:0;border-bottom:.2cqw solid var(--fc-light);border-radius:0;background:none;box-shadow:none;justify-content:flex-start;text-align:left}
 .greeting.fs-minimal :is(.bn-orn,.bn-flare){display:none}
