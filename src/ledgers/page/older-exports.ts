@@ -59,13 +59,14 @@ export async function exportSection(way: 'xls' | 'pdf', sectionId: string, title
 function readBook() {
   const popup = the('.account-popup:not([data-unread])')
   const totals = [...popup.querySelectorAll('.book-totals b')].map(({ textContent }) => textContent ?? '')
-  const side = (name: string, total = ''): BookSide => ({
+  const side = (name: string, total = '') => ({
     lines: [...popup.querySelectorAll<HTMLTableRowElement>(`[data-side=${name}] tbody > tr:not(.bill-behind)`)]
       .filter(({ cells }) => cells.length === 3)
-      .map(({ cells: [date, particulars, amount] }) => {
+      .map(({ cells: [date, particulars, amount] }): BookSide['lines'][number] => {
         const parts = [...particulars!.children].map(({ textContent }) => textContent?.trim())
         return [date!.textContent!, parts.filter(Boolean).join(' '), amount!.textContent!]
       }),
+    table: asMarkup(the(`[data-side=${name}] table`, popup).outerHTML),
     total,
   })
   return { title: the('h1', popup).textContent!, debit: side('debit', totals[0]), credit: side('credit', totals[1]) }

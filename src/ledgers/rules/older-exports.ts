@@ -29,14 +29,18 @@ export interface BookSide {
   lines: [date: string, particulars: string, amount: string][]
   total: string
 }
-export interface OlderBook {
+/** As it stands on the screen, with the bill that is unfolded there. */
+interface PaperSide extends BookSide {
+  table: Markup
+}
+export interface OlderBook<Side = BookSide> {
   title: string
   from: string
   to: string
   /** When it was made. */
   at: string
-  debit: BookSide
-  credit: BookSide
+  debit: Side
+  credit: Side
 }
 
 const gap = html`&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;`
@@ -53,18 +57,19 @@ body { margin: 20px; background: #fff; color: #111827; font-family: Arial, sans-
 table { width: 100%; border-collapse: collapse }
 th, td { padding: 5px; border: 1px solid #d1d5db; font-size: 12px }
 th { background: #2563eb; color: #fff; font-size: 13px }
-td:last-child { text-align: right }
+.amount { text-align: right }
+.second { display: block; color: #6b7280; font-size: 11px }
 tbody tr:nth-child(even) td { background: #f8fafc }
+.bill-behind .head { display: flex; justify-content: space-between }
+.bill-behind .tax { display: block; text-align: right }
 .total { margin-top: auto }
 .total td { background: #dbeafe !important; color: #1e3a8a; font-weight: 700; text-align: right }
 footer { margin-top: 10px; color: #6b7280; font-size: 11px; font-weight: 600; text-align: right }
 `
 /** Both sides beside each other, their totals on one line. */
-export function bookPaper({ title, from, to, at, debit, credit }: OlderBook) {
-  const side = (name: string, { lines, total }: BookSide) =>
-    html`<section><h2>${name}</h2><table><thead><tr><th>Date</th><th>Particulars</th><th>Amount (₹)</th></tr></thead><tbody>${lines.map(
-      line => html`<tr>${line.map(text => html`<td>${text}</td>`)}</tr>`,
-    )}</tbody></table><table class="total"><tr><td></td><td>TOTAL</td><td>${total}</td></tr></table></section>`
+export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<PaperSide>) {
+  const side = (name: string, { table, total }: PaperSide) =>
+    html`<section><h2>${name}</h2>${table}<table class="total"><tr><td></td><td>TOTAL</td><td>${total}</td></tr></table></section>`
   return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${paperStyle}</style></head><body>
 <div class="band"><b>LEDGER REPORT</b>${title}</div><div class="info">From Date : <b>${from}</b>${gap}To Date : <b>${to}</b><br><br>Generated On : <b>${at}</b></div>
 <div class="sides">${side('DEBIT SIDE', debit)}${side('CREDIT SIDE', credit)}</div><footer>Generated On : ${at}</footer></body></html>`

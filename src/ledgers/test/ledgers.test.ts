@@ -118,6 +118,16 @@ test('in the older style a ledger is a book, and its bills unfold', async () => 
   expect(await savedFile(page, 'exportLedgerExcelLegacy')).toMatch(/LEDGER REPORT<br>Cash In Hand Account.*From Date : \d{4}-.*By Balance C\/D/s)
   await page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
+  const paper = await page.evaluate(async () => {
+    const papers: string[] = []
+    const watch = new MutationObserver(changes => {
+      for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) if (node instanceof HTMLIFrameElement) papers.push(node.srcdoc)
+    })
+    watch.observe(document.body, { childList: true })
+    await (window as unknown as { exportLedgerPDFLegacy: () => Promise<void> }).exportLedgerPDFLegacy()
+    return papers[0]
+  })
+  expect(paper).toMatch(/DEBIT SIDE.*Total Tax: ₹.*CREDIT SIDE/s)
 })
 
 test('the older trial balance comes to the same result; its ledgers go by amount', async () => {
