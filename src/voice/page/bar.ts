@@ -32,7 +32,11 @@ const markup = html`<section id="vbBar" aria-label="Voice billing" hidden>
 const titleStrip = 30
 const place = keptRecord<{ left: number; top: number }>('voiceBillingPos')
 
+/** Where the user has put it. */
+let moved: { left: number; top: number } | undefined
+
 function placeBar(element: HTMLElement, left: number, top: number) {
+  moved = { left, top }
   const { offsetWidth: width, offsetHeight: height } = element
   const within = (at: number, least: number, most: number) => Math.max(least, Math.min(at, most))
   element.style.left = `${within(left, 0, innerWidth - (width || 480))}px`
@@ -42,6 +46,10 @@ function placeBar(element: HTMLElement, left: number, top: number) {
 function makeMovable(element: HTMLElement) {
   const { left = -1, top = -1 } = place.read()
   if (left >= 0 && top >= titleStrip) placeBar(element, left, top)
+  // A question or the help makes it higher, and the window may become smaller: all of it stays in sight.
+  const keepInSight = () => moved && placeBar(element, moved.left, moved.top)
+  new ResizeObserver(keepInSight).observe(element)
+  addEventListener('resize', keepInSight)
   const head = the('#vbDrag')
   const isOnHead = ({ target }: Event) => !(target as Element).closest('button')
   head.addEventListener('pointerdown', event => {
@@ -64,6 +72,7 @@ function makeMovable(element: HTMLElement) {
   })
   head.addEventListener('dblclick', event => {
     if (!isOnHead(event)) return
+    moved = undefined
     element.style.left = element.style.top = ''
     place.write(null)
   })

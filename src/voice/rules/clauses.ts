@@ -49,12 +49,12 @@ const off = (rupees: string | undefined, amount: string, unit: string | undefine
   return { discount_amount: Number(amount), ...(each && { per_unit: true }) }
 }
 
-/** What is taken off a line, or off a product that is just being bought. */
-async function discount(taken: Partial<VoiceCommand> | undefined, place: string | undefined, known: Known) {
-  if (!taken) return
-  const own = change('set_discount', taken, place, known)
+/** For a line of the bill, or for a product that is just being bought. */
+async function ofGoods(action: VoiceCommand['action'], fields: Partial<VoiceCommand> | undefined, place: string | undefined, known: Known) {
+  if (!fields) return
+  const own = change(action, fields, place, known)
   const added = own ? undefined : await productIn(place!, known)
-  return own ?? (added && { ...added, ...taken })
+  return own ?? (added && { ...added, ...fields })
 }
 
 const billDiscount = (said: (string | undefined)[]) => {
@@ -185,23 +185,23 @@ const rows: Row[] = [
   ],
   [
     said('(?:discount|less)(?: of)? OFF( each| per piece| per unit)?(?: (?:on|for) (.+))?'),
-    (known, sign, amount, unit, each, place) => discount(off(sign, amount!, unit, each), place, known),
+    (known, sign, amount, unit, each, place) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [
     said('OFF( each| per piece| per unit)? (?:discount|off|less)(?: (?:on|for) (.+))?'),
-    (known, sign, amount, unit, each, place) => discount(off(sign, amount!, unit, each), place, known),
+    (known, sign, amount, unit, each, place) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [
     said('(.+?) (?:discount|less) OFF( each| per piece| per unit)?'),
-    (known, place, sign, amount, unit, each) => discount(off(sign, amount!, unit, each), place, known),
+    (known, place, sign, amount, unit, each) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [said('(?:set )?(?:the )?(?:m ?r ?p)IS MONEY(?: (?:on|for) (.+))?'), (known, mrp, place) => change('set_mrp', { mrp: num(mrp) }, place, known)],
-  [said('(.+?) (?:m ?r ?p)IS MONEY'), (known, place, mrp) => change('set_mrp', { mrp: num(mrp) }, place, known)],
+  [said('(.+?) (?:m ?r ?p)IS MONEY'), (known, place, mrp) => ofGoods('set_mrp', { mrp: num(mrp) }, place, known)],
   [
     said('free(?: quantity| qty)?IS NUNIT(?: (?:on|for|with) (.+))?'),
     (known, free, _unit, place) => change('set_free_qty', { free_qty: num(free) }, place, known),
   ],
-  [said('(.+?) free NUNIT'), (known, place, free) => change('set_free_qty', { free_qty: num(free) }, place, known)],
+  [said('(.+?) free NUNIT'), (known, place, free) => ofGoods('set_free_qty', { free_qty: num(free) }, place, known)],
   [said('NUNIT free(?: (?:on|with) (.+))?'), (known, free, _unit, place) => change('set_free_qty', { free_qty: num(free) }, place, known)],
   [
     said('serial(?: number| no)?IS (?!(?:of|on|for) )(.+?)(?: (?:on|for) (.+))?'),

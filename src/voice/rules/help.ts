@@ -48,4 +48,5 @@ export const help: [topic: string, ...examples: string[]][] = [
   ['Chat', 'who are you', 'good morning', 'namaskara', 'ನೀನು ಯಾರು', 'तुम कौन हो', 'how are you', 'thank you', 'Zevra Voice Assistant answers in your language'],
   ['Keys', 'alt G', 'control S', 'F5', 'page down', 'escape', 'shift tab'],
   ['Control', 'undo', 'total?', 'pause', 'stop', 'an option by its number or name', 'any language, or a mix'],
+  ['💻 Offline', 'the 💻 button: free voice on this PC, in English, after one download', 'once more: online voice, in all languages'],
 ]

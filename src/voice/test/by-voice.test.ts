@@ -107,4 +107,11 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   ])
   expect(await say('namak ka daam tees')).toEqual(['✔ Tata Salt 1 kg: price ₹30'])
   expect(await page.evaluate(() => [document.activeElement?.id, (document.activeElement as HTMLInputElement).value])).toEqual(['productSearch', 'moong'])
+
+  await page.hover('#vbStatus')
+  await page.mouse.down()
+  await page.mouse.move(300, 5000)
+  await page.mouse.up()
+  await say('help')
+  await expect.poll(() => page.$eval('#vbBar', bar => bar.getBoundingClientRect().bottom - innerHeight)).toBeLessThanOrEqual(0)
 })

@@ -53,6 +53,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['give me two more toor dal', [add('toor dal', 2)]],
     ['dal 3', [add('dal', 3)], { product: async () => ({ item: products[2]!, choices: [], isLearned: true }) }],
     ['toor dal 2 discount 10 rupees', [add('toor dal', 2, { discount_amount: 10 })]],
+    ['toor dal 10 free 1', [add('toor dal', 10, { free_qty: 1 })]],
     ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { price: 45 })]],
     ['टाटा नमक', [], {}],
     ['टाटा साल्ट दो किलो', [add('tata salt', 2, { target: 'kilo' })]],
@@ -142,7 +143,7 @@ test('A quantity is counted in what the product is sold by', () => {
 })
 
 test('What the help panel says can be said', async () => {
-  const described = /^(an option|any language|in Add|Zevra)/
+  const described = /^(an option|any language|in Add|Zevra|the 💻|once more)/
   const form = ['Tax', 'State'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
   for (const [topic, ...examples] of help)
     for (const said of examples.filter(example => !described.test(example)))
