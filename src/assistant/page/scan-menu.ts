@@ -16,7 +16,7 @@ import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
 import { photoCredits } from './photo-credits.ts'
 import { rowKeys } from './row-keys.ts'
-import { keepsAlt } from './scanning.ts'
+import { heldOpen, keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const LONGEST_SIDE = 2400
@@ -62,21 +62,9 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const body = the('.modal-body', modal)
   const button = the<HTMLButtonElement>('.btn-primary', modal)
   let rows: MenuRow[] = []
-  let isChanged = false
-  let isCreating = false
+  const work = heldOpen(modal, 'Close without creating?')
   let isClosed = false
 
-  // What was typed isn't lost by a key, and what is being made is waited for.
-  modal.addEventListener('hide.bs.modal', event => {
-    if (!isCreating && !isChanged) return
-    event.preventDefault()
-    if (isCreating) return
-    void ui.ask({ title: 'Close without creating?', text: 'Your changes to this list will be lost.', yes: 'Close', no: 'Go on', loses: true }).then(yes => {
-      if (!yes) return
-      isChanged = false
-      closeModal(modal)
-    })
-  })
   const removeKeys = keepsAlt(modal)
   const closed = openModal(modal).then(() => {
     isClosed = true
@@ -88,7 +76,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   let done = 0
   const tell = () => (the('[role=status]', body).textContent = `Reading menu… ${done} / ${files.length}`)
   const waiting = [...files.entries()]
-  async function work() {
+  async function readNext() {
     for (let next = waiting.shift(); next && !isClosed; next = waiting.shift()) {
       answers[next[0]] = await read(next[1])
       done++
@@ -97,7 +85,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   }
   tell()
   publish({ nivraDropped: files })
-  await Promise.all(Array.from({ length: PARALLEL }, work))
+  await Promise.all(Array.from({ length: PARALLEL }, readNext))
   if (isClosed) return
 
   const known = new Set(master.products().map(({ prod_name }) => nameKey(prod_name)))
@@ -132,7 +120,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
 
   body.addEventListener('input', ({ target }) => {
     const box = target as HTMLInputElement
-    isChanged = true
+    work.isChanged = true
     if (box.id === 'menuAll') {
       for (const [place, row] of rows.entries()) {
         if (row.exists || !lines[place]!.isConnected) continue
@@ -157,7 +145,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   body.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-remove]')) return
     const place = placeOf(target)
-    isChanged = true
+    work.isChanged = true
     rows[place]!.include = false
     lines[place]!.remove()
     showCount()
@@ -172,16 +160,16 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const create = once(async () => {
     const items = toCreate(rows)
     if (items.length === 0) return
-    isCreating = button.disabled = true
+    work.isBusy = button.disabled = true
     button.textContent = 'Creating…'
     const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
     const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
-    isCreating = false
+    work.isBusy = false
     if (!answer.success) {
       showCount()
       return ui.alert('Could not create', answer.message || 'Something went wrong', 'error')
     }
-    isChanged = false
+    work.isChanged = false
     closeModal(modal)
     await closed
     const { created, skipped, images } = answer.data

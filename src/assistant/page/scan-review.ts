@@ -15,7 +15,7 @@ import type { Opened } from '../../trade/page/trade-page.ts'
 import { withFigures } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { amountOf, isAdded, lineStatus, linesToFill, newProduct, newSupplier, type Review, type Status, supplierStatus } from '../rules/review.ts'
-import { keepsAlt } from './scanning.ts'
+import { heldOpen, keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const MOST = 40
@@ -77,6 +77,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     ).map(([name, amount]) => html`<div><dt>${name}</dt><dd>${shown(amount)}</dd></div>`)}<div id="scanBooked"><dt>Will be booked</dt><dd></dd></div></dl>
       <p id="scanSummary" role="status"></p><button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary">✨ Fill Purchase Entry</button></div></form></div></div>`)
   const form = the<HTMLFormElement>('form', modal)
+  const work = heldOpen(modal, 'Close without filling?')
   if (isPicture) the<HTMLImageElement>('.scan-thumb img', modal).src = paper
 
   /** What the whole entry will come to, for the supplier that is chosen here. */
@@ -107,6 +108,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   }
   function setSupplier(supplier: Party, supplierHow: Review['supplierHow']) {
     Object.assign(review, { supplier, supplierHow })
+    work.isChanged = true
     showSupplier()
   }
   /** The page's own pop-up takes the place of this one. */
@@ -165,6 +167,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   }
   function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isThere = false) {
     Object.assign(lines[place]!, { product, how, isThere })
+    work.isChanged = true
     showLine(place)
   }
   const createProduct = once(async (place: number) => {
@@ -203,6 +206,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
       box.addEventListener('input', () => {
         const typed = Number(box.value.replaceAll(',', ''))
         line[field] = box.value.trim() !== '' && typed >= 0 ? typed : null
+        work.isChanged = true
         the('[data-amount]', row).textContent = money(amountOf(line))
         showSums()
       })
@@ -232,6 +236,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   form.addEventListener('submit', event => {
     event.preventDefault()
     isFilled = true
+    work.isChanged = false
     closeModal(modal)
   })
   const removeKeys = keepsAlt(modal)

@@ -4,6 +4,7 @@ import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './scan.css'
 
@@ -17,6 +18,22 @@ const DONE_MS = 450
 const away = /^Alt\+(?!S$)/
 export const keepsAlt = (modal: HTMLElement) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
+
+/** What the user has worked on isn't lost by a key, and what is being made is waited for. */
+export function heldOpen(modal: HTMLElement, title: string) {
+  const work = { isChanged: false, isBusy: false }
+  modal.addEventListener('hide.bs.modal', event => {
+    if (!work.isBusy && !work.isChanged) return
+    event.preventDefault()
+    if (work.isBusy) return
+    void ui.ask({ title, text: 'Your changes to this list will be lost.', yes: 'Close', no: 'Go on', loses: true }).then(yes => {
+      if (!yes) return
+      work.isChanged = false
+      closeModal(modal)
+    })
+  })
+  return work
+}
 
 export function showScanning(url: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(url)

@@ -5,6 +5,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
+import { press } from '../../test/press.ts'
 
 async function opened() {
   const service = await aiService()
@@ -63,6 +64,9 @@ test('a photograph becomes the purchase; what is unknown is entered on the way',
   await page.waitForSelector('#scanReview', { visible: true })
   expect(await text('#supplierStatus')).toBe('✓ Newly created')
   expect(await text('#scanBooked dd')).toBe('630.00')
+  await press(page, 'Escape') // once too often
+  await page.locator('::-p-text(Go on)').click()
+  await page.waitForSelector('.swal2-container', { hidden: true })
   await page.click('#scanReview .btn-primary')
   await page.waitForSelector('#billingTableBody tr')
   await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')

@@ -67,7 +67,7 @@ test('a printed menu becomes products; one whose answer was lost is pressed agai
   await page.waitForSelector('.swal2-container', { hidden: true })
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
-  await page.click('#menuReview .btn-primary')
+  await press(page, 'Alt+S') // of the list, not of the product's form behind it
   await page.waitForSelector('::-p-text(1 product created)')
   await page.waitForSelector('::-p-text(1 skipped (already exist). Photos are being added)')
   const made = await books.query(

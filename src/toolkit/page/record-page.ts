@@ -8,6 +8,7 @@ import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
+import { topModal } from './modals.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
 import { sending } from './record-life.ts'
@@ -355,7 +356,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
         panes[0]!.search.focus()
       },
     },
-    { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility(), act: () => formElement.requestSubmit() },
+    { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
 
   form.placed?.()
