@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Boot } from '../../src/hr/rules/boot.ts'
+import { employeeType, keepRole } from '../../src/server/hr-people.ts'
 import { openTill } from './till.ts'
 
 const [owner, accounts, salesman, manager, employee] = [1, 3, 5, 7, 8]
@@ -32,6 +33,9 @@ test('the server decides what a login gets', async () => {
     wage_type: '',
     email: 'deepika@greenvalley.test',
   })
+  const phones = async (as: number) => new Set((await ask('getEmployees', {}, as)).data.map(({ phone }: { phone: string }) => phone.length))
+  for (const [as, length] of [[owner, 10] as const, [accounts, 10] as const, [salesman, 0] as const, [employee, 0] as const])
+    expect(await phones(as), `phones for ${as}`).toEqual(new Set([length]))
 })
 
 test('lists are kept by their rows: part of one is changed, no two share a name, and what is in use stays', async () => {
@@ -64,6 +68,16 @@ test('a login is one employee’s; whoever gets one is let in as his user type s
   expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 2 }, accounts)).toMatchObject({
     message: 'Select a user type',
   })
+  // Who has nothing but HR makes logins of people who have no more.
+  const [{ user_type: little }] = (await db.query<{ user_type: number }>('SELECT user_type FROM user_mas WHERE id = ?', employee)) as [{ user_type: number }]
+  const hrOnly = await employeeType(db, 'People')
+  await keepRole(db, hrOnly, 'hr')
+  await db.update('user_mas', { id: manager }, { user_type: hrOnly })
+  expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 3 }, manager)).toMatchObject({
+    message: 'Select a user type',
+  })
+  const given = (await must('harloRoles_desk', {}, manager)).data.flatMap(({ id, can_give }: { id: number; can_give: number }) => (can_give ? [id] : []))
+  expect(given).toEqual([little, hrOnly])
   expect(await ask('login_desk', { email_id: 'gv004', password: 'anitha-1' })).toMatchObject({ success: true })
   const [user] = await db.query<{ id: number }>("SELECT id FROM user_mas WHERE username = 'gv004'")
   await db.update('user_mas', { id: user!.id }, { desk_auth_key: 'till' })

@@ -130,6 +130,8 @@ export interface UserType {
   id: number
   user_type_name: string
   harlo_role: HrRole | ''
+  /** 0: whoever asks makes no logins of it, for they would open more than his own. */
+  can_give?: number
 }
 export interface Login {
   id: number

@@ -4,8 +4,9 @@ import { heads } from '../books/heads.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
+import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
 import { keepProfile } from './hr-people.ts'
+import { seesStaff } from './menus.ts'
 import { columns } from './tables.ts'
 
 export interface Employee {
@@ -16,6 +17,11 @@ export interface Employee {
 }
 
 export const employees = (db: Database) => db.query<Employee>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY id')
+/** Where people live and how they are reached isn't every login's business; who they are is. */
+async function shownTo(db: Database, user: User, found: Employee[]) {
+  const isWhole = await seesStaff(db, user, 'view', ['employeeMas', 'payroll', 'advance'])
+  return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
+}
 const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
 
 async function find(db: Database, id: unknown) {
@@ -114,15 +120,15 @@ export const employeeBooks: Subsystem = {
   },
 
   answers: {
-    getEmployees: async (_request, { db }) => done(await employees(db)),
-    async getEmployeeById({ id }, { db }) {
+    getEmployees: async (_request, { db, user }) => done(await shownTo(db, user, await employees(db))),
+    async getEmployeeById({ id }, { db, user }) {
       const { emp_name, phone, address } = await find(db, id)
-      return done({ id: Number(id), emp_name, phone, address })
+      return done((await shownTo(db, user, [{ id: Number(id), emp_name, phone, address }]))[0])
     },
     /** Nobody, when two have the name: wages would go to one of them by chance. */
-    async getEmployeeByName({ name }, { db }) {
+    async getEmployeeByName({ name }, { db, user }) {
       const found = (await employees(db)).filter(({ emp_name }) => sameName(emp_name, String(name ?? '')))
-      return done(found.length === 1 ? found[0] : null)
+      return done(found.length === 1 ? (await shownTo(db, user, found))[0] : null)
     },
     checkDuplicatePhone: async ({ phone, excludeId }, { db }) => done(await hasPhone(db, String(phone ?? '').trim(), Number(excludeId) || 0)),
     insertEmployee: async (sent, { db }) => done({ insertId: await store(db, sent) }),

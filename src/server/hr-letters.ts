@@ -1,14 +1,13 @@
 // Letters: filled from a template and what is known of somebody, numbered when they are issued, and from then on as they are.
 import type { Database } from '../books/database.ts'
 import { isUnderWay, SETTLED } from '../hr/rules/exits.ts'
-import type { Candidate } from '../hr/rules/hiring.ts'
 import { filledMarkup, filledText, firstTemplates, type Issued, type Known, type Template } from '../hr/rules/letters.ts'
 import type { Letter } from '../hr/rules/papers.ts'
 import { dayText, wholeRupees } from '../hr/rules/words.ts'
 import { startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { listOf } from './hr-lists.ts'
+import { candidateOf } from './hr-hiring.ts'
 import { employeeOf, ownOr, staffOf } from './hr-people.ts'
 import { harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -39,8 +38,7 @@ export async function ofEmployee(db: Database, id: number): Promise<Known> {
 }
 
 async function ofCandidate(db: Database, id: number): Promise<Known> {
-  const candidate = (await listOf<Candidate>(db, 'candidate')).find(one => one.id === id)
-  if (!candidate) throw new Refusal('This candidate no longer exists')
+  const candidate = await candidateOf(db, id)
   const [job] = await db.query<Request>(
     `SELECT j.job_title, d.dept_name, g.desig_name FROM harlo_job j LEFT JOIN department_mas d ON d.id = j.dept_id LEFT JOIN designation_mas g ON g.id = j.desig_id
      WHERE j.id = ?`,
@@ -94,7 +92,7 @@ export const hrLetters: Subsystem = {
     async harloLetterIssue({ tpl_id, emp_id, cand_id, subject, body }, { db }) {
       const { tpl_type } = await templateOf(db, tpl_id)
       const employee = Number(emp_id) ? (await employeeOf(db, emp_id)).id : 0
-      const candidate = employee ? 0 : Number(cand_id) || 0
+      const candidate = !employee && Number(cand_id) ? (await candidateOf(db, cand_id)).id : 0
       if (!employee && !candidate) throw new Refusal('Select an employee or a candidate')
       if (!String(body ?? '').trim()) throw new Refusal('The letter is empty')
       const letter_date = today(new Date())

@@ -1,5 +1,6 @@
 // Pay slips, the salary sheet and what offices are owed: all of it read from the wages of the books, by the month that they pay for.
 import type { Database } from '../books/database.ts'
+import { unpaidWages } from '../books/payroll.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
@@ -194,9 +195,8 @@ export async function wagesOfMonth(db: Database, ym: string) {
   const sum = (amount: (row: Wage) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** What is still to be paid of somebody's wages, whatever they are for. */
-export const unpaidOf = async (db: Database, emp_id: number) =>
-  toPaise((await wages(db, 'h.emp_id = ?', emp_id)).reduce((sum, { net, paid }) => sum + net - paid, 0))
+/** What is still owed to somebody as salary: wages, what a journal has added, and what was owed when the books began. */
+export const unpaidOf = async (db: Database, emp_id: number) => toPaise((await unpaidWages(db, emp_id)).reduce((sum, { open }) => sum + Number(open), 0))
 
 export const hrPay: Subsystem = {
   tables: {},

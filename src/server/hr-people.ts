@@ -13,12 +13,13 @@ import { superAdmin } from '../organisation/rules/lists.ts'
 import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { screens } from '../toolkit/rules/screens.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, type Request, type Subsystem, type User } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
 import { harlo, whoseDays, whoseRequests } from './hr-who.ts'
+import { mayGive } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -136,6 +137,13 @@ async function typesWithRoles(db: Database) {
 }
 export async function keepRole(db: Database, user_type: number, role: string) {
   if (!(await db.update('harlo_role', { user_type, del_flag: 0 }, { role }))) await db.insert('harlo_role', { user_type, role })
+}
+
+/** Whether somebody in HR may make logins of a type. */
+async function givenBy(db: Database, who: Who, user: User) {
+  const isWithin = await mayGive(db, user.user_type)
+  return async ({ id, harlo_role }: { id: number; harlo_role: string }) =>
+    id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && (await isWithin(id))
 }
 
 /** A user type for employees begins with HR alone; the owner can tick more. */
@@ -270,7 +278,10 @@ export const hrPeople: Subsystem = {
       return done({ file_name: stored.file_name, b64: stored.b64 })
     },
 
-    harloRoles: async (_request, { db }) => done(await typesWithRoles(db)),
+    async harloRoles(_request, { db, who, user }) {
+      const mayGive = await givenBy(db, who, user)
+      return done(await Promise.all((await typesWithRoles(db)).map(async type => ({ ...type, can_give: Number(await mayGive(type)) }))))
+    },
     async harloRoleSave({ type_id, role }, { db }) {
       const id = Number(type_id)
       if (id === superAdmin) throw new Refusal('Super Admins stay HR’s admins')
@@ -295,11 +306,11 @@ export const hrPeople: Subsystem = {
         })),
       )
     },
-    async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who }) {
+    async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who, user: maker }) {
       const employee = await employeeOf(db, emp_id)
       const name = String(username ?? '').trim()
       const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
-      if (!type || type.id === superAdmin || (type.harlo_role === 'admin' && who.role !== 'admin')) throw new Refusal('Select a user type')
+      if (!type || !(await (await givenBy(db, who, maker))(type))) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
       if (String(password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')
       const email = String(email_id ?? '')

@@ -3,19 +3,17 @@ import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
-import type { MenuAccessRow } from '../core/operations.ts'
-import { menuAccess } from '../frame/rules/menu-access.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
 import { type Earner, earnedIn, monthOfWage, monthPaid, suggested } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { screens } from '../toolkit/rules/screens.ts'
 import { type Answer, done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { employees } from './employees.ts'
 import { attendedBetween } from './hr-days.ts'
 import { hrUsers } from './hr-who.ts'
+import { menuOf } from './menus.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -176,8 +174,7 @@ const received = ({ in_cash, in_bank, org_bank_id, bank_ref_no }: Request, creat
 async function mayPay(db: Database, user: User) {
   const who = (await hrUsers(db)).find(({ user_id }) => user_id === user.id)
   if (!who || holds(who.role, 'hr')) return true
-  const rows = await db.query<MenuAccessRow>('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)
-  return menuAccess(screens.payroll.menu!, rows) === 'open'
+  return (await menuOf(db, user.user_type))('payroll')
 }
 const forPayers = (answers: Record<string, Answer>) =>
   Object.fromEntries(

@@ -3,6 +3,7 @@ import type { Database } from '../books/database.ts'
 import { addDays, type Day, isDay, monthEnd } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { seesStaff } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Session {
@@ -55,7 +56,11 @@ export const staffApp: Subsystem = {
   indexes: { attendance_mas: ['date'] },
 
   answers: {
-    getEmployees_desk: async (_request, { db }) => done(await db.query('SELECT * FROM employee_mas WHERE del_flag = 0 ORDER BY id')),
+    async getEmployees_desk(_request, { db, user }) {
+      const all = await db.query('SELECT * FROM employee_mas WHERE del_flag = 0 ORDER BY id')
+      const isWhole = await seesStaff(db, user, 'hr', ['employee', 'payroll'])
+      return done(isWhole ? all : all.map(one => ({ ...one, phone: '', address: '', barcodeAddress: '', salary: 0 })))
+    },
     async importEmployeesFromFirebase_desk({ employees }, { db }) {
       await takeEmployees(db, employees)
       return { ...done(), message: 'Employees imported successfully' }

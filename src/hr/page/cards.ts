@@ -1,6 +1,7 @@
 // Cards of HR's first pages: a head with its link, and below it short rows.
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { can } from './harlo.ts'
 import './cards.css'
@@ -81,5 +82,5 @@ export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))
   return bars.length === 0
     ? html`<p class="none">No data</p>`
-    : html`<div class="bars">${bars.map(({ name, n }) => html`<span>${name}</span><i title="${name}: ${n}" style="--part: ${(n / top) * 100}"></i><b>${n}</b>`)}</div>`
+    : html`<div class="bars">${bars.map(({ name, n }) => html`<span>${name}</span><i title="${name}: ${grouped(n)}" style="--part: ${(n / top) * 100}"></i><b>${grouped(n)}</b>`)}</div>`
 }

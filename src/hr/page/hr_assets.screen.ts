@@ -13,6 +13,7 @@ import { entityList } from './entity-list.ts'
 import { employeeOptions } from './harlo.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import './requests.css'
 
 const choice = (...keys: (keyof typeof conditions)[]) => keys.map(value => ({ value, text: conditions[value] }))
 
@@ -47,7 +48,7 @@ const takeBack = ({ id, asset_name, emp_name }: Allocation) =>
   })
 
 function drawRegister({ into, tools }: At) {
-  into.innerHTML = html`<section class="sheet figures" style="--of: 4"></section><div id="register" class="fills"></div>`.text
+  into.innerHTML = html`<section class="sheet figures" style="--of: 4"></section><div id="register" class="fills asked"></div>`.text
   tools.innerHTML =
     '<input type="search" class="form-control list-search" id="find" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>'
   let open: Allocation[] = []
@@ -108,7 +109,7 @@ const columns: Column<Allocation>[] = [
 ]
 
 async function drawAllocations({ into, tools }: At) {
-  into.innerHTML = '<div id="allocations" class="fills"></div>'
+  into.innerHTML = '<div id="allocations" class="fills asked"></div>'
   const read = (): Promise<boolean> => list.read(must('harloAssetAllocList', {}))
   const list = openingList<Allocation>({
     into: the('#allocations', into),

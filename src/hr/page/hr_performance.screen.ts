@@ -9,6 +9,7 @@ import { entityList } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 import './growth.css'
+import './requests.css'
 
 const now = () => today(new Date())
 const isMine = ({ emp_id }: { emp_id: number }) => String(emp_id) === String(boot.me?.emp_id)
@@ -41,7 +42,7 @@ const update = ({ id, goal_title, achieved, self_rating }: Goal) =>
 
 function drawGoals(at: At) {
   const cycle = cycleOf(at)
-  at.into.innerHTML = '<div id="goals" class="fills"></div>'
+  at.into.innerHTML = '<div id="goals" class="fills asked"></div>'
   const list = entityList('goal', {
     into: the('#goals', at.into),
     tools: at.tools,

@@ -36,7 +36,7 @@ async function drawOwn({ into, isOver }: At) {
     number: false,
     columns: [
       { name: 'title', head: 'Training', rest: true, show: ({ title }) => html`<b>${title}</b>`, second: ({ trainer }) => trainer },
-      { name: 'dates', head: 'Dates', wide: true },
+      { name: 'dates', head: 'Dates', wide: true, show: ({ dates }) => html`<span class="text-nowrap">${dates}</span>` },
       { name: 'mode', head: 'Mode' },
       { name: 'attend_status', head: 'My status', show: ({ attend_status }) => attendedPill(attend_status) },
       { name: 'score', head: 'Score', value: ({ score }) => score || '—' },

@@ -11,7 +11,9 @@ const superAdmin = 1
 /** Answers whether there is one now. */
 export async function createLogin(emp_id: number) {
   const { emp_name = '', emp_code = '', phone = '', email = '' } = employee(emp_id) ?? {}
-  const types = (await must('harloRoles')).filter(({ id, harlo_role }) => id !== superAdmin && (can('admin') || harlo_role !== 'admin'))
+  const types = (await must('harloRoles')).filter(
+    ({ id, harlo_role, can_give }) => id !== superAdmin && can_give !== 0 && (can('admin') || harlo_role !== 'admin'),
+  )
   const usual = types.find(({ harlo_role }) => harlo_role === 'employee')
   const sent = await popupForm<Omit<NewLogin, 'emp_id'>>({
     title: `ESS login — ${emp_name}`,

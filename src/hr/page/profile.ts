@@ -105,7 +105,8 @@ const pay: Draw = (into, { id, known, value, again }) => {
     can('hr') && html`<button type="button" class="btn btn-row" data-does="revise">New revision</button>`
   }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
   incrementsOf(the('.increments', into), id, known.increments, again)
-  const revise = async (row: Partial<Structure>) => void ((await salaryForm(row)) && (await again()))
+  const revise = async (row: Partial<Structure>) =>
+    void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, known.salary_structs)) && (await again()))
   into
     .querySelector('[data-does=revise]')
     ?.addEventListener('click', () => void revise({ emp_id: id, eff_from: today(new Date()), pf_applicable: 1, esi_applicable: 1, pt_applicable: 1 }))

@@ -193,7 +193,13 @@ const interview: Entity<Interview> = {
     { name: 'feedback', label: 'Feedback', kind: 'lines', wide: 12 },
   ],
   columns: () => [
-    { name: 'sched_at', head: 'When', show: ({ sched_at }) => html`<b>${momentText(sched_at) || '—'}</b>`, words: ({ sched_at }) => momentText(sched_at) },
+    {
+      name: 'sched_at',
+      head: 'When',
+      wide: true,
+      show: ({ sched_at }) => html`<b class="text-nowrap">${momentText(sched_at) || '—'}</b>`,
+      words: ({ sched_at }) => momentText(sched_at),
+    },
     { name: 'cand_name', head: 'Candidate', party: true, second: ({ phone }) => phone },
     { name: 'round_name', head: 'Round' },
     { name: 'interviewer', head: 'Interviewer' },

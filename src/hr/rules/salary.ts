@@ -39,6 +39,13 @@ export const structureIn = (revisions: readonly Structure[], ym: string): Struct
       undefined,
     )
 
+/** The monthly gross of a revision that a profile's wage has stayed behind; 0 when it hasn't, or when a later revision counts already. */
+export function wageBehind(saved: Structure, wage: number, revisions: readonly Structure[], now: Day) {
+  const gross = monthlyGross(saved)
+  const isOver = revisions.some(({ id, eff_from }) => id !== saved.id && eff_from > saved.eff_from && eff_from <= now)
+  return wage > 0 && gross > 0 && gross !== toPaise(wage) && !isOver ? gross : 0
+}
+
 export interface Line {
   label: string
   amt: number
