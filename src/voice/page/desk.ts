@@ -33,6 +33,8 @@ function openDesk(opened: OpenedSale) {
     notedAt: 0,
     /** How it is saved once it is said how it is paid. */
     saves: undefined as SaveKind | undefined,
+    /** Ends when the last press of a save button has come to its end. */
+    saving: Promise.resolve() as Promise<unknown>,
     /** What voice has put into the payment's boxes. */
     split: {} as Partial<Typed>,
     /** Before a change; take it when the change has been made. */

@@ -139,12 +139,21 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
 // ---- saving
 
 async function finish(kind: SaveKind) {
-  const { payment } = desk()
+  const now = desk()
+  const { payment } = now
   const { button, says } = saving[kind]
+  // "Save" again, said over what the page has told of the first try: that one ends only now.
+  const before = await untilAsked(now.saving)
+  if ('asks' in before) {
+    fail(wordsOf(before.asks))
+    return halt
+  }
+  if (!payment.onShow()) return // it was saved after all
   if (!payment.offers(button)) return fail('Save button not found')
   resumes.write(String(Date.now()))
   bar.log(says, 'ok')
   const paid = payment.finishBy(button)
+  now.saving = paid
   const first = await untilAsked(paid)
   if ('ended' in first) return first.ended ? ok('Saved') : fail('Not saved')
   fail(wordsOf(first.asks))
