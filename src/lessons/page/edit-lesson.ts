@@ -93,6 +93,10 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     }
     say('')
     rest(button, 'Saving…')
+    if (!title.value.trim()) {
+      clearTimeout(resting)
+      await check(video_url) // saved as soon as it was pasted: the link may tell its title
+    }
     const texts = { title: title.value.trim(), description: description.value.trim() }
     const reply = await entry.save({ module_key, video_url, ...texts })
     button.disabled = false

@@ -94,11 +94,13 @@ function draw() {
   drawLessons()
 }
 
+/** Why what the server has isn't known; empty when it is. */
+let unread = ''
 const load = latest(
   () => ask('tutorialList'),
   reply => {
-    const why = refusal(reply, 'Could not load tutorials')
-    if (why) return void (moduleList.textContent = why)
+    unread = refusal(reply, 'Could not load tutorials')
+    if (unread) return void (moduleList.textContent = unread)
     modules = reply.modules ?? []
     lessons = reply.data ?? []
     of = byModule(lessons)
@@ -157,9 +159,9 @@ async function remove({ id, title }: Lesson) {
   const text = html`<b>${title}</b><br>It will disappear from every client's Tutorials list.`
   if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel' }))) return
   const why = refusal(await ask('tutorialDelete', id), 'Could not delete')
-  if (why) return ui.toast(why, 'error')
-  ui.toast('Video deleted')
-  await load()
+  if (why) ui.toast(why, 'error')
+  else ui.toast('Video deleted')
+  await load() // also when the answer got lost: it may have gone
 }
 
 list.addEventListener('click', ({ target }) => {
@@ -188,7 +190,7 @@ search.addEventListener('input', drawModules)
 the('#previewAllBtn').addEventListener('click', () => void play(0))
 the('#refreshBtn').addEventListener('click', async () => {
   await load()
-  ui.toast('Reloaded', 'info')
+  if (!unread) ui.toast('Reloaded', 'info')
 })
 
 const rows = () => [...moduleList.querySelectorAll<HTMLElement>('[data-key]')]
