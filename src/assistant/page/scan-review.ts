@@ -64,7 +64,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
             <button type="button" class="btn btn-quiet" id="createSupplier" title="Create this supplier (prefilled)" tabindex="-1">＋ Create supplier</button></div>
           <small class="second">${readOf(data)}</small></div>
         ${ticked('scanNumber', '🧾 Invoice No', data.invoice_no, 'text')}${ticked('scanDate', '📅 Invoice Date', data.invoice_date, 'date')}</div>
-      <table class="list"><thead><tr><th></th><th>Item on invoice</th><th>Map to product</th><th></th><th class="amount">Qty</th><th class="amount">Rate (before GST)</th><th class="amount">GST</th><th class="amount">Amount</th></tr></thead>
+      <table class="list"><thead><tr><th><span class="visually-hidden">Found</span></th><th>Item on invoice</th><th>Map to product</th><th><span class="visually-hidden">Create</span></th><th class="amount">Qty</th><th class="amount">Rate (before GST)</th><th class="amount">GST</th><th class="amount">Amount</th></tr></thead>
         <tbody>${lines.length > 0 ? lines.map(lineMarkup) : html`<tr><td colspan="8" class="muted">No item lines were found on this invoice.</td></tr>`}</tbody></table></div>
     <div class="form-foot"><dl>${(
       [

@@ -253,13 +253,14 @@ export const tools: Record<string, Tool> = {
     otherwise: 'Could not load expenses',
     asks: ({ fromDate, toDate }) => ({ expenses: ['getExpenses', { from_date: text(fromDate), to_date: text(toDate) }] }),
     tells({ expenses }, { search, ...given }) {
-      const rows = expenses!.filter(row => !search || says(search, row.exp_descr, row.cus_name))
+      const paidTo = (row: (typeof expenses & object)[number]) => row.party_name || row.exp_cus_name || row.cus_name // as the list of expenses
+      const rows = expenses!.filter(row => !search || says(search, row.exp_descr, row.party_name, row.exp_cus_name, row.cus_name))
       return {
         ...period(given),
         entry_count: rows.length,
         total_amount: inr(rows.reduce((sum, row) => sum + num(row.exp_amt), 0)),
         ...cut(
-          rows.map(row => ({ date: indiaDay(row.exp_date), expense: row.exp_descr, party: row.cus_name, amount: inr(row.exp_amt) })),
+          rows.map(row => ({ date: indiaDay(row.exp_date), expense: row.exp_descr, party: paidTo(row), amount: inr(row.exp_amt) })),
           30,
         ),
       }

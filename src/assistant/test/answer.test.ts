@@ -47,7 +47,7 @@ test('the tools tell finished figures, which agree with Home and the reports', a
     ['get_customers', { type: 'all' }],
     ['get_ledger', { ...old, toDate: day, search: 'customers' }],
     ['get_product_stock', {}],
-    ['get_expenses', { ...old, toDate: day }],
+    ['get_expenses', { ...old, toDate: day, search: 'electricals' }],
   )
   const stats = (await till.must('getDashboardStats_desk')).data
   expect(home).toMatchObject({
@@ -64,7 +64,8 @@ test('the tools tell finished figures, which agree with Home and the reports', a
   expect(products.items).toMatchObject([{ name: 'Tata Salt 1 kg', selling_price: '₹28.80', mrp: '₹30.00' }])
   expect(new Set(parties.items.map(({ type }: { type: string }) => type))).toEqual(new Set(['customer', 'supplier']))
   expect(debtors.items[0]).toEqual({ ledger: expect.any(String), group: 'Customers', balance: expect.stringMatching(/^₹[\d,]{5,}\.\d\d$/) })
-  expect([stock.showing, expenses.total_amount]).toEqual([40, expect.stringMatching(/^₹[1-9]/)])
+  expect([stock.showing, expenses.total_amount]).toEqual([40, expenses.items[0].amount])
+  expect(expenses.items).toMatchObject([{ party: 'Sri Ganesha Electricals' }]) // typed, and none of the parties
 })
 
 test('a user type hears only what its tiles and menu show', async () => {
