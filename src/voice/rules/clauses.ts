@@ -112,7 +112,7 @@ const rows: Row[] = [
   [said('hold(?: it| this)?(?: the)?(?: bill| order)?'), () => command('pos_draft')],
   [said('(?:show )?(?:held (?:bills?|orders?)|drafts)'), () => command('pos_held')],
   [said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'), (_known, name) => command('pos_held', { name })],
-  [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)"), (_known, name) => command('pos_held', { name })],
+  [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)|resume (.+)"), (_known, name, other) => command('pos_held', { name: name ?? other })],
   [said('pay(?: now)?'), () => command('generate_invoice')],
 
   // how it is paid
@@ -159,7 +159,8 @@ const rows: Row[] = [
   [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],
 
   // the lines
-  [said('(?:bill|total|overall) discount OFF|discount OFF on (?:the )?(?:bill|total)'), (_known, ...said) => billDiscount(said)],
+  [said('(?:bill|total|overall) discount OFF|discount(?: of)? OFF on (?:the )?(?:bill|total)'), (_known, ...said) => billDiscount(said)],
+  [said('(?:remove|no)(?: the)? discount(?: (?:on|for) (.+))?'), (known, place) => change('set_discount', { discount_percent: 0 }, place, known)],
   [said('(?:clear|remove|delete)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?'), () => command('clear_items')],
   [
     said('(?:remove|delete|cancel|take out) (.+)'),

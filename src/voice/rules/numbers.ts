@@ -29,6 +29,12 @@ function valueOfRun(text: string) {
 /** 1,234,567 and 12,34,567 as one number. */
 export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 
+/** Parts of a kilo, a litre or a plate, as a shop says them. */
+const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pao: 0.25, aadha: 0.5, adha: 0.5, dedh: 1.5, dhai: 2.5 }
+const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)\b)`, 'g')
+/** "2 kg 500 gram" is one weight. */
+const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
+
 /** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. */
 export const wordsToDigits = (text: string) =>
   joined(
@@ -37,9 +43,10 @@ export const wordsToDigits = (text: string) =>
         String((values[number] ?? Number(number)) + 0.5),
       )
       .replace(/\bhalf\b/g, '0.5')
-      .replace(/\b(?:an? |one )?quarter (?=(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)\b)/g, '0.25 ')
+      .replace(part, (_all, word: string) => `${parts[word]} `)
       .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
       .replace(run, said => `${valueOfRun(said)} `),
   )
+    .replace(twofold, (_all, whole, unit, more) => `${Number(whole) + Number(more) / 1000} ${unit}`)
     .replace(/\s+/g, ' ')
     .trim()

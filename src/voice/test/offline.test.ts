@@ -122,6 +122,7 @@ test('What is close is a choice, and what is a remark changes nothing', () => {
   const cases: [said: string, commands: object[], lost?: string[]][] = [
     ['rice 2', [{ action: 'add_item', name: 'Rice', qty: 2, candidate_ids: ['3'], confident: true }]],
     ['two minutes', []],
+    ['rice 40 rupees', []],
     ['sugar 2', [{ action: 'add_item', name: 'Sugar', qty: 2, candidate_ids: ['1', '9'], confident: false }]], // two products have the name
     ['customer balaji', [{ action: 'select_customer', name: 'balaji', candidate_ids: ['2', '3'], confident: false }]],
     ['rice 2 and blue elephant 3 and biscuits 4', [{ name: 'Rice' }, { name: 'Biscuits' }], ['blue elephant 3']],

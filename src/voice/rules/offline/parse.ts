@@ -92,7 +92,8 @@ function* itemsIn(tokens: Tokens, products: readonly Named[], action: ItemComman
       }
     }
     const numbers = numbersIn(rest)
-    const extra = rest.filter(token => !isNumber(token) && !isWord(token, 'filler') && !isLikeUnit(token)).length
+    const isMoney = rest.some((token, at) => isNumber(token) && isWord(rest[at + 1] ?? '', 'rupee')) // and no quantity
+    const extra = rest.filter(token => !isNumber(token) && !isWord(token, 'filler') && !isLikeUnit(token)).length + Number(isMoney)
     if (action === 'add_item') qty ??= numbers[0]
     const isOdd = action === 'add_item' && (numbers.length > 1 || (qty ?? 0) > mostPieces)
     const unit = rest[rest.findIndex(isNumber) + 1]
