@@ -1,5 +1,6 @@
 // The card that both roads of the login page share: its steps, its one message, and one request at a time.
 import { the } from '../../toolkit/page/dom.ts'
+import { hook } from '../../toolkit/page/hook.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -59,6 +60,9 @@ export function installWays() {
     })
   }
 }
+
+/** What is said of a one-time password that was given out. Others know when no mail can bring it. */
+export const otpGiven = hook<{ said: string; hint: string }>()
 
 let busy = false
 

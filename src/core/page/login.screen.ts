@@ -9,7 +9,7 @@ import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { installWays, request, type Step, say, shownStep, showStep } from './login-card.ts'
+import { installWays, otpGiven, request, type Step, say, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -52,7 +52,7 @@ ${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
 <div class="step" id="step3">
 <label for="otp">One-time password</label>
 <input id="otp">
-<p class="hint">6 digits, sent to your email</p>
+<p class="hint" id="otpHint"></p>
 <button class="btn btn-primary" id="verifyBtn">Verify</button>
 <p class="else">${back('step2', 'Back to sign in')}</p>
 </div>
@@ -81,7 +81,12 @@ let hasCloud = true
 let userId = 0
 
 the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
-  const reply = await request(currentTarget as HTMLButtonElement, () => ask('loginUser', { username: typed('username'), password: typed('password') }))
+  let given = { said: 'OTP sent to your email', hint: '6 digits, sent to your email' }
+  const reply = await request(currentTarget as HTMLButtonElement, async () => {
+    const reply = await ask('loginUser', { username: typed('username'), password: typed('password') })
+    if (reply.status === 200) given = await otpGiven.run(given)
+    return reply
+  })
   if (!reply) return
   if (reply.status !== 200) {
     box('password').select()
@@ -89,8 +94,9 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   }
   userId = reply.data!.user_id
   box('otp').value = ''
-  if (here && userId !== here.user_id) say('OTP sent to your email. Another user was logged in: what they entered here is lost when you go on.')
-  else say('OTP sent to your email', true)
+  the('#otpHint').textContent = given.hint
+  if (here && userId !== here.user_id) say(`${given.said}. Another user was logged in: what they entered here is lost when you go on.`)
+  else say(given.said, true)
   showStep('step3')
 })
 

@@ -301,8 +301,9 @@ export function openOwnServer(around: Around): OwnServer {
       if (config.role().mode === 'server') throw new Refusal('This PC is the Shop Server already.')
       progress = { running: true, step: 'start', pct: 1, msg: 'Starting…', error: '', needReplace: false }
       setUp(asked)
-        .catch(({ message }: Error) => {
-          const error = message === 'fetch failed' ? 'The cloud could not be reached. Check the internet of this PC and try again.' : message
+        .catch(({ name, message }: Error) => {
+          const error =
+            message === 'fetch failed' || name === 'TimeoutError' ? 'The cloud could not be reached. Check the internet of this PC and try again.' : message
           if (parts) logLine(parts.files, 'setup', `FAILED ${error}`)
           progress = { ...progress, error }
         })

@@ -31,6 +31,8 @@ export interface Installed {
 const kept = ['Audit_trail', 'purchase_invoice_img', 'product_sales_order_img', 'beat_visit_img', 'images', 'exports']
 
 const SILENCE_MS = 60_000
+/** The manifest is small. A shop that opens without a sound internet doesn't wait for it. */
+const MANIFEST_MS = 15_000
 const MB = 1_048_576
 
 interface Around {
@@ -92,7 +94,8 @@ export function openPack({ files, system, free }: Around) {
 
   async function readManifest(from: string, signal?: AbortSignal): Promise<Manifest> {
     const name = system.pack ? `manifest-${system.pack}.json` : 'manifest.json'
-    const response = await fetch(from + name, { headers: { 'cache-control': 'no-cache' }, signal })
+    const limit = AbortSignal.timeout(MANIFEST_MS)
+    const response = await fetch(from + name, { headers: { 'cache-control': 'no-cache' }, signal: signal ? AbortSignal.any([signal, limit]) : limit })
     if (response.ok) return (await response.json()) as Manifest
     throw new Error(
       system.pack

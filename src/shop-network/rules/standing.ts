@@ -78,6 +78,15 @@ function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 's
   return status?.online ? good('Shop Network · online') : warn('Internet down · working through Shop Server')
 }
 
+/** Where somebody who logs in finds his one-time password when no mail can bring it. */
+export function otpShown(standing: Standing | null) {
+  if (!standing || standing.mode === 'standalone' || !standing.status || standing.status.online) return
+  if (standing.mode === 'server')
+    return { said: 'OTP shown in the Shop Network window', hint: 'Without internet no mail comes. Press Ctrl+Alt+N to read the 6 digits.' }
+  if (standing.usingCloud) return
+  return { said: 'OTP shown on the Shop Server', hint: 'Without internet no mail comes. On the Shop Server press Ctrl+Alt+N to read the 6 digits.' }
+}
+
 /** Nothing: the company has no Shop Server, or it is there and this PC works with the cloud. */
 export function standingView(standing: Standing): StandingView | undefined {
   if (standing.mode === 'standalone') {

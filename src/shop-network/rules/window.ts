@@ -26,7 +26,8 @@ export function runningMark(running: boolean, status: ServerStatus | null): Mark
 
 export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
   if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
-  return reachable ? { tone: 'good', text: 'Connected' } : { tone: 'bad', text: `Not reachable${error && ` (${error})`}` }
+  const why = error && error !== 'not reachable' ? ` (${error})` : ''
+  return reachable ? { tone: 'good', text: 'Connected' } : { tone: 'bad', text: `Not reachable${why}` }
 }
 
 type Known = Pick<ShopInfo, 'canBeServer' | 'notWindowsMsg' | 'cloud' | 'user'>

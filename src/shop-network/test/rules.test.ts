@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 import { type Near, type Place, route, routeBack } from '../rules/route.ts'
-import { type ServerStatus, type Standing, standingView } from '../rules/standing.ts'
+import { otpShown, type ServerStatus, type Standing, standingView } from '../rules/standing.ts'
 import { ageOf, setupOffer } from '../rules/window.ts'
 
 const shop: Near = { base: 'http://shop/api/', name: 'COUNTER-1', company: 'NIVRA1', isThere: true, isOver: false }
@@ -42,6 +42,17 @@ const server = (own: Partial<ServerStatus>, running = true, isSettingUp = false)
 })
 const sub = (own: object): Standing => ({ mode: 'sub', reachable: true, usingCloud: false, status: status(), error: '', server_name: '', ...own })
 const remote = (status: 2 | 3, connected: boolean): Standing => ({ mode: 'standalone', remote: { status, connected, server_name: '' } })
+
+test.each<[string, Standing | null, string | undefined]>([
+  ['a counter, while the internet is down', sub({ status: status({ online: false }) }), 'OTP shown on the Shop Server'],
+  ['the Shop Server itself', server({ online: false }), 'OTP shown in the Shop Network window'],
+  ['a counter with internet', sub({}), undefined],
+  ['one that works with the cloud', sub({ usingCloud: true, status: status({ online: false }) }), undefined],
+  ['a standalone PC', remote(2, false), undefined],
+])('a one-time password that no mail can bring is looked for in its place: %s', (_where, standing, said) => {
+  expect(otpShown(standing)?.said).toBe(said)
+})
+
 const failure = { at: 0, where: 'cloud', table: 'inv_mas', error: '' }
 
 test.each<[Standing, string | undefined]>([

@@ -86,4 +86,12 @@ test('the cloud takes over only when somebody says that the PC is off; what a Sh
   await says('Stop being the Shop Server?')
   await press(page, 'y')
   await says('3 change(s) made here')
+  // On a counter: the cloud learns only after this window was opened that the Shop Server is gone.
+  await press(page, 'Enter')
+  answers.chip = { mode: 'sub', reachable: false, usingCloud: true, status: null, error: 'not reachable' }
+  const count = () => asked.filter(([name]) => name === 'info').length
+  const before = count()
+  Object.defineProperty(answers, 'info', { get: () => ({ ...info, mode: 'sub', cloud: { ...cloud, connected: count() <= before + 1 } }) })
+  await page.reload()
+  await page.waitForSelector('#btnTakeover2', { visible: true })
 })
