@@ -22,13 +22,19 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   expect(none).toEqual([])
   const day = monthEnd(`${lastMonth}-01`)
   await db.update('payroll', { emp_id: deepika, pay_date: day }, { del_flag: 1 })
-  const { rows } = await sheet(lastMonth)
+  await db.update('harlo_salary_struct', { emp_id: deepika }, { other_ded: 500 })
+  const { rows, other_ded } = await sheet(lastMonth)
   expect(rows).toMatchObject([{ emp_name: 'Deepika Poojary', date: day }])
+  expect(other_ded).toEqual([{ emp_name: 'Deepika Poojary', amount: 500 }]) // payroll would lose it without a word
   const { gross, pf, esi, rfd, lwf, pt: pf2, net } = rows[0]!
   await must('savePayroll', { date: day, rows: [{ emp_id: deepika, gross, pf, esi, rfd, lwf, pf2, net }] })
   const slip = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
   expect(slip).toMatchObject({ available: true, gross, net, paid: 0, balance: net })
   expect(slip.earnings.reduce((sum, { amt }) => sum + amt, 0)).toBeCloseTo(gross, 2)
+  await db.update('harlo_attendance', { emp_id: deepika }, { del_flag: 1 }) // a company that marks nobody
+  await db.update('harlo_leave', { emp_id: deepika }, { del_flag: 1 })
+  const { attendance } = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
+  expect(attendance).toMatchObject({ payable_days: attendance.month_days, lop_days: 0 })
   const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data as { emp_id: number; paid_in?: string }[]
   expect(hints.find(({ emp_id }) => emp_id === deepika)).toMatchObject({ paid_in: day })
   const { rows: shares, totals, due } = (await must('harloCompliance_desk', { ym: lastMonth })).data as Compliance

@@ -88,6 +88,8 @@ export interface SalarySheet {
   rows: SheetRow[]
   /** How many have their wage already. */
   left_out: number
+  /** Fixed deductions of the structures: payroll keeps none, so they aren't taken off. */
+  other_ded?: { emp_name: string; amount: number }[]
 }
 export interface Compliance {
   totals: Record<'pf' | 'esi' | 'pt' | 'lwf' | 'pf_emps' | 'esi_emps' | 'pt_emps', number>

@@ -14,7 +14,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { recoveries } from './hr-claims.ts'
-import { attendedBetween, daysBetween, monthFor } from './hr-days.ts'
+import { attendedBetween, daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { listOf } from './hr-lists.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
@@ -101,7 +101,11 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
     { label: 'Advance recovery', amt: rfd },
     { label: 'Other deductions', amt: toPaise(total_ded - pf - esi - pt - lwf - rfd) },
   ].filter(({ amt }) => amt !== 0)
-  const { payable_days, lop_days, L, ot_min } = monthFor(days, ym)(person)
+  const month_days = Number(monthEnd(`${ym}-01`).slice(8))
+  const on = days.daysOf(person)
+  // Where nobody is marked, nobody was absent: wages are entered by hand, and a slip names no days without pay that nobody has taken off.
+  const isMarked = daysIn(ym).some(day => on(day)?.entry ?? on(day)?.leaveOn)
+  const { payable_days, lop_days, L, ot_min } = isMarked ? monthFor(days, ym)(person) : { payable_days: month_days, lop_days: 0, L: 0, ot_min: 0 }
   const { emp_name, emp_code, desig_name, dept_name, doj } = person
   return {
     available: paid !== undefined,
@@ -110,7 +114,7 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
     org: org!,
     earnings: earningLines(gross, payFor(emp_id).structure),
     deductions,
-    attendance: { month_days: Number(monthEnd(`${ym}-01`).slice(8)), payable_days, lop_days, leave: L, ot_hours: Math.round(ot_min / 6) / 10 },
+    attendance: { month_days, payable_days, lop_days, leave: L, ot_hours: Math.round(ot_min / 6) / 10 },
     ...{ gross, total_ded, net, paid: paid?.paid ?? 0, balance: toPaise(net - (paid?.paid ?? 0)) },
   }
 }
@@ -137,7 +141,11 @@ export async function salarySheet(db: Database, ym: string) {
     if (gross === 0 && !isWorking(person)) return []
     return [{ emp_id, emp_name, date, ...salaryOf(gross, { structure, rates, advances: recoveriesOf(emp_id) }) }]
   })
-  return { rows, left_out: isPaid.size }
+  const other_ded = rows.flatMap(({ emp_id, emp_name }) => {
+    const amount = Number(payFor(emp_id).structure?.other_ded) || 0
+    return amount > 0 ? [{ emp_name, amount }] : []
+  })
+  return { rows, left_out: isPaid.size, other_ded }
 }
 
 const PF_DUE = 15

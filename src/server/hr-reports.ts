@@ -41,7 +41,8 @@ const genders: Record<string, string> = { male: 'Male', female: 'Female', other:
 async function monthOfAll({ ym, dept_id }: ReportAsked, { db, who }: HrAt) {
   const first = `${ym}-01`
   const [days, sees] = await Promise.all([daysBetween(db, first, monthEnd(first)), whoseDays(db, who)])
-  const staff = days.staff.filter(person => isWorking(person) && sees(person.emp_id) && inDepartment(dept_id)(person) && person.doj <= monthEnd(first))
+  const wasHere = (person: HrEmployee) => person.doj <= monthEnd(first) && (isWorking(person) || (days.lastDay(person) ?? '') >= first)
+  const staff = days.staff.filter(person => wasHere(person) && sees(person.emp_id) && inDepartment(dept_id)(person))
   return { days, staff }
 }
 

@@ -139,6 +139,7 @@ const candidate: Entity<Candidate> = {
   word: 'Candidate',
   icon: 'bi-person',
   table: 'harlo_candidate',
+  alike: true, // two walk in under one name, and nothing else is known of them yet
   sees: 'mgr',
   edits: 'mgr',
   more: { whole: 'emp_id', text: 'resume_file' },
