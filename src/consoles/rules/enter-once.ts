@@ -20,21 +20,18 @@ export function enterOnce<Asked extends object, Entered extends { id?: number }>
     id = found?.id
     return found ? { ...reply, data: found } : reply
   }
-  return {
-    async save(asked: Asked): Promise<Reply<Entered>> {
-      if (sent) {
-        const reply = await look(sent)
-        if (!reply.success) return reply
-      }
-      const reply = await save(id ? { ...asked, id } : asked)
-      if (id || reply.success || reply.status !== undefined) {
-        sent = undefined
-        return reply
-      }
-      sent = asked
-      const found = await look(asked)
-      return found.data ? found : reply
-    },
-    isUnsure: () => sent !== undefined && !id,
+  return async (asked: Asked): Promise<Reply<Entered>> => {
+    if (sent) {
+      const reply = await look(sent)
+      if (!reply.success) return reply
+    }
+    const reply = await save(id ? { ...asked, id } : asked)
+    if (id || reply.success || reply.status !== undefined) {
+      sent = undefined
+      return reply
+    }
+    sent = asked
+    const found = await look(asked)
+    return found.data ? found : reply
   }
 }

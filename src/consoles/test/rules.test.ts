@@ -85,7 +85,7 @@ test('what the team saves from one form is there once, however often the line br
   const there: { id: number; title: string }[] = [{ id: 1, title: 'Holi' }]
   let line: 'up' | 'answers get lost' | 'cut' = 'answers get lost'
   const cut = { success: false, message: 'Network error' }
-  const entry = enterOnce({
+  const enter = enterOnce({
     async save({ id, title }: { id?: number; title: string }) {
       const one = there.find(known => known.id === id) ?? { id: there.length + 1, title }
       if (line !== 'cut') Object.assign(one, { title })
@@ -96,9 +96,8 @@ test('what the team saves from one form is there once, however often the line br
     },
     among: async () => (line === 'cut' ? cut : { status: 200, success: true, data: there }),
   })
-  expect([await entry.save({ title: 'Dwali' }), entry.isUnsure()]).toEqual([cut, true])
-  expect(await entry.save({ title: 'Diwali' })).toEqual(cut)
+  for (const title of ['Dwali', 'Diwali']) expect(await enter({ title })).toEqual(cut)
   line = 'up'
-  expect(await entry.save({ title: 'Diwali' })).toMatchObject({ data: { id: 2 } })
-  expect([there.map(({ title }) => title), entry.isUnsure()]).toEqual([['Holi', 'Diwali'], false])
+  expect(await enter({ title: 'Diwali' })).toMatchObject({ data: { id: 2 } })
+  expect(there.map(({ title }) => title)).toEqual(['Holi', 'Diwali'])
 })

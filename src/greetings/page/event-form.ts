@@ -15,7 +15,7 @@ import type { Greeting } from '../operations.ts'
 import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
-/** `event` has an id when it is edited; else it is what the form begins with. `left`: it was given up, and may be there all the same. */
+/** `event` has an id when it is edited; else it is what the form begins with. `left`: it was refused and given up, so that what stands isn't what was thought. */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
   const { box, closed } = openBox({
@@ -51,11 +51,12 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
   colour.addEventListener('input', drawFrames)
   drawFrames()
 
-  const entry = enterOnce({
+  const enter = enterOnce({
     id,
     save: (asked: Greeting) => ask('eventSave', asked),
     among: ({ event_date: day = '' }) => ask('eventList', { from: day, to: day }),
   })
+  let isRefused = false
   const save = once(async () => {
     const say = (text: string) => tell(the('#evMsg', box), text)
     const event_date = field('fDate').value
@@ -65,10 +66,11 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     rest(button, 'Saving…')
     const texts = { title: field('fTitle').value.trim(), greeting: field('fGreeting').value.trim(), description: field('fDesc').value.trim() }
     const look = { frame_style: style, frame_color: colour.value }
-    const reply = await entry.save({ event_date, category: field('fCategory').value, ...texts, ...look })
+    const reply = await enter({ event_date, category: field('fCategory').value, ...texts, ...look })
     button.disabled = false
     button.innerHTML = label
     const why = refusal(reply, 'Could not save')
+    isRefused = why !== ''
     if (why && box.isConnected) return say(why)
     if (why) {
       ui.toast(why, 'error') // the form was closed meanwhile
@@ -82,7 +84,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
   const withoutKeys = addKeys([{ key: 'Ctrl+Enter', layer: 'popup', when: () => box.isConnected, act: () => void save() }])
   void closed.then(() => {
     withoutKeys()
-    if (entry.isUnsure()) left()
+    if (isRefused) left()
   })
   focusQuietly(field('fTitle'))
   field('fTitle').select()

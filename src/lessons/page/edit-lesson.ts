@@ -25,7 +25,7 @@ interface Editing {
   modules: readonly Module[]
   module: string
   saved: (module: string) => unknown
-  /** It was given up, and may be there all the same. */
+  /** It was refused and given up: what stands isn't what was thought. */
   left: () => unknown
 }
 
@@ -82,8 +82,9 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   })
   title.addEventListener('input', () => void (isFilled = false))
 
-  const entry = lessonEntry(lesson?.id)
-  void closed.then(() => entry.isUnsure() && left())
+  const enter = lessonEntry(lesson?.id)
+  let isRefused = false
+  void closed.then(() => isRefused && left())
   const save = once(async () => {
     const module_key = the<HTMLSelectElement>('#fModule', box).value
     const video_url = url.value.trim()
@@ -98,10 +99,11 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
       await check(video_url) // saved as soon as it was pasted: the link may tell its title
     }
     const texts = { title: title.value.trim(), description: description.value.trim() }
-    const reply = await entry.save({ module_key, video_url, ...texts })
+    const reply = await enter({ module_key, video_url, ...texts })
     button.disabled = false
     button.textContent = 'Save Video'
     const why = refusal(reply, 'Could not save')
+    isRefused = why !== ''
     if (why && box.isConnected) return say(why)
     if (why) {
       ui.toast(why, 'error') // the form was closed meanwhile

@@ -89,7 +89,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     for (const [place, row] of fresh.entries()) {
       rest(save, `Saving ${place + 1} of ${fresh.length}…`)
       const title = (row.title ?? row.info!.title ?? '').trim()
-      row.status = refusal(await lessonEntry().save({ module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
+      row.status = refusal(await lessonEntry()({ module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
       draw()
     }
     save.textContent = 'Save All'
