@@ -69,7 +69,8 @@ export async function aiService(key = 'sk-test-key') {
     checkSchema((sent.response_format as { json_schema?: { strict: boolean; schema: Schema } } | undefined)?.json_schema)
     checkFiles(sent.messages)
     checkTools(sent.messages)
-    const reply = replies.shift() ?? readPaper(sent) ?? { commands: [] }
+    const next = replies.shift() ?? readPaper(sent) ?? { commands: [] }
+    const reply = next === chooses ? new Wants([['get_help', { topics: topicsFor(sent.messages) }]]) : next
     if (reply instanceof Wants) return { choices: [{ finish_reason: 'tool_calls', message: { role: 'assistant', content: null, tool_calls: reply.calls } }] }
     const isCut = reply instanceof Cut
     const content = isCut ? reply.text : JSON.stringify(reply)
@@ -176,6 +177,8 @@ export async function aiService(key = 'sk-test-key') {
     writes: (text: string | null, why: 'length' | 'stop' = 'stop') => void replies.push(new Cut(text, why)),
     /** The next answer asks for these tools first; arguments that are a text are sent as they are. */
     wants: (...tools: [name: string, args: object | string][]) => void replies.push(new Wants(tools)),
+    /** The next answer asks for the three help topics whose titles have most of the question's words: any real model chooses better. */
+    choosesTopics: () => void replies.push(chooses),
     goesWrong: (...next: AiFault[]) => void faults.push(...next),
     countsNothing: () => (usage = undefined),
     answersLate: () => (isLate = true),
@@ -209,6 +212,23 @@ class Wants {
       function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
     }))
   }
+}
+
+const chooses = Symbol('chooses a topic')
+const idle = new Set('how the for and what does can did has have from with where was his you your not are this'.split(' '))
+const wordsOf = (text: string) =>
+  new Set((text.toLowerCase().match(/[a-z]{3,}|\d+/g) ?? []).filter(word => !idle.has(word)).map(word => word.replace(/(?<=..)(ing|ed|es|s|e)$/, '')))
+
+function topicsFor(messages: unknown) {
+  const all = messages as { role: string; content: string }[]
+  const topics = [...all[0]!.content.matchAll(/^- ([a-z\d-]+): (.+)$/gm)].map(([, id, title]) => ({ id: id!, words: wordsOf(title!) }))
+  const asked = [...wordsOf(all.findLast(({ role }) => role === 'user')!.content)]
+  const rare = (word: string) => 1 / topics.filter(({ words }) => words.has(word)).length
+  const score = ({ words }: { words: Set<string> }) => asked.reduce((sum, word) => sum + (words.has(word) ? rare(word) : 0), 0)
+  return topics
+    .toSorted((a, b) => score(b) - score(a))
+    .slice(0, 3)
+    .map(({ id }) => id)
 }
 
 interface Recording {

@@ -11,6 +11,39 @@ import { inr, tools } from '../rules/tools.ts'
 const day = today(new Date())
 const from = {} as never
 
+const questions = {
+  'customer returned a torn packet': 'sales-return',
+  'how do I pay salary': 'payroll',
+  'print small bill': 'printing',
+  'how to give a discount on the bill': 'billing',
+  'bill was wrong, cancel it': 'edit-bill',
+  'customer paid his old dues': 'debtors',
+  'I have to pay my supplier': 'creditors',
+  'put cash in bank': 'contra',
+  'enter electricity bill': 'expense',
+  'how much rice is left in stock': 'stock-report',
+  'change the price of an item': 'product',
+  'stock of an item is running out': 'low-stock',
+  'send damaged goods back to the supplier': 'purchase-return',
+  'apply for leave': 'hr-leave',
+  'employee is absent today': 'hr-dashboard',
+  'print payslip': 'hr-payroll',
+  'who deleted my bill': 'audit-trail',
+  'internet is down, how to bill': 'shop-network',
+  'file gst return of this month': 'gstr1-filing',
+  'give quotation to customer': 'estimate',
+  'send order to kitchen': 'restaurant',
+  'guest wants to check out': 'booking',
+  'how much profit this year': 'combined',
+  'change my password': 'organisation',
+  'collect school fees from student': 'fee-collect',
+  'owner took money out': 'withdrawal',
+  'new financial year': 'fy-master',
+  'send account statement to customer': 'ledger-account',
+  'mobile repair job': 'jobsheet',
+  'move goods to godown': 'stocktransfer',
+}
+
 async function opened() {
   const service = await aiService()
   onTestFinished(service.close)
@@ -85,6 +118,20 @@ test('a user type hears only what its tiles and menu show', async () => {
     { error: "No user is currently logged in, so I can't fetch that data." },
     { error: 'fromDate is after toDate.' },
   ])
+})
+
+test('questions in people’s own words lead to the right help', async () => {
+  const { service, say } = await opened()
+  const found: Record<string, string> = {}
+  for (const [question, wanted] of Object.entries(questions)) {
+    service.choosesTopics()
+    service.writes('Done.')
+    await say(question)
+    const { messages } = service.log.at(-1)!.sent
+    const { topics } = JSON.parse(messages.at(-2).tool_calls[0].function.arguments)
+    found[question] = topics.includes(wanted) ? wanted : topics[0]
+  }
+  expect(found).toEqual(questions)
 })
 
 test('what goes wrong goes back to the service, or ends the question in words', async () => {

@@ -1,39 +1,59 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { sections, settings } from '../../core/rules/settings.ts'
-import { menuGroups, type Screen, screens } from '../../toolkit/rules/screens.ts'
+import { menuGroups, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { formatted } from '../rules/chat.ts'
 import { sectionsOf, topicList, topicsOf } from '../rules/knowledge.ts'
+import { writtenOn } from './written.ts'
 
 const file = readFileSync('assets/zevra-knowledge.md', 'utf8')
 const help = sectionsOf(file)
 
 /** Asked for, these are answered by the support team. */
-const confidential = ['Particulars', 'Unmapped Particulars']
+const confidential = ['particular', 'unmapped_particulars']
+/** No company's user opens them. */
+const ofTheTeam = ['support', 'event_management', 'tutorial_master']
+/** Other pages for the same: the section of these holds for them too. */
+const sameAs: Partial<Record<ScreenName, ScreenName>> = {
+  index: 'login',
+  dc: 'dc_report',
+  'data-import': 'opening_balance',
+  advance_old: 'advance',
+  balance_sheet: 'combined',
+  combined_old: 'combined',
+  trading_account: 'combined',
+  ratio_old: 'ratio_analysis',
+  settings_old: 'settings',
+  trail_balance_old: 'trail_balance',
+}
+const explained = (Object.keys(screens) as ScreenName[]).filter(name => ![...confidential, ...ofTheTeam].includes(name))
+const sectionFor = (name: ScreenName) => name.toLowerCase().replaceAll('_', '-')
 
-test('the help names only menus, buttons, settings and keys that there are, and each page of the menu', () => {
-  const pages = readdirSync('src', { recursive: true })
-    .map(String)
-    .filter(name => /[\\/]page[\\/].*\.ts$/.test(name))
-  const keyTables = pages.map(name => readFileSync(`src/${name}`, 'utf8')).join('\n')
-  const inTables = (pattern: RegExp) => [...keyTables.matchAll(pattern)].map(([, name]) => name!)
-  const names = new Set<string>([
-    ...menuGroups,
-    ...Object.values(screens).map(({ title }) => title),
-    ...Object.values(sections),
-    ...Object.values(settings).flatMap(({ label }) => label ?? []),
-    ...inTables(/\b(?:label|says): ['"]([^'"]+)['"]/g),
-    ...inTables(/\bkey: '([^']+)'/g).flatMap(key => [key, `Alt+${key}`]),
-    ...inTables(/'(Alt\+Shift\+\w)'/g),
-    ...['Sticky notes', 'Calculator', "What's New"],
-  ])
+/** Where it stands for the user: "Sales → Sales", "HR → Leave". */
+function pathOf(name: ScreenName) {
+  const { group, title, hr } = screens[name]
+  return hr ? `HR → ${hr.label ?? title}` : group && `${group} → ${title}`
+}
+
+test('each screen that a user opens has a section, and the menu entries named in them exist', () => {
+  expect(explained.filter(name => !help.has(sectionFor(sameAs[name] ?? name)))).toEqual([])
   const said = [...help.values()].map(({ body }) => body).join('\n')
-  expect([...said.matchAll(/"([^"]+)"/g)].map(([, name]) => name!).filter(name => !names.has(name))).toEqual([])
-
-  const menu = Object.values<Screen>(screens).flatMap(({ group, title }) => (group && !confidential.includes(title) ? `${group} → ${title}` : []))
+  const paths = explained.flatMap(name => pathOf(name) ?? [])
   const led = new Set([...said.matchAll(/"([^"]+)" → "([^"]+)"/g)].map(([, group, title]) => `${group} → ${title}`))
-  expect([...led].toSorted()).toEqual(menu.toSorted())
-  expect(confidential.filter(title => file.includes(title))).toEqual([])
+  expect([...led].toSorted()).toEqual(paths.toSorted())
+  expect(confidential.filter(name => file.includes(screens[name as ScreenName].title))).toEqual([])
+})
+
+test('each button, setting, key and message that a section names stands on its screen, or on one that it leads to', () => {
+  const menu = new Set<string | undefined>([...menuGroups, ...explained.flatMap(name => [screens[name].title, screens[name].hr?.label])])
+  const anywhere = writtenOn(explained)
+  const wrong = [...help.values()].flatMap(({ id, body }) => {
+    const names = [...body.matchAll(/"([^"]+)"/g)].map(([, name]) => name!).filter(name => !menu.has(name))
+    const own = explained.filter(name => sectionFor(name) === id)
+    const led = explained.filter(name => body.includes(`"${screens[name].title}"`))
+    const stands = own.length > 0 ? writtenOn([...own, ...led]) : anywhere
+    return names.filter(name => !stands(name)).map(name => `${id}: ${name}`)
+  })
+  expect(wrong).toEqual([])
 })
 
 test('a help file is read by its heads', () => {
