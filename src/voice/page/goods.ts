@@ -133,6 +133,7 @@ function setCell(
 ) {
   const cell = desk().bill.cell(field)
   if (placeOf(line) < 0) return fail(`${nameOf(line)} is not on the bill any more`)
+  if (value < 0) return fail(`${nameOf(line)}: ${says} can't be`)
   if (cell === 'locked') return fail(locked)
   if (cell === 'missing') return fail(`${nameOf(line)} can't be changed on this row`)
   edit()

@@ -23,7 +23,7 @@ function quick(said: string, { question, form }: Known): VoiceCommand[] | undefi
     const choice = optionIn(words)
     if (choice) return [{ action: 'choose', choice }]
   }
-  if (question && isNo(words)) return [{ action: 'no' }]
+  if (question && (isNo(words) || (question.type === 'retry' && words === 'skip'))) return [{ action: 'no' }]
   if (words === 'undo' || (words === 'go back' && !form)) return [{ action: 'undo' }]
 }
 

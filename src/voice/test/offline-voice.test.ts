@@ -46,10 +46,10 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   const before = service.log.length
   for (const pitch of pitches) await page.evaluate(pitch => window.speak(pitch), pitch)
   await shows('#vbLog', 'Tata Salt 1 kg × 3 added')
-  await shows('#vbLog', 'Madhur Pure Sugar')
+  await shows('#vbLog', "Madhur Pure Sugar 5 kg not added — it isn't sold in 2 kg")
   await shows('#vbSpeed', '💻')
   await press('15 rupees')
-  await shows('#vbLog', 'Madhur Pure Sugar 5 kg: discount ₹15')
+  await shows('#vbLog', 'Tata Salt 1 kg: discount ₹15')
   expect(service.log).toHaveLength(before)
   expect(service.open()).toBe(0)
 

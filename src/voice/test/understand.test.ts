@@ -188,6 +188,7 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['no', choice, does('no')],
     ['0', choice, undefined],
     ['no', { question: { type: 'retry' } }, does('no')],
+    ['Skip.', { question: { type: 'retry' } }, does('no')],
   ]
   for (const [said, known, command] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, command && [command]])
 })
