@@ -69,6 +69,8 @@ export interface LedgerTransactions {
   debitTotal: number
   creditTotal: number
   maxTotal?: number
+  /** The balance that lay before the period, where none of the entries says it; below 0 on the credit side. */
+  opening?: number
   /** An income or an expense: nothing is carried from one period into the next. */
   nominal?: boolean
 }

@@ -13,7 +13,7 @@ import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
-import { nextSale, numberOf, type Series } from './numbers.ts'
+import { hasOwnSeries, nextSale, numberOf, type Series } from './numbers.ts'
 import { investmentWording, lentBy, prepaidWording, type Wording } from './owners.ts'
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -43,6 +43,12 @@ const back = async (db: Database, span: Required<Span>) => ({
 /** Which bills a new one is numbered after. */
 const seriesOf = ({ profile }: Own, sales_type: number): Series => (profile === 'second' ? 'any' : sales_type)
 
+/** What a new bill is shown. */
+const nextShown = (sales_type: number) =>
+  changed<Request>(async (data, _request, db, own) =>
+    (await hasOwnSeries(db)) ? data : { ...data, invoiceNumber: await nextSale(db, seriesOf(own, sales_type)) },
+  )
+
 /** A discount on a new bill is noted as an expense too, and follows the bill's later ones. */
 async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
   const exp_amt = Number(totals?.discount) || 0
@@ -57,9 +63,10 @@ const saveSale =
     const { data } = request
     if (!reply.success || data.est_stat) return reply
     const saved = reply.data as { invoiceId: number }
+    await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
+    if (await hasOwnSeries(at.db)) return reply
     const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
-    await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
   }
 
@@ -241,12 +248,13 @@ export const differently: Differently = {
   importProductsExcel_desk: keepPrice,
   bulkCreateMenuProducts_desk: keepPrice,
 
+  /** Whom the company sells to: customers, and a school's students. */
   getBillingData_desk: changed<{ customers: { id: number; cus_cat: number }[] }>(({ customers, ...data }) => ({
     ...data,
-    customers: customers.filter(({ cus_cat }) => cus_cat === 0).sort((one, other) => other.id - one.id),
+    customers: customers.filter(({ cus_cat }) => cus_cat !== 1).sort((one, other) => other.id - one.id),
   })),
-  getLastInvoiceNumber_desk: changed<Request>(async (data, _request, db, own) => ({ ...data, invoiceNumber: await nextSale(db, seriesOf(own, 0)) })),
-  getLastInvoiceNumberBlock_desk: changed<Request>(async (data, _request, db, own) => ({ ...data, invoiceNumber: await nextSale(db, seriesOf(own, 1)) })),
+  getLastInvoiceNumber_desk: nextShown(0),
+  getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,
 
   getSalesReport_desk: () => soldByClass,
@@ -277,6 +285,8 @@ export const differently: Differently = {
   ),
   getParticularTransactionslprepaid_desk: worded(prepaidWording),
   getParticularTransactionslnewcus_desk: () => party,
+  /** A party's ledger has an advance only once it is used. */
+  getPartyUnusedAdvances_desk: () => () => done([]),
   getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),
 }

@@ -1,4 +1,5 @@
 // A sale is called what its user typed, or what was shown to him before. The next number follows the newest bill.
+import { numbering } from '../../books/bills.ts'
 import type { Database } from '../../books/database.ts'
 import { usualPrefix } from '../../organisation/rules/numbering.ts'
 import { startYear, today, yearLabel } from '../../toolkit/rules/calendar.ts'
@@ -7,6 +8,12 @@ import { startYear, today, yearLabel } from '../../toolkit/rules/calendar.ts'
 async function prefixNow(db: Database) {
   const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas ORDER BY id LIMIT 1')
   return `${usualPrefix(org?.comp_inv)}${yearLabel(startYear(today(new Date())))}/`
+}
+
+/** The organisation's master names a last number to go on from, or a series for parties without a GSTIN: such bills are numbered as with a cloud. */
+export async function hasOwnSeries(db: Database) {
+  const org = await numbering(db)
+  return Boolean(org?.inv_no_prefix_off || org?.b2c_series_on)
 }
 
 /** Those of sales and of sold assets count apart, with the same beginning, unless all are one series. Deleted bills count. */

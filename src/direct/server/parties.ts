@@ -51,7 +51,9 @@ interface Money {
   at: string
   entry_stat: number
   group_id: number | null
+  /** 0 of a balance that the party began with, below 0 of a journal. */
   inv_id: number
+  ref_no: string
   inv_amt: number
   adv_inv_amt: number | null
   in_cash: number
@@ -63,7 +65,7 @@ interface Money {
 /** Whatever was paid of a party's bills, and the bills with their first payment. */
 const moneyOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
-    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank, d.in_credit, d.discount
+    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank, d.in_credit, d.discount
      FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0
      WHERE h.cus_id = ? AND h.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
     party,
@@ -76,11 +78,13 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   const { source, invs_type } = bookedKinds[trade]
   for (const row of await moneyOf(db, trade, party, from, before)) {
+    const isBill = row.inv_id > 0
+    const record = row.inv_id < 0 ? { source: bookedKinds.journal.source, jv_id: -row.inv_id } : { source, inv_id: row.inv_id, invs_type }
     const add = (side: Side, particulars: string, amount: number | null) =>
       Number(amount) > 0 &&
       lines[side].push({
-        ...{ date: shownDate(row.at), sort_date: row.at, particulars, details: '', ref: `${ref}${row.inv_id}`, amount: Number(amount) },
-        ...{ source, entry_stat: row.entry_stat ? 1 : 0, pay_group_id: row.group_id || 0, inv_id: row.inv_id, invs_type },
+        ...{ date: shownDate(row.at), sort_date: row.at, particulars, details: '', ref: isBill ? `${ref}${row.inv_id}` : row.ref_no, amount: Number(amount) },
+        ...{ ...record, entry_stat: row.entry_stat ? 1 : 0, pay_group_id: row.group_id || 0 },
       })
     add(paid, `${money} Cash in Hand`, row.in_cash)
     add(paid, `${money} Cash at Bank`, row.in_bank)
@@ -90,7 +94,7 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
       continue
     }
     add(paid, advance, row.adv_inv_amt)
-    add(bill, says, row.inv_amt)
+    add(bill, isBill ? says : `${says.slice(0, 2)} ${row.inv_id ? 'Journal' : 'Opening Balance'}`, row.inv_amt)
   }
   const { header, refund } = returnKinds[back]
   const returned = bookedKinds[back]
@@ -118,7 +122,7 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
 
 const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
 
-/** `categ` is 0 for a customer, 1 for a supplier, 2 for who is both. `withBefore`: what lay before stands there as one line. */
+/** `categ` is 0 for a customer, 1 for a supplier, 2 for who is both. `withBefore`: what lay before stands there as one line, else beside the lines. */
 export async function partyAccount(
   db: Database,
   { per_id, categ, from, to }: { per_id?: unknown; categ?: unknown; from?: string; to?: string },
@@ -131,16 +135,17 @@ export async function partyAccount(
   for (const trade of trades) {
     const own = await linesOf(db, trade, party, from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31')
     for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
-    if (!withBefore || !from) continue
+    if (!from) continue
     const earlier = await linesOf(db, trade, party, '0000-01-01', from)
     before += sumOf(earlier.debit) - sumOf(earlier.credit)
   }
-  return account('Customer', party, lines, toPaise(before))
+  const opening = toPaise(before)
+  return withBefore ? account('Customer', party, lines, opening) : { ...account('Customer', party, lines, 0), opening }
 }
 
 /** With a balance from before as an undated line of its own. */
 export function account(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
-  const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), isBalance: true as const }
+  const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit
   const creditRows = before < 0 ? [{ ...brought, particulars: 'By Balance B/D' }, ...credit] : credit
   const [debitTotal, creditTotal] = [sumOf(debitRows), sumOf(creditRows)]

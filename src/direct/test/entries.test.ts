@@ -44,6 +44,8 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
     ['By Cash in Hand', `Inv:${bill}`, 300],
     ['By Sales Return', `Inv:${bill}`, 200],
   ])
+  const nextYear = { per_id: party, isCustomer: 1, categ: 0, from: '2027-04-01', to: '2028-03-31' }
+  expect(await ask('getParticularTransactionslnewcus', nextYear)).toMatchObject({ debitRows: [], creditRows: [], opening: 500 })
 
   const { saved, items } = await ask('getInvoiceForSalesReturn', { invoiceId: bill, customerId: 0 })
   expect([saved.sub[0].qty, items[0].returned_qty]).toEqual([2, 2])

@@ -6,7 +6,7 @@ import type { UnusedAdvance } from '../../settlements/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerTransactions, Period } from '../operations.ts'
-import { type Account, accountOf, byCounterparty, heldWithin, withoutUnused } from '../rules/entries.ts'
+import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, withoutUnused } from '../rules/entries.ts'
 import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
 
 const dayOf = (text: string) => text.slice(0, 10)
@@ -42,12 +42,12 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
   if (ledger.owes) {
     const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(ledger.unusedOn ?? period.to)])
     return withoutUnused(
-      answer,
+      broughtDown(answer, period),
       unused.filter(({ cus_id, side }) => cus_id === ledger.id && side === ledger.owes),
       period,
     )
   }
-  if (ledger.kind !== 'invest' && ledger.kind !== 'surplus') return must(operation, asked)
+  if (ledger.kind !== 'invest' && ledger.kind !== 'surplus') return broughtDown(await must(operation, asked), period)
   return must(operation, { ...asked, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
 }
 

@@ -56,6 +56,16 @@ export function accountOf(answer: LedgerTransactions): Account {
   }
 }
 
+/** Some servers tell what lay before beside the entries: it becomes one of them. */
+export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { from }: Period): LedgerTransactions {
+  if (!opening) return answer
+  const [rows, total, says] = opening > 0 ? (['debitRows', 'debitTotal', 'To'] as const) : (['creditRows', 'creditTotal', 'By'] as const)
+  const amount = Math.abs(opening)
+  const line = { date: shownDay(from), sort_date: '', particulars: `${says} Balance B/D`, details: '', ref: '', amount, source: 'opening', isBalance: true }
+  const whole = { ...answer, [rows]: [line, ...answer[rows]], [total]: toPaise(Number(answer[total]) + amount) }
+  return { ...whole, maxTotal: Math.max(Number(whole.debitTotal), Number(whole.creditTotal)) }
+}
+
 /** What an advance isn't used for stands under a head of its own: an entry against it takes it out of the party's balance. */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>

@@ -5,6 +5,7 @@ import { bookByAmount } from '../rules/book.ts'
 import { dayBookDocument, dayBookEntries } from '../rules/day-book.ts'
 import {
   accountOf,
+  broughtDown,
   bucketsOf,
   byCounterparty,
   closingOf,
@@ -40,6 +41,8 @@ test('a ledger opens with the balance brought down, and its months carry it on',
   const account = accountOf(ledger([opening(2_000), entry('2026-05-20', 500)], [entry('2026-06-01', 300)]))
   expect([account.opening, account.debit, account.credit, closingOf(account)]).toEqual([2_000, 500, 300, 2_200])
   const year = { from: '2026-05-15', to: '2027-02-20' }
+  const beside = accountOf(broughtDown({ ...ledger([entry('2026-05-20', 500)]), opening: -720 }, year))
+  expect([beside.opening, beside.lines.length, closingOf(beside)]).toEqual([-720, 1, -220])
   expect(
     bucketsOf(account, year)
       .map(({ label, debit, credit, after }) => [label, debit, credit, after])

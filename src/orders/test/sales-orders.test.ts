@@ -71,8 +71,9 @@ test('the bill of an order has the promised prices, and frees its goods; a save 
   await db.update('prod_batch', {}, { prod_price: 99 })
   cloud.misbehave('findQrVisitOfOrder_desk', 'refuse')
   await page.click('#soConvertBtn')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('.swal2-title ::-p-text(Could not load sales order)') // it takes the question's place at once
   await till.told()
-  expect(await till.told()).toContain('Could not load sales order')
   cloud.behave()
   await page.click('#soConvertBtn')
   await till.told()
