@@ -13,6 +13,7 @@ export async function photographOf(file: Blob, longest: number, keepsSmall = fal
   const isSmall = picture && Math.max(picture.width, picture.height) <= longest
   if (!picture || (keepsSmall && isSmall && /^image\/(jpe?g|png|webp)$/.test(file.type))) return { bytes: await bytesOf(file), type: file.type } // the service may know what the page doesn't
   const small = drawn(picture, fitted(picture.width, picture.height, longest), '#fff')
+  picture.close() // four bytes for each of its dots
   const type = 'image/jpeg'
   return { bytes: await bytesOf(await new Promise<Blob>(done => small.toBlob(blob => done(blob!), type, QUALITY))), type }
 }

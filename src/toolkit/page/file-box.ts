@@ -2,7 +2,7 @@
 import { html } from '../rules/html.ts'
 import { dataUrl } from './data-url.ts'
 import { the } from './dom.ts'
-import { openModal } from './open-modal.ts'
+import { closeModal, openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
 import './file-box.css'
 
@@ -45,6 +45,7 @@ async function preview() {
       ${isPdf ? html`<iframe src="${address}#toolbar=0" title="${name}"></iframe>` : html`<img src="${address}" alt="${name}">`}</div></div></div>`.text,
   )
   const modal = the('#filePreview')
+  if (!isPdf) modal.addEventListener('click', () => closeModal(modal), { once: true })
   await openModal(modal)
   modal.remove()
   URL.revokeObjectURL(address)

@@ -19,6 +19,7 @@ export async function readPicture(file: Blob): Promise<ImageBitmap> {
 export function drawn(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
   const canvas = Object.assign(document.createElement('canvas'), size)
   const brush = canvas.getContext('2d')!
+  brush.imageSmoothingQuality = 'high' // small print of a large photograph stays legible
   brush.fillStyle = ground || 'transparent'
   brush.fillRect(0, 0, canvas.width, canvas.height)
   brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
