@@ -1,7 +1,7 @@
 // Watches whether the internet can be reached, and says so when that changes.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { knownNow } from '../../toolkit/page/told.ts'
+import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
@@ -35,6 +35,17 @@ export function readAgain() {
   for (const read of followers) void read()
 }
 
+const shopWorks = () => knownNow('shopNetwork')?.works === true
+/** In a shop that opens without internet the first page is there before the Shop Server. */
+function readWithShopServer() {
+  let worked = shopWorks()
+  whenTold('shopNetwork', () => {
+    const works = shopWorks()
+    if (works && !worked) readAgain()
+    worked = works
+  })
+}
+
 async function check() {
   const asked = performance.now()
   const reached = await ask('probeNetwork')
@@ -51,7 +62,7 @@ async function check() {
   reached ? sessionStorage.removeItem(TOLD) : sessionStorage.setItem(TOLD, '')
   if (offline === !reached) return
   offline = !reached
-  if (offline && isTold && knownNow('shopNetwork')?.works) return // the shop works on: not every page says it again
+  if (offline && isTold && shopWorks()) return // the shop works on: not every page says it again
   if (offline) return void warn(said.gone, said.advice, '', () => offline)
   ui.toast('Back Online', 'success', said.back)
   readAgain()
@@ -61,5 +72,6 @@ export function installNetworkMonitor() {
   for (const event of ['online', 'offline']) window.addEventListener(event, check)
   the('#netStatusBtn').addEventListener('click', check)
   setInterval(check, EVERY_MS)
+  readWithShopServer()
   void check()
 }

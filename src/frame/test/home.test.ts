@@ -75,8 +75,8 @@ test('a school has fees and students, but no stock transfer', async () => {
   expect(tiles).not.toContain('stockTransferWidget')
 })
 
-test('unread rights hide every tile; unread figures are 0', async () => {
-  const { page, cloud } = await openScreen('login')
+test('unread rights hide every tile, until the Shop Server has started; unread figures are 0', async () => {
+  const { page, cloud, host } = await openScreen('login')
   cloud.misbehave('getDashboardStats_desk', 'drop')
   cloud.misbehave('getDashboardWidgets', 'refuse', 1)
   const home = page.url().replace('login', 'home')
@@ -84,7 +84,7 @@ test('unread rights hide every tile; unread figures are 0', async () => {
   await page.waitForFunction(() => document.getElementById('plcTotal') && !document.querySelector('.skeleton'))
   expect(await shown(page)).toEqual([])
   expect((await texts(page, 'noTiles'))[0]).toMatch(/^Your tiles could not be read: ./)
-  await page.goto(home)
+  host.tell('shopNetwork', { tone: 'warn', text: 'Internet down', works: true })
   await settled(page)
   await showsText(page, 'cashTotal', '₹ 0')
 })

@@ -32,7 +32,7 @@ const kept = ['Audit_trail', 'purchase_invoice_img', 'product_sales_order_img', 
 
 const SILENCE_MS = 60_000
 /** The manifest is small. A shop that opens without a sound internet doesn't wait for it. */
-const MANIFEST_MS = 15_000
+const MANIFEST_MS = 8_000
 const MB = 1_048_576
 
 interface Around {
