@@ -42,6 +42,16 @@ const questions = {
   'send account statement to customer': 'ledger-account',
   'mobile repair job': 'jobsheet',
   'move goods to godown': 'stocktransfer',
+  'printer is not working': 'printing',
+  'scan supplier bill photo': 'purchaseorder',
+  'add new staff member': 'employeemas',
+  'how to log in': 'login',
+  'gst number of customer': 'customer',
+  'salary advance to employee': 'advance',
+  'employee resigned': 'hr-exit',
+  'print barcode stickers': 'purchasereport',
+  'bank statement does not match': 'bank-reconciliation',
+  'electricity went off while saving': 'unfinished',
 }
 
 async function opened() {

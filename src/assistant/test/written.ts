@@ -10,8 +10,8 @@ interface File {
 }
 const files = new Map<string, File>()
 
-/** Without the signs around it. */
-const bare = (text: string) => text.replace(/^[^\p{L}\p{N}]+\s|[\s.:?]+[^\p{L}\p{N})₹%]*$/gu, '').trim()
+/** Without a number or signs around it. */
+const bare = (text: string) => text.replace(/^(\d+\.|[^\p{L}\p{N}]+)\s|[\s.:?]+[^\p{L}\p{N})₹%]*$/gu, '').trim()
 
 function read(path: string): File {
   const code = readFileSync(path, 'utf8')
