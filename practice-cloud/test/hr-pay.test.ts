@@ -4,7 +4,7 @@ import type { Payslip } from '../../src/hr/rules/papers.ts'
 import { addMonths, monthEnd, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
-const [owner, accounts, manager, employee] = [1, 3, 7, 8]
+const [owner, accounts, salesman, manager, employee] = [1, 3, 5, 7, 8]
 const now = today(new Date())
 const lastMonth = addMonths(monthStart(now), -1).slice(0, 7)
 
@@ -62,6 +62,8 @@ test('pay, slips and bills are one’s own', async () => {
   for (const [request, fields, allowed] of asked)
     for (const as of [owner, accounts, manager, employee])
       expect((await ask(`${request}_desk`, fields, as)).success, `${request} as ${as}`).toBe(allowed.includes(as))
+  for (const [as, sees] of [[accounts, true] as const, [salesman, false] as const, [employee, false] as const])
+    expect((await ask('getPayroll', {}, as)).success, `wages for ${as}`).toBe(sees)
   const own = (await ask('harloMyPayslips_desk', { ym: lastMonth }, employee)).data
   expect(new Set(own.map(({ emp_id }: { emp_id: number }) => emp_id))).toEqual(new Set([deepika]))
   expect((await must('harloMyPayslips_desk', { ym: lastMonth })).data.length).toBeGreaterThan(30)
