@@ -3,6 +3,8 @@ import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
+import { takeTyped } from '../../toolkit/page/controls.ts'
+import { isTyping } from '../../toolkit/page/ui.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
@@ -261,7 +263,11 @@ export async function undo() {
   ok('Undone')
 }
 
-export const total = () => figure(desk().bill.totals().rounded)
+export function total() {
+  // A cell that keeps the cursor tells of what was typed only as it is left, and the bill would come to something else.
+  if (!isTyping() && document.activeElement?.closest('#billingTableBody, .bill-notes')) takeTyped()
+  return figure(desk().bill.totals().rounded)
+}
 
 export function readTotal() {
   const { length } = desk().bill.now.lines

@@ -124,7 +124,10 @@ const rows: Row[] = [
     said('(?:(?:pay(?:ment|s|ing)?|paid|all|full) )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),
     (_known, mode, amount) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
   ],
-  [said('MONEY (?:in |by |on |through )?MODE'), (_known, amount, mode) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) })],
+  [
+    said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'),
+    (_known, amount, mode) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
+  ],
   [
     said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'),
     (_known, mode, bank_name, amount) => command('payment', { payment_mode: modeOf(mode!), bank_name, amount: num(amount) }),

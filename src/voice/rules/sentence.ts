@@ -2,6 +2,7 @@
 import { commandOf } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
+import { score } from './names.ts'
 import { numberOf } from './number-words.ts'
 import { joined, wordsToDigits } from './numbers.ts'
 import { productIn, quantityIn, units } from './products.ts'
@@ -50,7 +51,15 @@ const cut = (text: string, words: string) =>
     .map(clause => clause.trim())
     .filter(Boolean)
 
-async function inClauses(clauses: string[], understand: (clause: string, last?: VoiceCommand) => Promise<VoiceCommand | undefined>) {
+/** "Head and Shoulders" is one product, though each half would find it. */
+async function isOneName(first: VoiceCommand | undefined, second: VoiceCommand, known: Known) {
+  if (first?.action !== 'add_item' || first.qty !== undefined || second.action !== 'add_item') return false
+  const whole = `${first.name} ${second.name}`
+  const { item } = await known.product(whole)
+  return item !== undefined && score(whole, item.name) >= 0.8
+}
+
+async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<VoiceCommand | undefined>) {
   const commands: VoiceCommand[] = []
   for (const clause of clauses) {
     const last = commands.at(-1)
@@ -61,7 +70,8 @@ async function inClauses(clauses: string[], understand: (clause: string, last?: 
     }
     const command = await understand(clause, last)
     if (!command) return
-    commands.push(command)
+    if (await isOneName(last, command, known)) Object.assign(last!, command, { name: `${last!.name} ${command.name}` })
+    else commands.push(command)
   }
   return commands.length > 0 ? commands : undefined
 }
@@ -96,7 +106,7 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted))
   if (!sentence || wordCount(sentence) > 24) return
   const clauses = cut(sentence, 'and then|then|and|also|plus').filter(bare)
-  return inClauses(clauses, (clause, last) => nextCommand(clause, last, known))
+  return inClauses(clauses, known, (clause, last) => nextCommand(clause, last, known))
 }
 
 /** Said in passing, and too short to be a number anywhere else. */
@@ -117,5 +127,5 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
       .filter((word, at, all) => !fillers.has(String(word)) || (/^(?:kilo|kg)$/.test(String(word)) && Number(all[at - 1]) > 0))
       .join(' '),
   )
-  return inClauses(clauses.filter(Boolean), clause => productIn(clause, known, true))
+  return inClauses(clauses.filter(Boolean), known, clause => productIn(clause, known, true))
 }

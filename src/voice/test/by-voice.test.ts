@@ -110,6 +110,10 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   expect(await say('namak ka daam tees')).toEqual(['✔ Tata Salt 1 kg: price ₹30'])
   expect(await page.evaluate(() => [document.activeElement?.id, (document.activeElement as HTMLInputElement).value])).toEqual(['productSearch', 'moong'])
 
+  await page.$eval('#billingTableBody [data-field=qty]', box => (box as HTMLInputElement).select())
+  await page.keyboard.sendCharacter('7') // and the cursor stays there
+  expect(await say('total')).toEqual(['✔ 3 items · Total ₹1933'])
+
   await page.hover('#vbStatus')
   await page.mouse.down()
   await page.mouse.move(300, 5000)

@@ -11,6 +11,7 @@ import { countOf } from '../rules/units.ts'
 const products = [
   ...['Fortune Sunflower Oil 5 L Can', 'Fortune Sunflower Oil 1 L', 'Toor Dal 1 kg', 'Moong Dal 1 kg', 'Tata Salt 1 kg', 'Sona Masoori Rice 25 kg'],
   ...['Madhur Pure Sugar 5 kg', 'Parle-G Gold Biscuits 1 kg', 'Maggi 2-Minute Noodles 280 g', 'Zenpol 650', 'Mysore Sandal Soap 125 g (Pack of 3)'],
+  ...['Head & Shoulders Shampoo 180 ml', 'Clinic Plus Shampoo 340 ml'],
 ].map((name, at) => ({ id: String(at + 1), name }))
 const shelf = atOnce(openShelf(products, lexicon()))
 
@@ -43,6 +44,9 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['sona masoori rice 25 kg', [add('sona masoori rice')]],
     ['2 sona masoori rice 25 kg', [add('sona masoori rice 25', 2)]],
     ['Sunflower oil 3.', [add('sunflower oil', 3)]],
+    ['head and shoulders 2', [add('head shoulders', 2)]],
+    ['clinic plus shampoo 2', [add('clinic shampoo', 2)]],
+    ['toor dal and tata salt', [add('toor dal'), add('tata salt')]],
     ['maggi noodles 2', [add('maggi noodles', 2)]],
     ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { price: 28 })]],
     ['toor dal one and a half kg', [add('toor dal', 1.5, { target: 'kg' })]],
@@ -95,6 +99,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['credit', [pay('credit')]],
     ['cash 500 rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
     ['cash, save bill', [pay('cash'), does('save_bill')]],
+    ['received 500 cash', [pay('cash', 500)]],
     ['cash 500 UPI 300', [pay('cash', 500), pay('bank', 300)]],
     ['save and print', [does('print_bill')]],
     ['save, close', [does('save_bill')]],
