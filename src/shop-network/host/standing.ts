@@ -10,6 +10,9 @@ import { health, type Reach } from './link.ts'
 import type { ShopServer as OwnServer } from './shop-server.ts'
 
 const EVERY_MS = 10_000
+/** One that has just gone may only be starting anew, and without internet nobody at a counter can bill until it is seen again. */
+const SOON_MS = 2000
+const HOPE_MS = 60_000
 
 const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 
@@ -22,6 +25,8 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   let status: Extract<Standing, { mode: 'server' }>['status'] = null
   let cloudUntil = 0
   let timer: NodeJS.Timeout | undefined
+  let goneSince = 0
+  let isClosed = false
   const followers: (() => void)[] = []
 
   let opened: { of: string; token: Promise<string> } | undefined
@@ -68,11 +73,22 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     for (const follow of followers) follow()
   }
 
+  function learn(found: Reach) {
+    if (reach.ok && !found.ok) goneSince = Date.now()
+    reach = found
+  }
+  function goOn() {
+    clearTimeout(timer)
+    if (isClosed) return
+    const isHoped = config.role().mode === 'server' ? !own?.isRunning() : !reach.ok && Date.now() - goneSince < HOPE_MS
+    timer = setTimeout(() => void look().finally(goOn), isHoped ? SOON_MS : EVERY_MS).unref()
+  }
+
   async function look() {
     const role = config.role()
     if (role.mode === 'sub' && role.sub) {
       const found = await health(role.sub, await open(role.sub.token))
-      if (config.role().mode === 'sub') reach = found
+      if (config.role().mode === 'sub') learn(found)
     } else if (role.mode === 'server') status = (await own?.localStatus()) ?? null
     say()
   }
@@ -89,8 +105,9 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     backTo: (server, company) => routeBack(place(), server, company),
     lost(why) {
       if (config.role().mode !== 'sub') return // the next request tries the own one again
-      reach = { ...reach, ok: false, checkedAt: Date.now(), lastError: why }
+      learn({ ...reach, ok: false, checkedAt: Date.now(), lastError: why })
       say()
+      goOn()
     },
   }
 
@@ -118,10 +135,12 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     },
     begin(server: OwnServer | undefined) {
       own = server
-      timer = setInterval(() => void look(), EVERY_MS).unref()
       say()
-      void look()
+      void look().finally(goOn)
     },
-    close: () => clearInterval(timer),
+    close() {
+      isClosed = true
+      clearTimeout(timer)
+    },
   }
 }

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { openCloud } from '../../core/host/cloud.ts'
 import { openSession } from '../../core/host/session.ts'
@@ -85,11 +85,13 @@ test('a save whose answer got lost at the Shop Server is never made again at the
   expect(await made()).toEqual([1, 0])
 })
 
-test('a save that can’t even begin at the Shop Server is made at the cloud, whole', async () => {
+test('a save that can’t even begin at the Shop Server is made at the cloud, whole; that one is soon seen again', async () => {
   const { shop, save, made, standing } = await aCounter()
   await shop.stop() // and no check has told yet
   expect(await save()).toMatchObject({ success: true })
-  expect([await made(), standing.now()]).toMatchObject([[0, 1], { reachable: false, error: 'ECONNREFUSED' }])
+  expect([await made(), standing.now()]).toMatchObject([[0, 1], { reachable: false }])
+  await shop.start()
+  await vi.waitFor(() => expect(standing.now()).toMatchObject({ reachable: true }), 8000)
 })
 
 test('a Shop Server that was switched off at the plug is waited for once, and not long', async () => {
@@ -103,7 +105,7 @@ test('a Shop Server that was switched off at the plug is waited for once, and no
   }
   const times = [await took(), await took()]
   expect(times[0]).toBeGreaterThan(1900)
-  expect([times[0]! < 2500, times[1]! < 500, standing.now()]).toMatchObject([true, true, { error: 'ETIMEDOUT' }])
+  expect([times[0]! < 2500, times[1]! < 500, standing.now()]).toMatchObject([true, true, { reachable: false }])
 })
 
 test.each([
