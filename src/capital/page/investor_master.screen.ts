@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { namesPage } from '../../toolkit/page/name-master.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -150,6 +151,6 @@ function reset() {
 the('#saveShares').addEventListener('click', saveShares)
 the('#resetShares').addEventListener('click', reset)
 addKeys([
-  { key: 'Alt+S', when: isDirty, act: () => void saveShares() },
+  { key: 'Alt+S', when: () => isDirty() && !topModal(), act: () => void saveShares() },
   { key: 'Escape', when: () => isDirty() && names.list.body.contains(document.activeElement), act: reset },
 ])

@@ -14,6 +14,7 @@ import { type Hint, isOff, type NameAnswer, type Named, plainName, sameName, usa
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'
+import { topModal } from './modals.ts'
 import { closeModal, openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
@@ -394,7 +395,7 @@ export async function namesPage<Row extends Named, Rows>(
   const mayManage = () => names.mayManage()
   addKeys([
     { key: 'Alt+N', label: `New ${master.words[0]}`, group: 'Go to', when: mayManage, act: names.focus },
-    { key: 'Alt+S', label: 'Save', when: mayManage, act: () => void names.save() },
+    { key: 'Alt+S', label: 'Save', when: () => mayManage() && !topModal(), act: () => void names.save() },
   ])
   await names.reload()
   if (mayManage()) names.focus()
