@@ -13,7 +13,7 @@ import type { VoiceCommand } from '../rules/command.ts'
 import { titleCase } from '../rules/form.ts'
 import { orderedKey } from '../rules/keys.ts'
 import { figure } from '../rules/speech.ts'
-import { spokenDate } from '../rules/spoken-date.ts'
+import { dayMeant } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type GoOn, isLocked, linesOf, locked, type Spoken } from './goods.ts'
@@ -180,10 +180,11 @@ export function setDate({ date = '' }: VoiceCommand) {
   const box = document.querySelector<HTMLInputElement>('#invoiceDate')
   if (!box || box.readOnly || box.disabled || isLocked()) return fail("Invoice date can't be changed here")
   const now = new Date()
-  const day = spokenDate(date, now)
-  if (!day) return fail(`Didn't get the date "${date}" — say e.g. "date 15 October"`, 'Sorry, which date?')
   const latest = 'untilToday' in box.dataset ? nearest(today(now), box.min, box.max) : box.max
-  if (nearest(day, box.min, latest) === day) write(box, day, { __userPick: true })
+  const isAllowed = (day: string) => nearest(day, box.min, latest) === day
+  const day = dayMeant(date, now, isAllowed)
+  if (!day) return fail(`Didn't get the date "${date}" — say e.g. "date 15 October"`, 'Sorry, which date?')
+  if (isAllowed(day)) write(box, day, { __userPick: true })
   bill.now.date === day ? ok(`Invoice date ${shownDate(day)}`) : fail('That date is outside the allowed range')
 }
 

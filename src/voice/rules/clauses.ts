@@ -211,6 +211,10 @@ const rows: Row[] = [
     said('serial(?: number| no)?IS (?!(?:of|on|for) )(.+?)(?: (?:on|for) (.+))?'),
     (known, serial, place) => change('set_serial', { serial: serial!.toUpperCase() }, place, known),
   ],
+  [
+    said('(.+?) serial(?: number| no)?IS (.+)|serial(?: number| no)? (?:of|on|for) (.+?) is (.+)'),
+    (known, place, serial, other, otherSerial) => change('set_serial', { serial: (serial ?? otherSerial)!.toUpperCase() }, place ?? other, known),
+  ],
 
   // voice itself
   [said('undo|go back'), () => command('undo')],

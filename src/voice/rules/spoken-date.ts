@@ -12,7 +12,7 @@ export function spokenDate(said: string, now: Date): Day | undefined {
   const text = said
     .toLowerCase()
     .replace(/(\d)(?:st|nd|rd|th)\b/g, '$1')
-    .replace(/[,.]/g, ' ')
+    .replace(/[,.]|\bof\b/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
   if (/^\d{4}-\d\d-\d\d$/.test(text)) return text
@@ -36,4 +36,13 @@ export function spokenDate(said: string, now: Date): Day | undefined {
     return month > 0 ? inMonth(year, month, date) : undefined
   }
   return /^\d{1,2}$/.test(text) ? inMonth(thisYear, Number(day.slice(5, 7)), text) : undefined
+}
+
+const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?|\d{1,2}[ /-]\d{1,2})$/i
+/** In January "31 December" is that of last year, where this year's can't be. */
+export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
+  const day = spokenDate(said, now)
+  if (!day || isAllowed(day) || !ofSomeYear.test(said.trim())) return day
+  const before = `${Number(day.slice(0, 4)) - 1}${day.slice(4)}`
+  return isAllowed(before) ? before : day
 }

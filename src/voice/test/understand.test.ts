@@ -86,6 +86,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['remove discount', [does('set_discount', { discount_percent: 0 })], onBill],
     ['MRP 60', [does('set_mrp', { mrp: 60 })], onBill],
     ['free 1', [does('set_free_qty', { free_qty: 1 })], onBill],
+    ['sugar serial number 55', [does('set_serial', { row: 2, serial: '55' })], onBill],
     ['serial number ABC123', [does('set_serial', { serial: 'ABC123' })], onBill],
     ['set price 30 on all rows', [does('set_price', { price: 30, all_rows: true })], onBill],
     ['remove sugar', [does('remove_item', { row: 2 })], onBill],
