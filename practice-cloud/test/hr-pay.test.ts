@@ -22,7 +22,11 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   expect(none).toEqual([])
   const day = monthEnd(`${lastMonth}-01`)
   await db.update('payroll', { emp_id: deepika, pay_date: day }, { del_flag: 1 })
-  await db.update('harlo_salary_struct', { emp_id: deepika }, { other_ded: 500 })
+  await db.update('harlo_salary_struct', { emp_id: deepika }, { other_ded: 500, del_flag: 1 })
+  await db.update('emp_profile', { emp_id: deepika }, { wage_rate: 0 })
+  expect(await sheet(lastMonth)).toMatchObject({ rows: [], no_wage: ['Deepika Poojary'] }) // hired, and no salary entered yet
+  await db.update('harlo_salary_struct', { emp_id: deepika }, { del_flag: 0 })
+  await db.update('emp_profile', { emp_id: deepika }, { wage_rate: 18_000 })
   const { rows, other_ded } = await sheet(lastMonth)
   expect(rows).toMatchObject([{ emp_name: 'Deepika Poojary', date: day }])
   expect(other_ded).toEqual([{ emp_name: 'Deepika Poojary', amount: 500 }]) // payroll would lose it without a word

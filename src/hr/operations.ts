@@ -90,6 +90,8 @@ export interface SalarySheet {
   left_out: number
   /** Fixed deductions of the structures: payroll keeps none, so they aren't taken off. */
   other_ded?: { emp_name: string; amount: number }[]
+  /** Who works here and has neither a wage nor a structure. */
+  no_wage?: string[]
 }
 export interface Compliance {
   totals: Record<'pf' | 'esi' | 'pt' | 'lwf' | 'pf_emps' | 'esi_emps' | 'pt_emps', number>

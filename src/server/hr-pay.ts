@@ -133,10 +133,11 @@ export async function salarySheet(db: Database, ym: string) {
   ])
   const isPaid = new Set([...paid, ...under].map(({ emp_id }) => emp_id))
   const rates = ratesOf(settings)
-  const rows = staff.flatMap(person => {
+  const due = staff.filter(({ emp_id, doj }) => !isPaid.has(emp_id) && !(doj && doj > date))
+  const hasWage = ({ emp_id }: { emp_id: number }) => Number(payFor(emp_id).earner.wage_rate) > 0
+  const rows = due.filter(hasWage).flatMap(person => {
     const { emp_id, emp_name } = person
     const { earner, structure } = payFor(emp_id)
-    if (isPaid.has(emp_id) || !(Number(earner.wage_rate) > 0) || (person.doj && person.doj > date)) return []
     const { gross } = earnedIn(earner, from, date, attendedBy(emp_id, earner.wage_type === 'monthly'))
     if (gross === 0 && !isWorking(person)) return []
     return [{ emp_id, emp_name, date, ...salaryOf(gross, { structure, rates, advances: recoveriesOf(emp_id) }) }]
@@ -145,7 +146,8 @@ export async function salarySheet(db: Database, ym: string) {
     const amount = Number(payFor(emp_id).structure?.other_ded) || 0
     return amount > 0 ? [{ emp_name, amount }] : []
   })
-  return { rows, left_out: isPaid.size, other_ded }
+  const no_wage = due.flatMap(person => (isWorking(person) && !hasWage(person) ? [person.emp_name] : []))
+  return { rows, left_out: isPaid.size, other_ded, no_wage }
 }
 
 const PF_DUE = 15

@@ -15,13 +15,22 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form; `first` is what a new employee begins with. Answers the id of who was saved. One whose answer got lost is found again by his number,
+ * Opens the form; `first` is what a new employee begins with, `anew` what takes the place of what is kept of one. Answers the id of who was saved. One whose answer got lost is found again by his number,
  * and completed.
  */
-export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}): Promise<number | undefined> {
+export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}, anew: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null
   const week_off = boot.settings.default_week_off ?? '0'
-  const values: Partial<EmployeeForm> = { emp_stat: 1, emp_type: 'permanent', wage_type: 'monthly', week_off, ...first, ...known?.emp, ...known?.profile }
+  const values: Partial<EmployeeForm> = {
+    emp_stat: 1,
+    emp_type: 'permanent',
+    wage_type: 'monthly',
+    week_off,
+    ...first,
+    ...known?.emp,
+    ...known?.profile,
+    ...anew,
+  }
   values.week_off ??= week_off
   const code = String(values.emp_type ?? '')
   const fields = fieldsWith(employeeFields, values).map(field => {

@@ -41,13 +41,13 @@ async function drawSheet({ into, tools, view, isOver }: At) {
   const sheet = (await must('harloSalarySheet', { ym }))!
   if (isOver()) return
   the('#export', tools).addEventListener('click', () => void exportSheet(ym, sheet))
-  const { rows, left_out, other_ded = [] } = sheet
+  const { rows, left_out, other_ded = [], no_wage = [] } = sheet
   into.innerHTML = html`<p class="muted">By attendance, as far as it is marked. Check it here, save it, and import it in <b>NIVRA Payroll</b>.${
     left_out > 0 && html` <b>${left_out} ${left_out === 1 ? 'employee is' : 'employees are'} left out</b>: their wages are entered already.`
   }${
     other_ded.length > 0 &&
     html` <b>Other fixed deductions are not taken off</b>, for payroll has no column for them: ${other_ded.map(({ emp_name, amount }) => `${emp_name} ${rupees(amount)}`).join(', ')}.`
-  }</p><div id="sheet" class="fills"></div>`.text
+  }${no_wage.length > 0 && html` <b>Without a salary in the profile, and so not in the list:</b> ${no_wage.join(', ')}.`}</p><div id="sheet" class="fills"></div>`.text
   openingList<SheetRow>({
     into: the('#sheet', into),
     record: ({ emp_id }) => `employee:${emp_id}`,

@@ -1,6 +1,7 @@
 // What one employee has got from the company: things that he holds, and what his pay has become.
 import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Allocation, about, typeOf } from '../rules/assets.ts'
@@ -32,14 +33,23 @@ export const assetsOf = (into: HTMLElement, assets: readonly Allocation[], { sti
     empty,
   }).show(assets)
 
-/** Increments of one employee; HR adds one here. `changed` is told then. */
-export function incrementsOf(into: HTMLElement, emp_id: number, increments: readonly Increment[], changed: () => unknown) {
+interface Increments {
+  emp_id: number
+  /** What he earns a year now. */
+  old_ctc: number
+  increments: readonly Increment[]
+  /** One was added. */
+  changed: () => unknown
+}
+/** Increments of one employee; HR adds one here. */
+export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
+  const add = async () => {
+    if (await editEntity('increment', { emp_id }, { first: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()
+  }
   into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>Increments & promotions</h2>${
     can('hr') && html`<button type="button" class="card-link">Add</button>`
   }</div><div class="own-increments"></div></section>`.text
-  into
-    .querySelector('.card-link')
-    ?.addEventListener('click', async () => void ((await editEntity('increment', { emp_id }, { first: { inc_type: 'increment' } })) && (await changed())))
+  into.querySelector('.card-link')?.addEventListener('click', () => void add())
   const shown = ['eff_date', 'inc_type', 'old_ctc', 'new_ctc', 'pct', 'remarks']
   listTable<Increment>({
     into: the('.own-increments', into),
