@@ -221,9 +221,9 @@ const keepPrice =
     return reply
   }
 
-/** The newest stands first. */
-const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>(rows =>
-  rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)),
+/** In the list of a period the newest stands first. Who asks without one shares money out among them, to the oldest first. */
+const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd }) =>
+  fd ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )
 
 /** Some programs never touched how bills begin and who owns the company. */

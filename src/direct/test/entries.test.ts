@@ -56,6 +56,13 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect([await own.balances(), await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, 1])
 })
 
+test('a period lists the newest debt first, but money that is shared out goes to the oldest', async () => {
+  const own = await aCompany({ on: '' })
+  const bills = [await onCredit(own), await onCredit(own)]
+  const listed = async (asked: object) => ((await own.ask('getDebtorsList', asked)) as unknown as { inv_id: number }[]).map(({ inv_id }) => inv_id)
+  expect([await listed({ fd: year.from, td: year.to }), await listed({ cus_id: own.party })]).toEqual([bills.toReversed(), bills])
+})
+
 test('expenses, money between cash and bank, and other income leave no balance behind, in the year that they belong to', async () => {
   const { db, cloud, balances } = await aCompany({ on: '' })
   const booked = async () => ({ ...(await balances()) })
