@@ -122,7 +122,7 @@ export const production: Subsystem = {
     getProductionReport: async (_request, { db }) =>
       done(
         await db.query(
-          `SELECT p.prod_name, COALESCE(e.tot_prd, 0) AS tot_prd, COALESCE(e.total_plate, 0) AS total_plate, COALESCE(e.tot_prd - e.total_plate, 0) AS tot_sel,
+          `SELECT p.id, p.prod_name, COALESCE(e.tot_prd, 0) AS tot_prd, COALESCE(e.total_plate, 0) AS total_plate, COALESCE(e.tot_prd - e.total_plate, 0) AS tot_sel,
              COALESCE(b.tot_new_bag, 0) AS tot_new_bag, COALESCE(b.total_bag, 0) AS total_bag, COALESCE(b.tot_new_bag - b.total_bag, 0) AS bag_usss
            FROM prod_mas p
            LEFT JOIN (SELECT prod_id, SUM(tot_prd) AS tot_prd, SUM(plate_count) AS total_plate FROM production_entry WHERE del_flag = 0 GROUP BY prod_id) e ON e.prod_id = p.id

@@ -112,7 +112,7 @@ export const purchase: Subsystem = {
     getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
-        "SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND (cus_cat = 1 OR community_code <> '') AND del_flag = 0",
+        "SELECT cus_name, cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND (cus_cat = 1 OR community_code <> '') AND del_flag = 0",
         Number(customerId),
       )
       return done(party ?? null)

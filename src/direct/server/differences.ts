@@ -13,7 +13,7 @@ import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
-import { hasOwnSeries, nextSale, numberOf, type Series } from './numbers.ts'
+import { hasOwnSeries, nextPurchase, nextSale, numberOf, type Series } from './numbers.ts'
 import { investmentWording, lentBy, prepaidWording, type Wording } from './owners.ts'
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -48,6 +48,15 @@ const nextShown = (sales_type: number) =>
   changed<Request>(async (data, _request, db, own) =>
     (await hasOwnSeries(db)) ? data : { ...data, invoiceNumber: await nextSale(db, seriesOf(own, sales_type)) },
   )
+
+/** Who names a day wants a number in any case: that of the company's series, where the newest purchase has no plain one. */
+const nextBought =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const next = await nextPurchase(at.db)
+    if (!request.invDate) return done(next)
+    return next ? done(String(next)) : usual(request, at)
+  }
 
 /** A discount on a new bill is noted as an expense too, and follows the bill's later ones. */
 async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
@@ -256,6 +265,7 @@ export const differently: Differently = {
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,
+  getLastPurchaseInvoiceNumber_desk: nextBought,
 
   getSalesReport_desk: () => soldByClass,
   getDashboardStats_desk: changed<object>(async (data, _request, db) => ({ ...data, ...(await db.query(figures))[0] })),

@@ -44,3 +44,10 @@ export async function numberOf(db: Database, sent: unknown, series: Series, id: 
   const isCounted = typed.startsWith(prefix) && /^\d+$/.test(typed.slice(prefix.length))
   return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id) : typed
 }
+
+/** Purchases count on from the newest one, where that has a plain number. */
+export async function nextPurchase(db: Database) {
+  const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
+  const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''
+  return Number.isSafeInteger(next) ? next : ''
+}

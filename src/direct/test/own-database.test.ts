@@ -57,6 +57,21 @@ test('two counters that were shown the same number get two; a number of another 
   expect([references.length, (await balances())[1], await disagreements(db)]).toEqual([4, 472, []])
 })
 
+test('purchases count on from a plain number; who enters one gets that of the series where there is none', async () => {
+  const { db, ask } = await aCompany({ on: '' })
+  const next = async () => [await ask('getlastpurchaseinvoicenumber', {}), await ask('getlastpurchaseinvoicenumber', { invDate: day })]
+  const after = async (inv_num: string) => {
+    await db.insert('pur_order_mas', { inv_num })
+    return next()
+  }
+  const series = expect.stringMatching(/\/1$/)
+  expect([await next(), await after('41'), await after('INV/7')]).toEqual([
+    ['', series],
+    [42, '42'],
+    ['', series],
+  ])
+})
+
 test('bills go on from the number that the organisation names, and students are billed as customers are', async () => {
   const { db, ask, cloud, sale } = await aCompany({ on: '' })
   await db.update('org_mas', { id: 1 }, { inv_no_prefix_off: 1, inv_start_pattern: 'MT/B/041' })
