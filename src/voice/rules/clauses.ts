@@ -62,6 +62,8 @@ const billDiscount = (said: (string | undefined)[]) => {
   return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
 }
 
+/** In Indian languages it comes last: "salt hatao". */
+const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikalo|nikal do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
 const pageTargets: [said: string, target: string][] = [
   ['vehicle(?: details?)?', 'vehicle'],
   ['(?:change |switch )?sales type', 'sales_type'],
@@ -172,6 +174,7 @@ const rows: Row[] = [
       return /^\d+ /.test(place!) ? undefined : change('remove_item', {}, place, known) // one salt less is no line less
     },
   ],
+  [said(`(.+) (?:${takenOut})`), (known, place) => change('remove_item', {}, place, known)],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
     (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),
@@ -224,8 +227,10 @@ const rows: Row[] = [
   [said('help|what can i say'), () => command('help')],
 ]
 
-/** Something is to be done with it, and it isn't there: that is no product to be added. */
-const isOrder = /^(?:remove|delete|cancel|take out|change|set|make|edit|new|select|print|save|open|close|show|generate)\b/
+/** Something is to be done with it, and it isn't there, or somebody asks what it costs: that is no product to be added. */
+const isOrder = new RegExp(
+  String.raw`^(?:remove|delete|cancel|take out|change|set|make|edit|new|select|print|save|open|close|show|generate)\b|\b(?:${takenOut}|not|nahin?|mat|don'?t)\b|\b(?:price|rate|mrp|cost|kitn[ae]|eshtu|evlo|entha)$`,
+)
 
 /** The command of one clause; nothing when it isn't understood. */
 export async function commandOf(clause: string, known: Known): Promise<VoiceCommand | undefined> {
