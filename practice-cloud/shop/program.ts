@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { createConnection } from 'mysql2/promise'
 import { WebSocket } from 'ws'
 import { jsonFile } from '../../src/core/host/json-file.ts'
-import { done, type Letter, type Request, refuse } from '../../src/server/answers.ts'
+import { done, type Letter, type Request, refuse, type ShopServerState } from '../../src/server/answers.ts'
 import { isRead, openServer } from '../../src/server/server.ts'
 import { openBooks, type SqliteBooks } from '../../src/server/sqlite.ts'
 import { subsystems } from '../../src/server/subsystems.ts'
@@ -166,6 +166,8 @@ function send(letter: Letter) {
   if (isCode) codes = [{ to: letter.to, code: letter.text, at: Date.now() }, ...codes.filter(({ to }) => to !== letter.to)]
 }
 
+/** Users still log in then, and look at everything. */
+const waiting: ShopServerState = { status: 2, connected: false, server_name: '', last_seen: null }
 const onlyRead: Record<string, string> = {
   new: 'The Shop Server is being set up.',
   resume: "The Shop Server is waiting for internet, to get the cloud's changes. Until then entries can be viewed, not saved.",
@@ -183,8 +185,9 @@ async function reply(endpoint: string, request: Request): Promise<ApiReply> {
     await exchange()
     return reply
   }
-  if (isWrite && phase !== 'live') return refuse(onlyRead[phase]!, 423)
-  const reply = await answer(books, endpoint, request, { base: cloud, send, newOtp: () => (line ? practiceOtp : String(randomInt(100_000, 1_000_000))) })
+  const newOtp = () => (line ? practiceOtp : String(randomInt(100_000, 1_000_000)))
+  const reply = await answer(books, endpoint, request, { base: cloud, send, newOtp, shop: phase === 'live' ? undefined : waiting })
+  if (reply.status === 423) return refuse(onlyRead[phase]!, 423)
   if (isWrite && line) exchange().catch(error => (lastError = error.message)) // nobody at a counter waits for that
   return reply
 }

@@ -48,8 +48,12 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(cloud.shops.stateOf('NIVRA1')).toMatchObject({ status: 3, connected: false })
   const late = await atHome.sell(sale)
 
+  cloud.shops.internet(false)
   const next = open()
   await next.server.start()
+  expect(await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })).toMatchObject({ success: true })
+  expect(await counter.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
+  cloud.shops.internet(true)
   await vi.waitFor(async () => expect(await next.server.localStatus()).toMatchObject({ phase: 'live', pending_up: 0 }), 5000)
   expect(await counter.sell(sale)).toMatchObject({ id: late.id + 1 })
   expect(await next.server.retire()).toEqual({ lost: 0 })
