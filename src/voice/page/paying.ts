@@ -138,14 +138,22 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
 
 // ---- saving
 
+const patience = 2000
+
 async function finish(kind: SaveKind) {
   const now = desk()
   const { payment } = now
   const { button, says } = saving[kind]
   // "Save" again, said over what the page has told of the first try: that one ends only now.
-  const before = await untilAsked(now.saving)
-  if ('asks' in before) {
-    fail(wordsOf(before.asks))
+  const isFree = await Promise.race([
+    now.saving.then(
+      () => true,
+      () => true,
+    ),
+    new Promise<false>(done => setTimeout(done, patience, false)),
+  ])
+  if (!isFree) {
+    bar.log('Still saving — please look at the screen')
     return halt
   }
   if (!payment.onShow()) return // it was saved after all

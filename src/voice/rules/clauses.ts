@@ -97,7 +97,10 @@ const rows: Row[] = [
   [said('draft with kot|send to kitchen'), () => command('pos_draft', { target: 'kot' })],
   [said('save draft|draft'), () => command('pos_draft')],
   [said('print it|print(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
-  [said('share(?: it)?(?: the)?(?: bill| invoice)?'), () => command('share_bill')],
+  [
+    said('share(?: it)?(?: the)?(?: bill| invoice)?(?: on whats ?app)?|(?:send )?(?:it |the bill )?(?:on |by )?whats ?app(?: it| the bill)?'),
+    () => command('share_bill'),
+  ],
   [said('save eway'), () => command('save_eway')],
   [said('save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
   [said('MAKE(?:proforma(?: invoice)?|quotation)'), () => command('generate_proforma')],

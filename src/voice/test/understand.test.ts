@@ -106,6 +106,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['save and print', [does('print_bill')]],
     ['save, close', [does('save_bill')]],
     ['save, share', [does('share_bill')]],
+    ['send it on WhatsApp', [does('share_bill')]],
     ['save and e-way', [does('save_eway')]],
     ['proforma invoice', [does('generate_proforma')]],
     ['quotation', [does('generate_proforma')]],
