@@ -77,12 +77,13 @@ export interface KnownFile {
   digest: string
 }
 
-export async function isFile(path: string, { size, digest }: KnownFile, signal?: AbortSignal) {
-  if (sizeOf(path) !== size) return false
+export async function digestOf(path: string, signal?: AbortSignal) {
   const hash = createHash('sha256')
   await pipeline(createReadStream(path), hash, { signal })
-  return hash.digest('hex') === digest
+  return hash.digest('hex')
 }
+export const isFile = async (path: string, { size, digest }: KnownFile, signal?: AbortSignal) =>
+  sizeOf(path) === size && (await digestOf(path, signal)) === digest
 export const partOf = (path: string) => `${path}.part`
 
 const tries = 2

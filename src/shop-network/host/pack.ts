@@ -1,8 +1,7 @@
 // The programs of a Shop Server, as the cloud publishes them: only what has changed is fetched, and nothing takes its place before it is whole.
-import { createHash } from 'node:crypto'
 import { chmodSync, copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, join, relative, resolve } from 'node:path'
-import { fetchFile } from '../../core/host/fetch-file.ts'
+import { digestOf, fetchFile, partOf, Refused, sizeOf } from '../../core/host/fetch-file.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import { finishOrSay } from '../../shell/desktop/command.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
@@ -104,6 +103,20 @@ export function openPack({ files, system, free }: Around) {
     )
   }
 
+  /** What has come stays for the next time, whatever ends this one: on a weak line a large file would never be whole. */
+  async function fetchWhole(address: string, download: string, digest: string, signal: AbortSignal | undefined, told: (read: number) => void) {
+    const part = partOf(download)
+    for (;;) {
+      const goesOn = sizeOf(part) > 0
+      await fetchFile(address, part, { patience: SILENCE_MS, signal, goesOn }, told).catch(error => {
+        if (!goesOn || !(error instanceof Refused) || error.status !== 416) throw error // all of it was there
+      })
+      if ((await digestOf(part, signal)) === digest.toLowerCase()) return renameSync(part, download)
+      rmSync(part, { force: true })
+      if (!goesOn) throw new Error(`${basename(download)} is damaged (checksum mismatch). Please try again.`)
+    }
+  }
+
   async function unpack(archive: string, target: string, { strip = 0 }: PackFile, signal?: AbortSignal) {
     const made = newFor(target)
     mkdirSync(made, { recursive: true })
@@ -133,15 +146,9 @@ export function openPack({ files, system, free }: Around) {
       const download = inside(files.downloads, name)
       if (installed().files[name] !== sha256 || !existsSync(target)) {
         mkdirSync(files.downloads, { recursive: true })
-        const [hash, part] = [createHash('sha256'), `${download}.part`]
-        await fetchFile(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, part, { patience: SILENCE_MS, hash, signal }, read =>
+        await fetchWhole(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, download, String(sha256), signal, read =>
           report((done + read) / total, `Downloading ${name} (${Math.round(read / MB)} MB)…`),
         )
-        if (hash.digest('hex') !== String(sha256).toLowerCase()) {
-          rmSync(part, { force: true })
-          throw new Error(`${name} is damaged (checksum mismatch). Please try again.`)
-        }
-        renameSync(part, download)
         report((done + sizeOf(file)) / total, `Installing ${name}…`)
         signal?.throwIfAborted()
         if (extract) await unpack(download, target, file, signal)

@@ -16,10 +16,12 @@ async function aFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const published = new Map<string, Buffer | 'silent'>()
   const asked: string[] = []
-  const cloud = createServer(({ url }, response) => {
-    asked.push(url!.split('/').at(-1)!)
-    const file = published.get(asked.at(-1)!)
-    if (file !== 'silent') response.writeHead(file ? 200 : 404).end(file)
+  const cloud = createServer(({ url, headers: { range = '' } }, response) => {
+    const name = url!.split('/').at(-1)!
+    asked.push(name + range)
+    const file = published.get(name)
+    const from = Number(/\d+/.exec(range)?.[0] ?? 0)
+    if (file !== 'silent') response.writeHead(!file ? 404 : from > 0 ? 206 : 200).end(file?.subarray(from))
   })
   await new Promise<void>(done => cloud.listen(0, '127.0.0.1', done))
   onTestFinished(() => {
@@ -68,6 +70,19 @@ test('a new program takes the place of the old one whole, and finds what people 
   pack.mend()
   expect(there()).toEqual({ program: '3', images: ['logo.png'] })
   expect(readdirSync(files.base).filter(name => name.startsWith('api'))).toEqual(['api'])
+})
+
+test('a download that was cut off goes on where it stopped; one of another version begins anew', async () => {
+  const { files, published, publishProgram, install, there, asked } = await aFolder()
+  mkdirSync(files.downloads, { recursive: true })
+  const cutOff = (bytes: Uint8Array) => writeFileSync(join(files.downloads, 'api.tgz.part'), bytes)
+  publishProgram('1')
+  cutOff((published.get('api.tgz') as Buffer).subarray(0, 50))
+  await install()
+  publishProgram('2')
+  cutOff(Buffer.from('other'))
+  await install()
+  expect([there().program, asked.filter(name => name.startsWith('api'))]).toEqual(['2', ['api.tgzbytes=50-', 'api.tgzbytes=5-', 'api.tgz']])
 })
 
 test('what is damaged, or leads out of the folder, is never put in', async () => {
