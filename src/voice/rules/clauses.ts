@@ -144,6 +144,7 @@ const rows: Row[] = [
     (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') }),
   ],
   [said('walk ?in(?: customer)? (?:name)IS (.+)'), (_known, name) => command('set_walkin', { name })],
+  [said(String.raw`(?:phone|mobile)(?: number| no)?IS (\d[\d ]{8,}\d)`), (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') })],
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
     said(String.raw`new customer(?: (.*?))??(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),
@@ -151,7 +152,7 @@ const rows: Row[] = [
   ],
   [said('edit(?: the)? customer'), () => command('edit_customer')],
   [
-    said('(?:select |change |set )?(?:the )?(?:customer|party|bill to|bill for)(?: name| number)?IS (.+)'),
+    said('(?:select |change |set )?(?:the )?(?:customer|party|bill to|bill for)(?: name|(?: phone| mobile)?(?: number)?)?IS (.+)'),
     (_known, name) => {
       if (/^\d[\d ]{5,}$/.test(name!)) return command('select_customer', { phone: name!.replaceAll(' ', '') })
       return isOfSomebody(name!) ? undefined : command('select_customer', { name })

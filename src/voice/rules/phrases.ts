@@ -61,7 +61,8 @@ export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*
 export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())
 
 /** Said to each other all day, though many a product has the word: "one minute". */
-export const isTalk = (said: string) => /^(?:just )?(?:(?:\d+|an?|one|two|five|ten) )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(bare(said))
+export const isTalk = (said: string) =>
+  /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(bare(said))
 
 /** "Customer is waiting" names nobody. */
 export const isOfSomebody = (said: string) =>

@@ -99,7 +99,7 @@ async function nextCommand(clause: string, last: VoiceCommand | undefined, known
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
-  if (text) return [{ action: 'set_note', text }]
+  if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text)) return [{ action: 'set_note', text }]
   const spoken = plain(said)
   // Who is entered as Seven Hills Stores keeps his name.
   const counted = /^new (?:customer|product)\b/.test(spoken) ? joined(spoken) : wordsToDigits(spoken)

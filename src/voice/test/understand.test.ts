@@ -129,6 +129,8 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['previous invoice, refresh', [does('page_action', { target: 'prev_invoice' }), does('page_action', { target: 'refresh' })]],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
     ["resume Ravi's draft", [does('pos_held', { name: 'ravi' })]],
+    ['customer mobile number 98450 12345', [does('select_customer', { phone: '9845012345' })]],
+    ['walk-in name ravi, phone 98450 12345', [does('set_walkin', { name: 'ravi' }), does('set_walkin', { phone: '9845012345' })]],
     ['walk-in phone 98450 12345', [does('set_walkin', { phone: '9845012345' })]],
     ['undo', [does('undo')]],
     ['total?', [does('read_total')]],
@@ -164,6 +166,8 @@ test('What the help panel says can be said', async () => {
 test('What isn’t clear is left to the service, or to the user', async () => {
   const unclear = [
     'one minute',
+    'give me one more minute',
+    'note this down',
     'customer is waiting',
     'new customer will come tomorrow',
     'toor dal, no',
