@@ -143,6 +143,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
       }
     },
     async openWindow(_nothing, from: Page) {
+      if (cloud.isThere) throw new Refusal('All PCs of this company work on its own database')
       await windows.beside('shop-network', beside, from)
       return { success: true }
     },
