@@ -7,6 +7,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { portalUnit } from './portal-units.ts'
+import { sharedParts } from './shared-discount.ts'
 
 export interface TaxedLine {
   product: string
@@ -54,6 +55,10 @@ interface Stored extends Omit<TaxedLine, 'igst'>, Pick<TaxedDocument, 'number' |
   tax_type: number
   booked_cgst: number
   booked_sgst: number
+  /** Lines of a purchase may share a discount: what it came to without that, what it was given in all, and what those of the line's rate share. */
+  booked?: number
+  discount?: number
+  shared?: number | null
 }
 
 const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
@@ -85,7 +90,8 @@ const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END 
 
 /** What suppliers charged, assets too. */
 const bought = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, a.inv_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
-    a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
+    a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst,
+    b.tot_amt AS booked, b.discount_amt AS discount, l.groupDiscount AS shared
   FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
   JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.purchase_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.purchase_type = 1
@@ -101,11 +107,16 @@ function share(lines: TaxedLine[], tax: 'cgst' | 'sgst', booked: number) {
 
 /** One entry of a document. Between states both halves are one tax. */
 function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
-  const [{ tax_type, booked_cgst, booked_sgst }] = rows
-  const lines = rows.map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }) => ({
-    ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable) },
-    ...{ igst: 0, cgst: toPaise(cgst), sgst: toPaise(sgst) },
-  }))
+  const [{ tax_type, booked_cgst, booked_sgst, booked, discount = 0 }] = rows
+  const asLine = ({ taxable, rate, shared }: Stored) => ({ rate, amount: taxable, shared })
+  const parts = booked === undefined ? [] : sharedParts(rows.map(asLine), { taxable: booked, tax: booked_cgst + booked_sgst, discount })
+  const lines = rows.map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }, place) => {
+    const left = parts[place] ? 1 - parts[place] / taxable : 1
+    return {
+      ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable - (parts[place] ?? 0)) },
+      ...{ igst: 0, cgst: toPaise(cgst * left), sgst: toPaise(sgst * left) },
+    }
+  })
   share(lines, 'cgst', booked_cgst)
   share(lines, 'sgst', booked_sgst)
   if (tax_type !== 1) return lines

@@ -10,6 +10,7 @@ import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
 import { needSum, type Split } from './money.ts'
 import { nextNumber } from './numbers.ts'
+import { sharedParts } from './shared-discount.ts'
 import { bookStock, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -74,9 +75,10 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   const { bill, lines: sold, type } = trades[trade]
   const rows = await db.query<Returnable & Row>(
     `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.discount_amt, l.prod_id, l.price, l.disc_percentage, l.qty,
-       l.tot_price, l.tot_cgst, l.tot_sgst, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
+       l.tot_price, l.tot_cgst, l.tot_sgst, l.shared, l.tot_amt, l.tot_tax, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
        p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, p.uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
-     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
+     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, b.tot_amt, b.tot_cgst + b.tot_sgst AS tot_tax,
+         ${trade === 'purchase' ? 'MAX(d.groupDiscount)' : '0'} AS shared, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
        FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
      JOIN prod_mas p ON p.id = l.prod_id
@@ -87,8 +89,23 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
     ...values,
   )
   const discounted = rows.filter(({ discount_amt }) => Number(discount_amt))
-  for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values()) shareDiscount(own, Number(own[0]!.discount_amt))
+  for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values())
+    shareDiscount(own, Number(own[0]!.discount_amt) - (trade === 'purchase' ? takeShared(own) : 0))
   return rows
+}
+
+/** What lines of one GST rate were given together came off before their tax. Answers how much that was. */
+function takeShared(lines: (Returnable & Row)[]) {
+  const { tot_amt, tot_tax, discount_amt } = lines[0]!
+  const asLine = ({ tot_price, cgst, shared }: Returnable & Row) => ({ rate: Number(cgst) * 2, amount: tot_price, shared: Number(shared) })
+  const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_tax), discount: Number(discount_amt) })
+  for (const [place, line] of lines.entries()) {
+    const part = parts[place]!
+    if (part === 0) continue
+    const left = 1 - part / line.tot_price
+    Object.assign(line, { tot_price: toPaise(line.tot_price - part), tot_cgst: toPaise(line.tot_cgst * left), tot_sgst: toPaise(line.tot_sgst * left) })
+  }
+  return parts.reduce((sum, part) => sum + part, 0)
 }
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 

@@ -139,7 +139,6 @@ export type SaveAnswer =
       success: true
       invoiceId: number
       number: string
-      /** The server's own reference, or "(updated)". */
       /** What the user is told with it. */
       more?: string
       /** How a bill that was saved before is settled; null for a new one. */

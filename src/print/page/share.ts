@@ -42,15 +42,16 @@ export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlo
 
 /** Answers whether there is a file to share; the user knows why not. */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
+  const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : 'invoice'
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
   const answer = await ui.busy('Preparing the PDF…', share)
   if (!answer.success || !answer.filePath) {
-    await ui.alert('Error', html`Could not prepare the invoice for sharing.<br><small>${answer.error}</small>`, 'error')
+    await ui.alert('Error', html`Could not prepare the ${invoice} for sharing.<br><small>${answer.error}</small>`, 'error')
     return false
   }
   await offerToPaste(answer, {
-    title: 'Invoice copied!',
-    says: 'The invoice PDF is on your clipboard.',
+    title: `${invoice[0]!.toUpperCase()}${invoice.slice(1)} copied!`,
+    says: `The ${invoice} PDF is on your clipboard.`,
     drag: "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.",
   })
   return true

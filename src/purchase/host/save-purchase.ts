@@ -74,9 +74,9 @@ async function savePurchase(
     record.change({ why: error.message })
     return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: error.message }
   }
-  const { invoiceId: id, invNum_pass: number } = saved
+  const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
-  return { success: true, invoiceId: id, number, old, held: [], left: await follow(cloud, record) }
+  return { success: true, invoiceId: id, number, more: invoiceId ? undefined : respNum, old, held: [], left: await follow(cloud, record) }
 }
 
 /** Unanswered questions don't forbid it: the server has the last word. */

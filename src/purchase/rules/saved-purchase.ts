@@ -1,7 +1,9 @@
 // A saved purchase back on the screen.
+import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
@@ -15,19 +17,28 @@ export const asBill = (saved: SavedPurchase) => ({
   items: saved.items.map(line => ({ ...line, productDiscount: line.productDiscount || line.discount_prod || 0 })),
 })
 
+/** What each line was given of the discounts that lines of one rate share. */
+const partsOf = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) =>
+  sharedParts(
+    items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
+      rate: Number(tax_percent) || 0,
+      amount: Number(tot_price ?? lines[place]!.amount),
+      shared: groupDiscount,
+    })),
+    { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) || 0 },
+  )
+
 /** Without a catalogue it is the purchase as it was made. */
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !hasGst(party?.gst_num))
+  const parts = partsOf(saved, bill.lines)
+  // A product may have another rate by now: what its lines were given goes with them.
+  const onGroups = new Map<string, number>()
+  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), toPaise((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
+  const given = parts.reduce((sum, part) => sum + part, 0)
   // The goods are in a batch already: picked again, a product joins its line.
-  const lines = bill.lines.map((line, place) => ({
-    ...line,
-    batch_id: null,
-    cp: line.prod_price,
-    groupDiscount: Number(saved.items[place]!.groupDiscount) || 0,
-  }))
-  const onGroups = new Map(lines.map(line => [rateGroup(line), line.groupDiscount]))
-  const given = [...onGroups.values()].reduce((sum, discount) => sum + discount, 0)
+  const lines = bill.lines.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
   return {
     ...bill,
     lines,

@@ -26,7 +26,7 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   await until(page, 'Showing 1 to 3 of 3')
 
   await choose(page, 'Share Invoice')
-  await page.waitForSelector('.swal2-popup ::-p-text(Invoice copied!)', { timeout: 60_000 })
+  await page.waitForSelector('.swal2-popup ::-p-text(Purchase invoice copied!)', { timeout: 60_000 })
   expect(JSON.stringify(desktop)).toContain('PurchaseInvoice_4107.pdf')
   await page.keyboard.press('Escape')
   await page.waitForSelector('.swal2-popup', { hidden: true })
