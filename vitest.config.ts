@@ -1,6 +1,11 @@
 import { defineConfig } from 'vitest/config'
 import { triedAgain } from './src/test/tried-again.ts'
 
+/** The tests begin on this day, for a year's end or a Sunday would change what they find. `TODAY` is another one. */
+const day = process.env.TODAY ?? '2026-12-24'
+process.env.CLOCK_AHEAD = String(Date.parse(`${day}T05:00Z`) - Date.now())
+process.env.NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --import=${new URL('scripts/other-day.mjs', import.meta.url)}`
+
 export default defineConfig({
   test: {
     include: ['src/**/test/*.test.ts', 'practice-cloud/test/*.test.ts'],

@@ -43,7 +43,7 @@ export async function openScreen(
   })
   onTestFinished(close)
   const { page, origin } = nivra
-  if (now) await page.evaluateOnNewDocument(setClock, Date.parse(now) - Date.now())
+  await page.evaluateOnNewDocument(setClock, Number(process.env.CLOCK_AHEAD) + (now ? Date.parse(now) - Date.now() : 0))
   await page.goto(`${origin}/${address}`)
   return nivra
 }
