@@ -32,6 +32,8 @@ const exportSheet = once(async (ym: string, { rows }: SalarySheet) => {
   if (await ui.ask({ title: 'Salary sheet', text, yes: 'Open NIVRA Payroll', no: 'No' })) await screen.turn({ tab: 'nivra', ym: undefined })
 })
 
+/** The first of them, and how many others. */
+const few = (names: readonly string[], most = 5) => names.slice(0, most).join(', ') + (names.length > most ? ` and ${names.length - most} more` : '')
 const figure = (name: keyof SheetRow & string, head: string) => ({ name, head, kind: 'amount', sum: true }) as const
 
 async function drawSheet({ into, tools, view, isOver }: At) {
@@ -46,8 +48,8 @@ async function drawSheet({ into, tools, view, isOver }: At) {
     left_out > 0 && html` <b>${left_out} ${left_out === 1 ? 'employee is' : 'employees are'} left out</b>: their wages are entered already.`
   }${
     other_ded.length > 0 &&
-    html` <b>Other fixed deductions are not taken off</b>, for payroll has no column for them: ${other_ded.map(({ emp_name, amount }) => `${emp_name} ${rupees(amount)}`).join(', ')}.`
-  }${no_wage.length > 0 && html` <b>Without a salary in the profile, and so not in the list:</b> ${no_wage.join(', ')}.`}</p><div id="sheet" class="fills"></div>`.text
+    html` <b>Other fixed deductions are not taken off</b>, for payroll has no column for them: ${few(other_ded.map(({ emp_name, amount }) => `${emp_name} ${rupees(amount)}`))}.`
+  }${no_wage.length > 0 && html` <b>Without a salary in the profile, and so not in the list:</b> ${few(no_wage)}.`}</p><div id="sheet" class="fills"></div>`.text
   openingList<SheetRow>({
     into: the('#sheet', into),
     record: ({ emp_id }) => `employee:${emp_id}`,
