@@ -90,6 +90,18 @@ const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat
 
 type Row = Record<string, unknown> & { per_id?: number; ord_id?: number; p_name: string; per_amt: number }
 
+/** By the first of these figures and names in which two rows differ; what has none comes last. */
+const inOrderOf =
+  <Of>(keys: (row: Of) => (string | number | undefined)[]) =>
+  (one: Of, other: Of) => {
+    const wanted = keys(other)
+    for (const [place, key = Number.POSITIVE_INFINITY] of keys(one).entries()) {
+      const than = wanted[place] ?? Number.POSITIVE_INFINITY
+      if (key !== than) return key < than ? -1 : 1
+    }
+    return 0
+  }
+
 /** Sales and purchases in full, with what came back in rows of its own. */
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
@@ -100,6 +112,7 @@ async function trialRows(rows: Row[], request: Request, db: Database) {
     { p_name: 'Purchse return', status: 0, stat: 0, acc_mn_id: 2, per_amt: returned[heads.purchases]! },
   ]
   const [stock, others] = [full.filter(row => 'is_stock' in row), full.filter(row => !('is_stock' in row))]
+  others.sort(inOrderOf(row => [isHead(row) ? row.ord_id : undefined]))
   return [...others, ...extra.filter(({ per_amt }) => per_amt > 0), ...stock]
 }
 
@@ -107,11 +120,12 @@ async function trialRows(rows: Row[], request: Request, db: Database) {
 async function tradingRows(rows: Row[], request: Request, db: Database) {
   const returned = await back(db, await yearOf(db, request))
   const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${toPaise(amount + came)}\n   ${returns} - ${came}`
-  return rows.map(row => {
+  const full = rows.map((row): Row => {
     if (row.ord_id === heads.sales) return { ...row, p_name: named('Sales', 'By Sales Return', row.per_amt, returned[heads.sales]!) }
     if (row.ord_id === heads.purchases) return { ...row, p_name: named('Purchase', 'To Purchase Return', row.per_amt, returned[heads.purchases]!) }
     return row
   })
+  return full.sort(inOrderOf(row => [Number(row.acc_mn_id), Number(row.stat), String(row.main_head), row.p_name]))
 }
 
 /** What a line of the balance sheet is: a head, a block of assets, capital or a loan, prepaid, the closing stock, or what a company keeps of its profits. */
@@ -120,10 +134,11 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 /** Loans name their lenders, but for companies that a code chooses. */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
   const lenders = profile === 'companies' ? () => '' : await lentBy(db, (await yearOf(db, request)).to)
-  return rows.map(row => {
+  const known = rows.map((row): Row => {
     const is_block = kindOf(row)
     return { ...row, is_block, p_name: is_block === 2 ? row.p_name + lenders(row.p_name) : row.p_name }
   })
+  return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }
 
 // ---- the day book
@@ -282,6 +297,9 @@ export const differently: Differently = {
 
   getTrialBalance_desk: changed(trialRows),
   getTradingPL_desk: changed(tradingRows),
+  getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
+    rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
+  ),
   getBalanceSheet_desk: changed(balanceRows),
   getDayBook_desk: changed(wholeDocuments),
 
