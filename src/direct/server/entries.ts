@@ -44,6 +44,15 @@ const tellSuspense =
     return reply
   }
 
+/** What a bill has let off is listed among the expenses, and follows the bill. */
+const keepDiscount =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [noted] = await at.db.find<{ inv_id: number | null }>('exp_mas', { id: Number(request.data.id) || 0 })
+    if (Number(noted?.inv_id) > 0) throw new Refusal('This is the discount of a bill. Change it there.')
+    return usual(request, at)
+  }
+
 // ---- returns: a bill has one, and it grows
 
 const liveReturn = async (db: Database, kind: ReturnKind, bill: unknown) =>
@@ -222,7 +231,7 @@ export const entered: Differently = {
   updateContra_desk: () => contraEntries(false).updateContra_desk,
 
   addExpenseFull_desk: tellSuspense,
-  updateExpenseFull_desk: tellSuspense,
+  updateExpenseFull_desk: usual => keepDiscount(tellSuspense(usual)),
   addOtherIncome_desk: onVoucher,
   updateOtherIncome_desk: onVoucher,
 

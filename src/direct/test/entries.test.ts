@@ -85,6 +85,12 @@ test('expenses, money between cash and bank, and other income leave no balance b
     expect([await cloud.userApi('deleteExpense_desk', { id }), await booked()]).toMatchObject([{ success: true }, {}])
   }
 
+  // What a bill has let off stands among the expenses, and is none to be booked.
+  const id = await db.insert('exp_mas', { exp_date: day, exp_descr: 'Discount Expense', exp_amt: 10, inv_id: 4 })
+  const corrected = { ...spent, id, tax_type: 0, cgst: 0, sgst: 0, in_cash: 1000, in_credit: 0 }
+  const refused = expect.objectContaining({ success: false, message: expect.stringContaining('discount of a bill') })
+  expect([await saveVoucher(cloud, { kind: 'expense', voucher: corrected, party: 'Rent', draft: 'discount' }), await booked()]).toEqual([refused, {}])
+
   const contra = { contra_stat: 0, contra_amt: 10_000, contra_date: '2025-06-10', contra_bank: 'SBI', contra_desc: '' }
   expect(await cloud.userApi('addContra_desk', { data: contra })).toMatchObject({ success: true })
   const changed = { ...contra, id: 1, contra_stat: 1, contra_amt: 4000, contra_date: '2026-04-05' }
