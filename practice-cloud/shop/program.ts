@@ -187,7 +187,7 @@ async function reply(endpoint: string, request: Request): Promise<ApiReply> {
   }
   const newOtp = () => (line ? practiceOtp : String(randomInt(100_000, 1_000_000)))
   const reply = await answer(books, endpoint, request, { base: cloud, send, newOtp, shop: phase === 'live' ? undefined : waiting })
-  if (reply.status === 423) return refuse(onlyRead[phase]!, 423)
+  if (reply.status === 423) return refuse(onlyRead[phase]!, phase === 'reset' ? 409 : 423) // nobody needs to wait for one that is no more
   if (isWrite && line) exchange().catch(error => (lastError = error.message)) // nobody at a counter waits for that
   return reply
 }

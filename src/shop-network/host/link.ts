@@ -91,6 +91,14 @@ export async function health({ ip, pair_port }: { ip: string; pair_port: number 
     HEALTH_MS,
   )
   const reply = await ask.catch(() => undefined)
-  const lastError = !reply ? 'not reachable' : !reply.success ? 'not paired' : !reply.api_running ? 'Shop Server program not running' : ''
+  const lastError = !reply
+    ? 'not reachable'
+    : !reply.success
+      ? 'not paired'
+      : !reply.api_running
+        ? 'Shop Server program not running'
+        : reply.data?.phase === 'reset'
+          ? 'no longer the Shop Server'
+          : ''
   return { ok: lastError === '', checkedAt: Date.now(), lastError, status: reply?.data ?? null }
 }

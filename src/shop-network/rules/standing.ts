@@ -18,7 +18,7 @@ export interface OfflineCode {
 }
 /** What the Shop Server's program says of itself. */
 export interface ServerStatus {
-  /** "starting", "live", "handover", "resume": it waits for the cloud's changes. */
+  /** "starting", "live", "handover", "resume": it waits for the cloud's changes; "reset": the company works on the cloud again. */
   phase: string
   /** It is in touch with the cloud. */
   online?: boolean

@@ -23,6 +23,8 @@ test('a PC finds the Shop Server and joins it with a code, which then no other P
   const found = await health(role.sub, token)
   expect(found).toMatchObject({ ok: true, status: { phase: 'live' } })
   expect(JSON.stringify(found)).not.toContain('123456') // one-time passwords stay on the Shop Server
+  state.status = { phase: 'reset' }
+  expect(await health(role.sub, token)).toMatchObject({ ok: false, lastError: 'no longer the Shop Server' })
   state.status = null
   expect(await health(role.sub, token)).toMatchObject({ ok: false, lastError: 'Shop Server program not running' })
   for (const { id } of pairing.devices()) pairing.removeDevice(id)
