@@ -34,7 +34,7 @@ export function spread(discount: number, amounts: readonly number[]) {
 
 /** On which rates it was given: the tax that it has saved tells, for one rate or for two. */
 function byTax(groups: readonly { rate: number; amount: number }[], whole: number, saved: number) {
-  const alone = groups.findIndex(({ rate, amount }) => Math.abs((whole * rate) / 100 - saved) <= 0.02 && whole <= amount)
+  const alone = groups.findIndex(({ rate, amount }) => Math.abs((whole * rate) / 100 - saved) < 0.0101 && whole <= amount)
   if (alone >= 0) return groups.map((_group, at) => (at === alone ? whole : 0))
   for (const one of groups)
     for (const other of groups) {

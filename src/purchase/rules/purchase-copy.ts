@@ -48,8 +48,10 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
 
 /** As it was saved. Its words have no "and". */
 export function savedCopy(saved: SavedPurchase): InvoiceData {
-  const bill = purchaseFromSaved(asBill(saved))
-  const totals = savedTotals(asBill(saved), bill.lines)
+  const whole = asBill(saved)
+  const bill = purchaseFromSaved(whole)
+  // What lines share came off before their tax: the sum has only the rest.
+  const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: Number(saved.discount_amt) || 0 }
   const copy = purchaseCopy({ ...bill, party: saved.customer! }, saved.created_usr ?? 0, totals)
   const amountInWords = `Total Amount in Words: ${numberWords(totals.rounded, { and: false }) || 'Zero'} Rupees Only`
   return { ...copy, totals: { ...copy.totals, amountInWords } }

@@ -97,12 +97,12 @@ test('a copy comes to what was saved: a discount that lines share is on the line
     items: [line],
     customer: { id: 9, gst_num: '29ABCDE1234F1Z5' },
     tot_amt: 100,
-    tot_cgst: 9,
-    tot_sgst: 9,
+    tot_cgst: 9.2,
+    tot_sgst: 9.2,
     grand_tot_amt: 118,
   }
   const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5, purchase_type: 0, gst_price_mode: 0 } as unknown as SavedPurchase)
-  expect([docType, totals.subtotal, totals.discount, totals.roundedGrandTotal]).toEqual(['PURCHASE', 100, 0, 118])
+  expect([docType, totals.subtotal, totals.discount, totals.roundingDifference, totals.roundedGrandTotal]).toEqual(['PURCHASE', 100, 0, -0.4, 118])
   expect(items).toMatchObject([{ productDiscount: 10, amount: 100, cgstAmount: 9, sgstAmount: 9 }])
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')
 })
