@@ -10,6 +10,7 @@ import { kinds, readRecords } from '../../src/server/particulars.ts'
 import type { Books } from '../../src/server/records.ts'
 import type { SqliteBooks } from '../../src/server/sqlite.ts'
 import type { Failure } from '../../src/shop-network/rules/standing.ts'
+import { money } from '../../src/toolkit/rules/inr.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
 import { besides, type Changed, changed, follow, keyOf, rowsNow, take, told } from './changes.ts'
 import { type Line, openLine } from './line.ts'
@@ -73,7 +74,9 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
       const kind = Object.values(kinds).find(kind => kind.table === table)
       if (!kind || !row) continue
       const number = row.inv_num ?? row.exp_descr ?? (await readRecords(own.db, kind, [id])).get(id)?.title ?? id
-      const error = `${kind.name} ${number} was saved here while the cloud went on without this PC. Look whether it is there, and enter it again if it isn't.`
+      const amount = Number(row.grand_tot_amt ?? row.exp_amt) || 0 // its number may be another one's there
+      const what = `${kind.name} ${number}${amount > 0 ? ` of ₹${money(amount)}` : ''}`
+      const error = `${what} was saved here while the cloud went on without this PC. Look whether it is there, and enter it again if it isn't.`
       failures.push({ at: now(), where: 'cloud', table, pk: id, error })
     }
     return failures
