@@ -23,13 +23,13 @@ export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 /** Filled by `showGroupDiscounts`. */
 const group: Column = { head: 'Rate disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
-/** The supplier's GSTIN decides on the tax. */
-export const purchasePricing = ({ inclusive, party }: BillState): Pricing => ({
+/** The supplier's GSTIN decides on the tax, but what was paid with a saved purchase isn't lost when that is corrected. */
+export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
   inclusive,
   mrpPricing: false,
   customerType: 0,
   taxFree: false,
-  untaxed: party !== null && !hasGst(party.gst_num),
+  untaxed: party !== null && !hasGst(party.gst_num) && Number(party.id) !== taxedBy,
   rates: inclusive ? ['cp', 'prod_price'] : ['cp'],
   discountOn: 'line',
 })

@@ -42,8 +42,10 @@ export interface PurchaseState {
   /** The supplier's paper as it was saved. */
   paper: string
   offered: string
+  /** The supplier who charged tax on it as it was saved, whatever GSTIN is known of him now; 0 for none. */
+  taxedBy: number
 }
-export const newPurchase: PurchaseState = { paper: '', offered: '' }
+export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0 }
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 

@@ -31,7 +31,8 @@ const partsOf = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnTyp
 /** Without a catalogue it is the purchase as it was made. */
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
-  const bill = billFromSaved(saved, catalogue, !hasGst(party?.gst_num))
+  const wasTaxed = Number(saved.tot_cgst) + Number(saved.tot_sgst) > 0
+  const bill = billFromSaved(saved, catalogue, !wasTaxed && !hasGst(party?.gst_num))
   const parts = partsOf(saved, bill.lines)
   // A product may have another rate by now: what its lines were given goes with them.
   const onGroups = new Map<string, number>()
@@ -47,5 +48,6 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
+    taxedBy: wasTaxed ? Number(saved.customer_id) : 0,
   }
 }

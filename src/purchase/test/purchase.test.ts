@@ -17,7 +17,7 @@ test('a purchase is typed from the supplier’s paper and paid; corrected, it ta
     await page.keyboard.type(text, { delay: 100 }) // faster, it would be a scan
   }
   const latest = async () => {
-    const [bill] = await db.query<{ id: number; acc_id: number }>(
+    const [bill] = await db.query<{ id: number; acc_id: number; cus_id: number }>(
       'SELECT b.*, h.id AS acc_id FROM pur_order_mas b LEFT JOIN pur_acc_mas h ON h.inv_id = b.id ORDER BY b.id DESC LIMIT 1',
     )
     return { ...bill!, split: (await db.query('SELECT in_cash, in_bank, in_credit FROM pur_acc_det WHERE acc_id = ?', bill!.acc_id))[0] }
@@ -49,8 +49,10 @@ test('a purchase is typed from the supplier’s paper and paid; corrected, it ta
 
   const { id } = await latest()
   await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await db.update('cus_mas', { id: (await latest()).cus_id }, { gst_num: '' }) // the tax that was paid to him stays paid
   await page.goto(`${till.origin}/purchaseorder?edit=${id}`)
   await page.waitForSelector('#billingTableBody tr')
+  expect(Math.round(Number((await till.text('#grandTotal'))!.replace(/[^\d.]/g, '')))).toBe(total)
   await page.click('#addDcBtn')
   await page.waitForSelector('::-p-text(DC added succesfully)')
   const goods = 'SELECT cus_id, prod_id, qty, price, d.tot_price'
