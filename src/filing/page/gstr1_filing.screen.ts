@@ -10,9 +10,10 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
+import { changedSince, inShort } from '../rules/since-upload.ts'
 import { openFiling } from './filing-page.ts'
 import { busy, showError } from './portal.ts'
-import type { Profile, Visit } from './profile.ts'
+import type { FilingPage, Profile, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
@@ -21,6 +22,8 @@ interface Own {
   file?: Gstr1Return
   /** Of these, what the portal was sent. */
   uploaded?: Gstr1Return
+  /** What the books say otherwise since. */
+  changed?: string[]
   /** There is nothing to upload. */
   isEmpty?: boolean
   summary?: Gstr1Summary
@@ -59,6 +62,25 @@ async function fromBooks({ from, to }: Now, gstin: string) {
   if (file.gstin === gstin) return file
   await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
 }
+
+/** What the portal was sent on an earlier visit, or from another PC: the server's log has it. */
+async function uploadedBefore({ call }: FilingPage<Own>, { period }: Now): Promise<Gstr1Return | undefined> {
+  const { history = [] } = await call('history', { ret_period: period })
+  const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
+  const { row } = sent ? await call('history', { id: sent.id }) : {}
+  return JSON.parse(row?.detail || '{}').payload
+}
+/** Looks whether the portal still has what the books say. Where nobody can tell, nothing is said. */
+async function compare(page: FilingPage<Own>, now: Now) {
+  try {
+    now.own.uploaded ??= await uploadedBefore(page, now)
+    now.own.changed = now.own.uploaded && changedSince(now.own.uploaded, await prepare(now.from, now.to))
+  } catch (error) {
+    console.error('The upload could not be compared with the books', error)
+  }
+}
+const sinceUpload = ({ own: { changed = [] }, filed }: Now) =>
+  !filed && changed.length > 0 && html`<b>Your books have changed since the upload</b>: ${inShort(changed)}. This return doesn’t have that.`
 
 /** What the user has agreed to upload. */
 let agreed: Gstr1Return
@@ -224,7 +246,7 @@ const profile: Profile<Own> = {
               ask: ({ period }) => page.call('save', { ret_period: period, payload: agreed }),
               taken(visit) {
                 delete visit.sent.PROCEED
-                Object.assign(visit.own, { file: agreed, uploaded: agreed, summary: undefined, isReviewed: false })
+                Object.assign(visit.own, { file: agreed, uploaded: agreed, changed: undefined, summary: undefined, isReviewed: false })
               },
             }),
         },
@@ -306,7 +328,8 @@ const profile: Profile<Own> = {
           text: 'Load summary',
           act: button =>
             page.read(
-              ...([button, 'Loading…', 'Could not load the summary', ({ period }: Now) => page.call('summary', { ret_period: period })] as const),
+              ...([button, 'Loading…', 'Could not load the summary'] as const),
+              async visit => (await Promise.all([page.call('summary', { ret_period: visit.period }), compare(page, visit)]))[0],
               ({ summary = {} }, visit) => Object.assign(visit.own, { summary, isReviewed: false }),
             ),
         },
@@ -330,7 +353,8 @@ const profile: Profile<Own> = {
           const says = hadSummary && !filed && 'Load the summary again to review it before filing.'
           return { head: `The portal’s summary of ${label}`, says, next: filed ? undefined : 'load the summary: these are the portal’s own totals.' }
         }
-        const says = html`GSTIN ${summary.gstin ?? page.gstin} · Period ${summary.ret_period ? periodLabel(summary.ret_period) : label}${file && html` · <i class="bi bi-check-lg good"></i> = record count matches Nivra`}`
+        const since = sinceUpload(now) && html`<br><span class="warn">${sinceUpload(now)} To take it in, upload again.</span>`
+        const says = html`GSTIN ${summary.gstin ?? page.gstin} · Period ${summary.ret_period ? periodLabel(summary.ret_period) : label}${file && html` · <i class="bi bi-check-lg good"></i> = record count matches Nivra`}${since}`
         const next = isReviewed(now) ? 'sign the return.' : 'compare it with your books, then tick that you have reviewed it.'
         return { head: `The portal’s summary of ${label}`, says, more: summaryTable(summary, file), next, ahead: isReviewed(now) ? 'next' : 'none' }
       },
@@ -339,7 +363,16 @@ const profile: Profile<Own> = {
     evc: signStep(page),
     file: fileStep(page, {
       ...{ title: 'GSTR-1', name: 'GSTR1', word: 'file' },
-      checks: now => [{ name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' }],
+      checks: now => [
+        // Not a hindrance: what is filed can be amended later.
+        ...(sinceUpload(now) ? [{ name: 'Your books', value: 'Changed since the upload', isFine: false }] : []),
+        { name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' },
+      ],
+      async warns(now) {
+        if (now.isNil) return false
+        await compare(page, now)
+        return sinceUpload(now)
+      },
       checksum: ({ own }) => own.summary?.chksum,
     }),
   }),

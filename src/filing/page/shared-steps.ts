@@ -175,11 +175,13 @@ interface FileStep<Own> {
   word: 'file' | 'gstr3bFile'
   /** The return's own, where it isn't Nil. */
   checks: (now: Visit<Own>) => Check[]
+  /** Looks once more before the last question, and answers what the user should know there. */
+  warns?: (now: Visit<Own>) => Promise<Markup | false>
   /** Of the summary that the user has reviewed. */
   checksum: (now: Visit<Own>) => string | undefined
 }
 
-export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, checksum }: FileStep<Own>): Step<Own> {
+export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
     return [
@@ -214,10 +216,12 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     const lacks = missing(now)
     if (lacks.length > 0)
       return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
+    const warning = warns && (await ui.busy('Comparing with your books…', () => warns(now)))
+    page.redraw()
     const isEarly = now.to >= today(new Date()) && html`<br><b class="bad">${now.label} isn’t over yet: later bills won’t be in it.</b>`
     return ui.ask({
       title: `File ${title} now?`,
-      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}<br><b class="bad">A filed return cannot be changed.</b>`,
+      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}${warning && html`<br><span class="bad">${warning}</span>`}<br><b class="bad">A filed return cannot be changed.</b>`,
       ...{ yes: 'Yes, file it', no: 'Cancel', isFinal: true },
     })
   }

@@ -36,8 +36,10 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await reopen()
   await says('#summaryResult', 'Load the summary again to review it before filing.')
   expect(await steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
+  // What was uploaded is in the server's log: a correction since is told, and hinders nobody.
+  await cloud.books().update('cus_mas', { cus_name: 'Ganesh Provision Stores' }, { gst_num: '29AAFFG2154M1Z5' })
   await press('#btnSummary')
-  await says('#summaryResult', 'B2B invoices (4A/4B/6B/6C)')
+  await says('#summaryResult', 'B2B invoices (4A/4B/6B/6C)', 'Your books have changed since the upload')
   await press('#sumVerified')
   await key(page, 'Alt+ArrowRight')
   await page.waitForSelector('#evcPan:focus')
@@ -55,7 +57,7 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await page.type('#signName', ' Lakshmi Hegde')
   await press('#declare')
   await press('#btnFile')
-  await says('.swal2-popup', 'A filed return cannot be changed.')
+  await says('.swal2-popup', 'Your books have changed since the upload', 'A filed return cannot be changed.')
   await page.keyboard.press('Enter') // the cursor stands on Cancel
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   expect(asked('gstr1File_desk')).toEqual([])

@@ -1,0 +1,29 @@
+// What of a GSTR-1 is no longer as it was uploaded: a bill may have been corrected, made or deleted since.
+import type { Gstr1Return } from '../../gst/rules/return-json.ts'
+
+/** The same for what is the same: a server may keep fields in its own order, and a product may have another name by now. */
+const asText = (part: unknown = []) =>
+  JSON.stringify(part, (name, value) => {
+    if (name === 'desc') return
+    return typeof value === 'object' && !Array.isArray(value) && value ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value
+  })
+
+const invoices = ({ b2b = [] }: Gstr1Return) => new Map(b2b.flatMap(({ ctin, inv }) => inv.map(own => [own.inum, asText([ctin, own])])))
+const notes = ({ cdnr = [] }: Gstr1Return) => new Map(cdnr.flatMap(({ ctin, nt }) => nt.map(own => [own.nt_num, asText([ctin, own])])))
+
+/** By the numbers of the papers. The summaries follow from them, and are named where they alone differ. */
+export function changedSince(uploaded: Gstr1Return, now: Gstr1Return): string[] {
+  const papers = [invoices, notes].flatMap(of => {
+    const [before, after] = [of(uploaded), of(now)]
+    return [...new Set([...before.keys(), ...after.keys()])].filter(number => before.get(number) !== after.get(number))
+  })
+  const others = { b2cs: 'sales to consumers', hsn: 'the HSN summary', doc_issue: 'the documents issued' }
+  const [consumers, ...summaries] = Object.entries(others).map(([name, words]) =>
+    asText(uploaded[name as keyof typeof others]) === asText(now[name as keyof typeof others]) ? [] : [words],
+  )
+  const found = [...papers, ...consumers!]
+  return found.length > 0 ? found : summaries.flat()
+}
+
+/** "SLT/12, SLT/15 and 4 more" */
+export const inShort = (names: readonly string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ` and ${names.length - 3} more` : '')
