@@ -13,6 +13,7 @@ test('a bill keeps what it held before each change, also before the first; steps
   const { rows, total } = await trail()
   const [made] = rows
   expect([made, total]).toMatchObject([{ mod: 'Sales', act: 'Created', v: 1, user: 'Asha Rao', chg: [] }, 1])
+  expect([(await trail({ search: 'aashirvaad' })).total, (await trail({ search: 'tea' })).total]).toEqual([1, 0])
   expect((await trail({ includeSteps: true })).rows.filter(({ lvl }: Request) => lvl === 'step').length).toBeGreaterThan(2)
 
   const [old] = await db.query<Request>(
@@ -83,11 +84,12 @@ test('who makes cash of a bill into credit, or changes what a customer has paid 
 })
 
 test('what a user saves is no system step, whatever it is: opening stock, investors, godowns', async () => {
-  const { must, db } = await openTill()
+  const { must } = await openTill()
   const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
   await must('addInvestor_desk', { name: 'Ravi', perc: '10' })
   expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Add investor: Ravi' })
-  await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
+  await must('saveSettings', { opening_stock_enabled: '1', mrp_enabled: '', terms_rtf: '<p>Pay soon</p>' })
+  expect(await newest()).toMatchObject({ mod: 'Settings', msg: 'Settings changed', chg: ['Opening Stock: Off → On', 'Invoice terms changed'] })
   await must('saveOpeningStockBulk_desk', { rows: [{ prod_id: 1, qty: 7 }] })
   expect(await newest()).toMatchObject({ mod: 'Product', act: 'Updated', chg: [expect.stringMatching(/^Opening stock: .* → 7.00$/)] })
 })

@@ -1,6 +1,7 @@
 // Who made and changed what: one entry for each request that changed something, and a version of each record that it saved, as people read it, with
 // the names of that moment. Lists, papers, the audit trail and edit logs read them. Nothing changes or deletes them.
 import { among, type Database, type Value } from '../books/database.ts'
+import { settingChange } from '../core/rules/settings.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { hasEditLog } from '../reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../reports/rules/versions.ts'
@@ -65,6 +66,7 @@ const modules: Record<string, [module: string, title?: string]> = {
     menu_access: ['Users'],
     org_mas: ['Organisation'],
     org_bank: ['Organisation', 'org_bank_name'],
+    app_settings: ['Settings'],
   },
   ...{ fy_mas: ['Financial Years', 'fy'], tax_mas: ['Taxes'], godown_mas: ['Godowns', 'godown_name'], low_stock_mas: ['Stock'] },
   ...{ beat_run: ['Beats'], beat_visit: ['Beats'], cus_place: ['Beats'], beat_collection: ['Collections'], beat_return: ['Return Requests'] },
@@ -122,6 +124,8 @@ interface Entry {
   msg: string
   info?: string[]
   chg?: string[]
+  /** The products on its lines: it is found by them. */
+  goods?: string
   /** The record and the version that came of it. */
   saved?: { kind: string; row_id: number; life: number; v: number }
   isStep?: boolean
@@ -158,6 +162,10 @@ export function watched(db: Database, user: User) {
   /** Of each table that has no versions the row that was made or deleted, or else the first that was changed. */
   const others = new Map<string, { before?: Request; now: Request }>()
 
+  /** Settings, with what was chosen before. */
+  const chosen = new Map<string, { was?: string; is: string }>()
+  const choose = ({ name, value }: Request, was = chosen.get(name)?.was) => void chosen.set(name, { was, is: String(value) })
+
   /** Reads what records hold, before they are changed. */
   async function touch(db: Database, kind: string, ids: number[]) {
     const fresh = [...new Set(ids)].filter(id => id > 0 && !records.has(`${kind}:${id}`))
@@ -168,6 +176,7 @@ export function watched(db: Database, user: User) {
     const link = links.get(table)
     tables.add(table)
     if (Object.keys(where).length === 0) return
+    if (table === 'app_settings') for (const held of await db.find<Request>(table, where)) choose({ ...held, ...changes }, held.value)
     if (modules[table] && (!others.has(table) || 'del_flag' in changes)) {
       const [before] = await db.find<Request>(table, where)
       if (before) others.set(table, { before, now: { ...before, ...changes } })
@@ -191,6 +200,7 @@ export function watched(db: Database, user: User) {
       if (link && link.column !== 'id' && (link.which?.(row as Request) ?? true)) await touch(db, link.kind, [Number((row as Request)[link.column])])
       const id = await db.insert(table, row)
       if (modules[table] && (others.get(table)?.before ?? true)) others.set(table, { now: row as Request })
+      if (table === 'app_settings') choose(row as Request)
       if (moneyTables.has(table)) paid.set(`${table}:${id}`, { table, id })
       if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
       return id
@@ -288,6 +298,7 @@ export function watched(db: Database, user: User) {
       }
       const written = [...tables].filter(table => !untold.includes(table))
       const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
+      const settled = [...chosen].flatMap(([name, { was, is }]) => settingChange(name, was, is) ?? [])
       const payment = await payments()
       if (payment) await note(db, user, act === 'Applied' ? { ...payment, act, msg: payment.msg.replace('Payment', 'Set-off') } : payment)
       const [first] = changed
@@ -297,9 +308,10 @@ export function watched(db: Database, user: User) {
         const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
         const info = facts.map(([label, value]) => (/Total|Amount/.test(label) ? `Amount: ${value.replaceAll(',', '')}` : `${label}: ${value}`))
         const own = act === 'Imported' ? act : first.act
-        await note(db, user, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
+        const goods = first.holds.flatMap(([label]) => (label.startsWith('Item: ') ? label.slice(6) : [])).join('\n')
+        await note(db, user, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, goods, saved: first.saved })
       } else if (payment) return
-      else if (module) await note(db, user, { module, act: act!, msg: says! })
+      else if (module) await note(db, user, { module, act: act!, msg: says!, chg: settled })
       else if (written.length > 0) {
         const table = written.find(table => modules[table])
         const [own = 'Books', title = ''] = table ? modules[table]! : []
@@ -310,7 +322,7 @@ export function watched(db: Database, user: User) {
         const held = figuresOf(now)
         const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
         const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : /^(add|insert)/.test(endpoint) ? 'Created' : /^update/.test(endpoint) ? 'Updated' : 'Saved'
-        await note(db, user, { module: own, act, msg, info, chg: before ? changesBetween(figuresOf(before), held) : [], isStep })
+        await note(db, user, { module: own, act, msg, info, chg: [...settled, ...(before ? changesBetween(figuresOf(before), held) : [])], isStep })
       }
     },
   }
@@ -331,12 +343,14 @@ const mayRead = async (db: Database, { user_type }: User) =>
   managers.includes(user_type) || (await db.find('menu_access', { user_type, menu_id: screens.audit_trail.menu, stat: 1 })).length > 0
 const notAllowed = refuse('You are not allowed to do this', 403)
 
+/** Where a search looks. */
+const told = ['msg', 'info', 'chg', 'goods']
 /** So many days are told at once. */
 const DAYS = 92
 
 export const history: Subsystem = {
   tables: {
-    audit: columns({ whole: 'usr_id row_id life v', text: 'day time usr src module act msg info chg kind lvl' }),
+    audit: columns({ whole: 'usr_id row_id life v', text: 'day time usr src module act msg info chg goods kind lvl' }),
     version: columns({ whole: 'row_id life v usr_id', text: 'kind at usr act holds' }),
   },
   indexes: { audit: ['day'], version: ['row_id'] },
@@ -373,7 +387,7 @@ export const history: Subsystem = {
         ...(action ? [['act = ?', String(action)] as [string, Value]] : []),
         ...(userId ? [['usr_id = ?', Number(userId)] as [string, Value]] : []),
         ...(upTo ? [['id <= ?', Number(upTo)] as [string, Value]] : []),
-        ...(text ? [['(INSTR(LOWER(msg), ?) > 0 OR INSTR(LOWER(info), ?) > 0 OR INSTR(LOWER(chg), ?) > 0)', text, text, text] as [string, ...Value[]]] : []),
+        ...(text ? [[`(${told.map(column => `INSTR(LOWER(${column}), ?) > 0`).join(' OR ')})`, ...told.map(() => text)] as [string, ...Value[]]] : []),
       ]
       const where = [span, ...wanted.map(([condition]) => condition)].join(' AND ')
       const values = [from, to, ...wanted.flatMap(([, ...own]) => own)]

@@ -231,6 +231,18 @@ export function heldOf(record: Partial<Record<string, string>> | null | undefine
   return record?.[name] || record?.[alsoAs] || start
 }
 
+/** What became of one, in words: "Stock Check: Off → On". Nothing of what stayed, or isn't chosen on the screen. */
+export function settingChange(name: string, was: string | undefined, is: string) {
+  const { kind, label }: Partial<Setting> = settings[name as SettingName] ?? {}
+  if (!label) return
+  const said = (value: string | undefined) => {
+    const held = heldOf({ [name]: value }, name as SettingName)
+    return kind === 'switch' ? (held === '1' ? 'On' : 'Off') : held || '—'
+  }
+  const [before, after] = [said(was), said(is)]
+  if (before !== after) return kind === 'rich' ? `${label} changed` : `${label}: ${before} → ${after}`
+}
+
 /** The settings in an answer of `getSettings`. */
 export const settingsOf = ({ data: record }: { data?: unknown }) =>
   Object.fromEntries(

@@ -364,8 +364,7 @@ const profile: Profile<Own> = {
     file: fileStep(page, {
       ...{ title: 'GSTR-1', name: 'GSTR1', word: 'file' },
       checks: now => [
-        // Not a hindrance: what is filed can be amended later.
-        ...(sinceUpload(now) ? [{ name: 'Your books', value: 'Changed since the upload', isFine: false }] : []),
+        ...(sinceUpload(now) ? [{ name: 'Your books', value: 'Changed since the upload', isFine: false, isHint: true as const }] : []),
         { name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' },
       ],
       async warns(now) {

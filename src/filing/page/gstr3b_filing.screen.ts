@@ -397,8 +397,8 @@ const profile: Profile<Own> = {
       file: fileStep(page, {
         ...{ title: 'GSTR-3B', step: 'File', name: 'GSTR3B', word: 'gstr3bFile' },
         checks: now => [
-          // Not a hindrance: the tables may have been filled anew only to compare them.
-          ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false }] : []),
+          // They may have been filled anew only to compare them.
+          ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
           { name: 'Liability set off', value: isSetOff(now) ? 'Yes' : 'Not yet', isFine: isSetOff(now), lacks: 'Set off the liability' },
           { name: 'Final summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the final summary' },
         ],

@@ -164,6 +164,8 @@ export interface Check {
   value: string
   isFine: boolean
   lacks?: string
+  /** The user should know, and may file all the same. */
+  isHint?: true
 }
 
 interface FileStep<Own> {
@@ -278,7 +280,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
           look: 'good',
           says: html`${filed.ref_id && html`ARN / Acknowledgement: <b>${filed.ref_id}</b><br>`}${track}<br>${pdfButton(name, page.gstin, now.period)}`,
         }
-      const isReady = all(now).every(({ isFine }) => isFine)
+      const isReady = all(now).every(({ isFine, isHint }) => isFine || isHint)
       return {
         head: `${label} is ${isReady ? 'ready to be filed' : 'not ready to be filed'}`,
         says: isReady ? 'The portal holds the return. It isn’t filed until it answers with an ARN.' : 'It isn’t filed until the portal answers with an ARN.',

@@ -30,6 +30,12 @@ test.each([
   expect([opening_amt, given_amt, used_amt, closing_amt]).toEqual(amounts)
 })
 
+test('what is used up to the paisa is no longer open', () => {
+  const given = [{ ...advance, in_cash: 0.1, in_bank: 0.2 }]
+  const [row] = advanceReport({ ...movements, given, used: { ...movements.used, usedSales: [{ ...used, amount: 0.3 }] } }, all)
+  expect(row!.closing_amt).toBe(0)
+})
+
 test('a party’s days begin with what was migrated alone', () =>
   expect(advanceDays({ given: [advance], used: [used] }, { category: 0, from: '2026-04-15', to: '' })).toEqual([
     { date: '2026-04-20', opening: 0, inward: 0, outward: 2000, closing: -2000 },
