@@ -15,6 +15,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { ownFields, withBatch } from './products.ts'
+import { bookedTaxes } from './reports.ts'
 import { columns } from './tables.ts'
 
 const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
@@ -133,9 +134,8 @@ export const purchase: Subsystem = {
       return done(
         await db.query(
           `SELECT b.id, b.inv_num, b.inv_date, b.del_flag, c.cus_name, b.tot_amt AS av_amt, b.grand_tot_amt,
-             CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_sgst END AS sgst_amt,
-             CASE c.tax_type WHEN 1 THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt
-           FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
+             ${bookedTaxes}
+           FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0
            WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
           fromDate || '0000-01-01',
           toDate || '9999-12-31',

@@ -8,6 +8,11 @@ export function narrowedBy(filters: [condition: string, value: unknown][]) {
   return { where: set.map(([condition]) => ` AND ${condition}`).join(''), values: set.map(([, value]) => value as Value) }
 }
 
+/** The tax of bills `b` as their accounts `a` have booked it, wherever their parties `c` are by now. */
+const isBetweenStates = 'COALESCE(a.tax_type, c.tax_type) = 1'
+export const bookedTaxes = `CASE WHEN ${isBetweenStates} THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE WHEN ${isBetweenStates} THEN 0 ELSE b.tot_sgst END AS sgst_amt,
+  CASE WHEN ${isBetweenStates} THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt`
+
 export const reports: Subsystem = {
   tables: {},
 
@@ -45,9 +50,8 @@ export const reports: Subsystem = {
         await db.query(
           `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, u.f_name AS created_by_name,
              b.walkin_name, b.walkin_phone, b.walkin_addr, b.tot_amt AS av_amt, b.grand_tot_amt,
-             CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_sgst END AS sgst_amt,
-             CASE c.tax_type WHEN 1 THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt
-           FROM bill_mas b LEFT JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN user_mas u ON u.id = b.created_usr
+             ${bookedTaxes}
+           FROM bill_mas b LEFT JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 LEFT JOIN user_mas u ON u.id = b.created_usr
            WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
           ...values,
         ),

@@ -101,6 +101,9 @@ test('a purchase is numbered by the company, keeps the paper, and lines of one r
   await page.waitForSelector('#billingTableBody tr')
   expect([await till.text('#roundedGrandTotal'), await till.text('#overallDiscountInput')]).toEqual([total, ''])
   expect(await page.$eval('.file-name', name => name.textContent)).toBe('Invoice Attached')
+  await db.update('cus_mas', { id: taxed.party }, { tax_type: 1 }) // he has moved since
+  const listed = await till.host.ask('getpurchaseReport', { fromDate: inv_date, toDate: inv_date, customerId: taxed.party }, till.windows.main)
+  expect(listed).toContain('"igst_amt":0')
 })
 
 test('Enter alone leads through a purchase, also to what is missing; a walk-in supplier gets cash and bank, which share the amount', async () => {
