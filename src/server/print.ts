@@ -1,9 +1,8 @@
 // What a printed document needs beyond itself: the company, how the bill was settled, who made it; and the mails that take bills to customers.
 
-import { leftOver } from '../books/accounts.ts'
+import { accountsBefore } from '../books/accounts.ts'
 import { among, type Database } from '../books/database.ts'
-import { documents } from '../books/documents.ts'
-import { splitOf } from '../books/money.ts'
+import { documents, type Trade } from '../books/documents.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
@@ -24,20 +23,22 @@ async function made(db: Database, table: string, row: Request | undefined) {
   return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
 }
 
-/** What was received for a bill, and what reduced it. */
-async function payment(db: Database, inv_id: number, trade: 'sale' | 'feeBill') {
-  const { header, money } = documents[trade]
-  const [entry] = await db.query<Request>(`SELECT id FROM ${header} WHERE inv_id = ? AND del_flag = 0`, inv_id)
-  if (!entry) return { in_cash: 0, in_bank: 0, in_credit: 0 }
+/** What was paid for a bill, what reduced it, and what of the money cleared older bills or stays as an advance. */
+async function payment(db: Database, inv_id: number, trade: Trade) {
+  const accounts = await accountsBefore(db, trade, inv_id)
+  if (accounts.acc_id === null) return { in_cash: 0, in_bank: 0, in_credit: 0 }
+  const { acc_id, old_det, linkedAdvance, settlementAmount } = accounts
   const [allowed] = await db.query<{ discount: number; setoff: number }>(
-    `SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM ${money} WHERE acc_id = ? AND del_flag = 0`,
-    entry.id,
+    `SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM ${documents[trade].money} WHERE acc_id = ? AND del_flag = 0`,
+    acc_id,
   )
-  const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, trade, entry.id)) ?? {}
+  const { in_cash = 0, in_bank = 0, in_credit = 0 } = old_det ?? {}
   const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
-  const left = await leftOver(db, trade, inv_id)
-  const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
-  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount, linked_advance_amount }
+  const beyond = (money: { in_cash?: unknown; in_bank?: unknown } | null) => toPaise((Number(money?.in_cash) || 0) + (Number(money?.in_bank) || 0))
+  return {
+    ...{ in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount },
+    ...{ settlement_amount: beyond(settlementAmount), linked_advance_amount: beyond(linkedAdvance) },
+  }
 }
 
 /** The kinds of documents that are looked up by their number or id. */
@@ -62,13 +63,18 @@ export const printing: Subsystem = {
   tables: {},
 
   answers: {
-    async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type, org_new_stat }, { db, user }) {
+    async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type, purInvoiceId, org_new_stat }, { db, user }) {
       const [org] = await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
       const banks = await db.query<Request>('SELECT * FROM org_bank WHERE del_flag = 0 ORDER BY bank_active DESC, id')
       const isFee = !doc_type && Number(org_new_stat) === 1
       const kind = stamped[isFee ? 'FEES' : (doc_type ?? 'SALES')]!
-      const [document] = await numbered(db, kind, inv_pass_num)
+      // Two suppliers can give their bills the same number.
+      const isBought = doc_type === 'PURCHASE' && Number(purInvoiceId) > 0
+      const [document] = isBought
+        ? await db.query<Request>('SELECT * FROM pur_order_mas WHERE id = ?', Number(purInvoiceId))
+        : await numbered(db, kind, inv_pass_num)
       const bill = doc_type ? undefined : document
+      const paid = document && (isBought ? 'purchase' : isFee ? 'feeBill' : bill && 'sale')
       const { created_at, created_by_name } = await made(db, kind[0], document)
       const [returned] = bill
         ? await db.query<{ sum: number }>(
@@ -82,7 +88,7 @@ export const printing: Subsystem = {
         user: await nameOf(db, created_usr),
         bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
         settings: await allSettings(db),
-        ...(bill && { payment: await payment(db, bill.id, isFee ? 'feeBill' : 'sale') }),
+        ...(paid && { payment: await payment(db, document.id, paid) }),
         created_time: created_at,
         created_by_name,
         printed_by_name: fullName(await nameOf(db, user.id)),

@@ -1,5 +1,6 @@
 // The proformas that were saved: for goods, or for a school's fees.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -67,6 +68,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
           },
           true,
         ),
+        aside: templateAside,
       },
     ],
     create: 'New Proforma',

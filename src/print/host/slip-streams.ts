@@ -45,7 +45,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
       else out.push(runs.push([row]) - 1)
     }
     const pictures = runs.length > 0 ? await dots.texts(runs.map(run => drawingOf(run, area))) : []
-    return out.map(row => (typeof row === 'number' ? { dots: pictures[row]! } : row))
+    return out.map(row => (typeof row === 'number' ? { dots: pictures[row]!, isText: true } : row))
   }
 
   const needsDrawing = (row: Laid) => 'line' in row && isForeign(row.line)

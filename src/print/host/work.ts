@@ -35,7 +35,10 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, 
   return {
     // A company with a database of its own has the layout that it always had.
     'print-invoice': host.cloud.isThere ? bills.printOld('Invoice') : bills.print('1'),
-    'print-dc': data => bills.printOld('DC')({ ...data, docType: 'DC', directPrint: false }),
+    'print-dc'(data) {
+      docStamp.setHint({ type: 'DC', num: data.invoiceNo })
+      return bills.printOld('DC')({ ...data, docType: 'DC', directPrint: false })
+    },
     'print-invoice-template2': bills.show('2', 'Invoice_Modern'),
     'print-invoice-template3': bills.show('3', 'Invoice_Template3'),
     'print-invoice-template4': bills.show('4', 'Invoice_Template4'),

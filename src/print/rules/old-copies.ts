@@ -19,6 +19,7 @@ h2 { margin: 4px 0; font-size: 12px; text-align: center }
 .pair { display: flex; justify-content: space-between; gap: 12px }
 table { width: 100%; margin-top: 5px }
 :is(th, td) { padding: 2px 4px; border: 1px solid #777 }
+.lines td:not(:nth-child(2)) { overflow-wrap: normal }
 .sums { break-inside: avoid }
 .sums th { text-align: center }
 .sums .tax { font-weight: 400; text-align: right }

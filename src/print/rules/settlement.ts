@@ -1,4 +1,5 @@
 // What a customer owed, paid and still owes, as the end of a bill tells it.
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
 export function settlementOf({ totals, pending_amount }: InvoiceData, { payment, sales_return_amt }: PrintMeta) {
@@ -9,7 +10,7 @@ export function settlementOf({ totals, pending_amount }: InvoiceData, { payment,
   /** What isn't owed, set off or let go, and what of the payment went to older bills or stays as an advance. */
   const received = payment ? Math.max(0, billTotal - paid('in_credit') - own - allowed) + older + paid('linked_advance_amount') : 0
   const salesReturn = Number(sales_return_amt) || 0
-  /** The return is off it already, and has a row of its own. */
-  const oldBalance = (older > 0 ? older : Number(pending_amount) || 0) + salesReturn
+  /** What this payment has cleared of it and the return are off it already, and stand in rows of their own. */
+  const oldBalance = toPaise((Number(pending_amount) || 0) + older + salesReturn)
   return { billTotal, oldBalance, salesReturn, received, setoff, allowed, netBalance: billTotal + oldBalance - received - salesReturn - setoff - allowed }
 }

@@ -56,6 +56,8 @@ export interface Dots {
   dots: PackedBitmap
   /** Stands beside the line that follows it, where there is room. */
   isLogo?: boolean
+  /** Lines that the printer has no letters for: they stand among the others. */
+  isText?: boolean
 }
 export type Laid = Line | Rule | Code | Dots
 

@@ -94,7 +94,7 @@ header img { height: 60px }
 .totals { width: 45% }
 .totals tr:last-child { background: #dcecf2; font-size: ${base + 2}px }
 .foot, .sign { font-size: ${base - 1}px }
-.sign { margin-top: auto; padding-top: 12px }
+.bottom { margin-top: auto; padding-top: 12px; break-inside: avoid }
 .sign img { height: 60px }
 .thanks { margin-top: 10px; text-align: center }
 `
@@ -103,7 +103,7 @@ header img { height: 60px }
 <div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
 <div class="party right"><div>${party || 'Bill To'}:</div>${billed(data)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}
-${signed(meta, 'Authorized Signatory')}<div class="thanks">Thank you for your business!</div>`
+<div class="bottom">${signed(meta, 'Authorized Signatory')}<div class="thanks">Thank you for your business!</div></div>`
   return page(data, meta, style, body)
 }
 
@@ -114,7 +114,8 @@ export const invoiceTemplate3: Template = (data, meta) => {
 body { font-size: 13px; color: #333 }
 header { background: #243b5a; color: #fff; padding: 14px 16px }
 header img { height: 55px; margin-bottom: 6px }
-header h1 { margin: 0 0 6px; font-size: 30px; letter-spacing: 4px }
+header h1 { margin: 0 0 6px; font-size: 30px; letter-spacing: 4px; overflow-wrap: normal }
+header > :last-child { flex: 0 0 auto; max-width: 55% }
 .boxes { margin: 14px 0 }
 .boxes > * { flex: 1; padding: 8px 10px; border: 1px solid #ccd }
 .lines > * > tr > * { padding: 7px 6px; border-bottom: 1px solid #ddd }

@@ -50,7 +50,7 @@ export function placed(rows: Laid[], { width }: TsplPage) {
       const { width: own, height } = row.dots
       const next = rows[index + 1]
       const hasRoom = row.isLogo && next && 'line' in next && textWidth(next) + own + 2 * MARGIN <= usable
-      all.push({ dots: row.dots, x: hasRoom ? MARGIN : centred(own), y })
+      all.push({ dots: row.dots, x: hasRoom || row.isText ? MARGIN : centred(own), y })
       if (hasRoom) logo = { right: MARGIN + own, bottom: y + height + GAP }
       else y += height + GAP
     } else {

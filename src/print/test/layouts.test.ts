@@ -166,7 +166,7 @@ test('the last serial numbers of a long line go along with the sums to another s
 test.each<[InvoiceData['pending_amount'], Partial<PrintMeta>, object]>([
   [0, {}, { oldBalance: 0, received: 0, netBalance: 1000 }],
   [-200, { payment: { in_cash: 300, in_credit: 700 } }, { oldBalance: -200, received: 300, netBalance: 500 }],
-  [500, { payment: { in_cash: 1200, settlement_amount: 200 } }, { oldBalance: 200, received: 1200, netBalance: 0 }],
+  [500, { payment: { in_cash: 1000, settlement_amount: 200 } }, { oldBalance: 700, received: 1200, netBalance: 500 }], // 200 of it is paid with this bill
   [
     400,
     { payment: { in_credit: 600, setoff_amount: 100, setoff_group_amount: 250, discount_amount: 50 } },

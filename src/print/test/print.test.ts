@@ -241,5 +241,6 @@ test("each template prints on its own paper, with the company's tax names and it
   expect(wide).toContain('Scan &amp; Pay</b><img class="qr" src="data:image/png;base64,')
   expect(upright).toContain('>GST Food</td>')
   expect(upright).not.toContain('Scan')
+  expect(purchase).toContain('Payment Breakup') // its own, however its supplier has numbered it
   for (const account of ['Scan', 'Bank Details']) expect([wide, purchase].map(paper => paper!.includes(account))).toEqual([true, false])
 })

@@ -153,3 +153,8 @@ test("everything on a label printer's receipt has room: the logo beside the name
     { text: 'Sharada', y: 12 },
   ])
 })
+
+test('on paper that is wider than its columns, a dish in letters that the printer lacks begins where the others do', () => {
+  const dots = { width: 480, height: 8, rowBytes: 60, packed: new Uint8Array(480) }
+  expect(tspl([{ dots, isText: true }], ticketSheet(rollOf('80')).tspl)).toContain('BITMAP 12,12,60,8')
+})
