@@ -46,31 +46,17 @@ function byTax(groups: readonly { rate: number; amount: number }[], whole: numbe
 
 /** The part of each line in what lines share. */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
-  const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)
+  const amountsAt = (places: readonly number[]) => places.map(place => lines[place]!.amount)
+  const all = [...lines.keys()]
+  const whole = toPaise(sumOf(amountsAt(all)) - taxable)
   if (!(whole > 0 && whole <= discount + 0.01)) return lines.map(() => 0)
-  const places = tax > 0 ? [...groupsOf([...lines.keys()], place => lines[place]!.rate).values()] : [[...lines.keys()]] // without tax it is all the same
-  const groups = places.map(own => ({
-    rate: lines[own[0]!]!.rate,
-    amount: sumOf(own.map(place => lines[place]!.amount)),
-    kept: Math.max(...own.map(place => Number(lines[place]!.shared) || 0)),
-  }))
-  const kept = groups.map(({ kept, amount }) => Math.min(kept, amount))
-  const isKept = Math.abs(sumOf(kept) - whole) <= 0.01
+  const placesOf = tax > 0 ? [...groupsOf(all, place => lines[place]!.rate).values()] : [all] // without tax it is all the same
+  const groups = placesOf.map(own => ({ rate: lines[own[0]!]!.rate, amount: sumOf(amountsAt(own)) }))
+  const kept = groups.map(({ amount }, at) => Math.min(Math.max(...placesOf[at]!.map(place => Number(lines[place]!.shared) || 0)), amount))
   const saved = groups.reduce((sum, { rate, amount }) => sum + (amount * rate) / 100, 0) - tax
-  const given = isKept
-    ? kept
-    : (byTax(groups, whole, saved) ??
-      spread(
-        whole,
-        groups.map(({ amount }) => amount),
-      ))
+  const amounts = groups.map(({ amount }) => amount)
+  const given = Math.abs(sumOf(kept) - whole) <= 0.01 ? kept : (byTax(groups, whole, saved) ?? spread(whole, amounts))
   const parts: number[] = []
-  for (const [at, own] of places.entries()) {
-    const shares = spread(
-      given[at]!,
-      own.map(place => lines[place]!.amount),
-    )
-    for (const [nth, place] of own.entries()) parts[place] = shares[nth]!
-  }
+  for (const [at, own] of placesOf.entries()) for (const [nth, part] of spread(given[at]!, amountsAt(own)).entries()) parts[own[nth]!] = part
   return parts
 }

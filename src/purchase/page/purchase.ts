@@ -21,7 +21,7 @@ import { stockRows } from '../rules/stock-rows.ts'
 export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 
 /** Filled by `showGroupDiscounts`. */
-const group: Column = { head: 'Rate disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
+const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
 /** The supplier's GSTIN decides on the tax, but what was paid with a saved purchase isn't lost when that is corrected. */
 export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
