@@ -36,13 +36,19 @@ export interface LineTool {
   act: (bill: Bill, index: number) => unknown
 }
 
+/** A line of what is bought has only the price that is paid for it. */
+function asSold({ side, catalogue }: Bill, line: BillingItem): BillingItem {
+  const product = side.buys && catalogue.products.find(({ id }) => id === line.id)
+  return product ? { ...line, prod_price: product.prod_price } : line
+}
+
 export const usualTools: readonly LineTool[] = [
   {
     name: 'prod-info-icon',
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
     fits: line => !line.block_id,
-    act: (bill, index) => showProductCard(bill.now.lines[index], the(`[data-index="${index}"]`).closest('tr')),
+    act: (bill, index) => showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr')),
   },
   {
     name: 'serial',
