@@ -54,6 +54,16 @@ test('a bill that is corrected three times and deleted leaves the books as they 
   expect(await balances()).toEqual({ ...Object.fromEntries(Object.keys(await balances()).map(head => [head, 0])), ...before })
 })
 
+test('a bill has the taxes that it charged, also once its customer has moved to another state', async () => {
+  const { db, must, sell } = await openTill()
+  const { id } = await sell({ party: ganesh, lines: [[atta, 1, 200, 5]] })
+  await db.update('cus_mas', { id: ganesh }, { tax_type: 1 })
+  const { data: rows } = await must('getInvoiceReport_desk', { customerId: ganesh })
+  expect(rows.find((row: { id: number }) => row.id === id)).toMatchObject({ cgst_amt: 5, sgst_amt: 5, igst_amt: 0 })
+  const [{ data: printed }, { data: onItsWay }] = [await must('getInvoiceById_desk', { invoiceId: id }), await must('getEwayData', { invoiceId: id })]
+  expect([printed.customer.tax_type, onItsWay.taxType]).toEqual([0, 0])
+})
+
 test('an overpayment clears older bills first; the rest is an advance that a later bill uses', async () => {
   const { db, ask, must, sell } = await openTill()
   const old = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })

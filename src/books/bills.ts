@@ -193,6 +193,13 @@ export async function findBill(db: Database, trade: Trade, id: number) {
   return bill
 }
 
+/** The party of a bill, taxed as it was then, whatever state its card names by now. */
+export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
+  const [party] = await db.query('SELECT * FROM cus_mas WHERE id = ?', Number(cus_id))
+  const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
+  return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type! }
+}
+
 /** Money that came in later, or was set off, stands against the bill. */
 export async function isSettledLater(db: Database, trade: Trade, inv_id: number) {
   const { header, money } = documents[trade]

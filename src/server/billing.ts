@@ -2,8 +2,8 @@
 import { accountsBefore, accountsOf, findAccounts, leftOver, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../books/advances.ts'
 import { moveAssets, rebook } from '../books/balances.ts'
-import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { type Bill, billLines, billNumber, findBill, isSettledLater, numbering, partyOf, saveBill } from '../books/bills.ts'
+import type { Database, Row } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
 import { trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
@@ -82,9 +82,9 @@ export const billing: Subsystem = {
     getLastEstimateInvoiceNumber_desk: async (_request, { db }) => done({ invoiceNumber: await billNumber(db, today(new Date()), { est_stat: 1 }) }),
     getLastInvoiceNumberBlock_desk: async (_request, { db }) => done({ invoiceNumber: await billNumber(db, today(new Date()), { salesType: 1 }) }),
     async getInvoiceById_desk({ invoiceId }, { db }) {
-      const [bill] = await db.query('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+      const [bill] = await db.query<Bill & Row>('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
       if (!bill) return done(null)
-      const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
+      const customer = await partyOf(db, 'sale', bill)
       const own = { ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, dine_info: dineInfo(bill) }
       return done({ ...own, customer, items: await billLines(db, 'sale', bill.id as number) })
     },

@@ -1,5 +1,5 @@
 import { noTransport } from '../billing/rules/sales-invoice.ts'
-import { billLines, findBill, linesOf } from '../books/bills.ts'
+import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
@@ -55,7 +55,7 @@ export const travels = {
     bill: kept,
     async read(db, id) {
       const purchase = (await findBill(db, 'purchase', id)) as Request
-      const [org, supplier] = [await company(db), await party(db, purchase.cus_id)]
+      const [org, supplier] = [await company(db), ((await partyOf(db, 'purchase', purchase as Bill)) ?? {}) as Request]
       return { purchase, items: await billLines(db, 'purchase', id), org, from: ofParty(supplier), to: ofCompany(org), taxType: supplier.tax_type }
     },
   },
@@ -96,7 +96,7 @@ export const travels = {
     async read(db, id) {
       const trade = (await db.find('edu_bill_mas', { id, del_flag: 0 })).length > 0 ? 'feeBill' : 'sale' // no id is given twice
       const inv = (await findBill(db, trade, id)) as unknown as Request
-      const [org, cus] = [await company(db), await party(db, inv.cus_id)]
+      const [org, cus] = [await company(db), ((await partyOf(db, trade, inv as Bill)) ?? {}) as Request]
       return { inv, cus, org, items: await billLines(db, trade, id), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
     },
   },

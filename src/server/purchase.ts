@@ -2,8 +2,8 @@
 import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
 import { openAdvances } from '../books/advances.ts'
 import { moveHead } from '../books/balances.ts'
-import { billLines, findBill, isSettledLater, type SentBill, saveBill } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { type Bill, billLines, findBill, isSettledLater, partyOf, type SentBill, saveBill } from '../books/bills.ts'
+import type { Database, Row } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
@@ -36,9 +36,9 @@ async function taxIn(db: Database, pur_id: number, prod_id: number) {
 }
 
 async function savedPurchase(db: Database, invoiceId: unknown) {
-  const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+  const [bill] = await db.query<Bill & Row>('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
   if (!bill) return null
-  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
+  const customer = await partyOf(db, 'purchase', bill)
   const batches = await db.query(
     `SELECT s.prod_id, b.id AS batch_id, b.barcode, b.mrp, b.prod_price, b.cp, b.batch_no, b.expire
      FROM ${stockMoves} s JOIN prod_batch b ON b.id = s.batch_id WHERE s.kind = 'purchase' AND s.doc = ? ORDER BY s.id`,
