@@ -39,6 +39,7 @@ test('what comes back mirrors the sale in stock, ledgers and what the customer o
       [salt, 2, 50, 5],
     ],
   })
+  await db.update('cus_mas', { id: customer }, { tax_type: 1 }) // to another state: what was charged comes back
   const whole = await record([bill.id], [3, 2])
   expect(whole.grand_tot_amt).toBe(bill.total)
   const { sales_rt_id, sales_return_inv_num } = await save(whole)

@@ -5,7 +5,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
-import { numbering } from './bills.ts'
+import { findBill, numbering, partyOf } from './bills.ts'
 import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
 import { needSum, type Split } from './money.ts'
@@ -222,17 +222,15 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   }
   const ids: number[] = []
   for (const [place, { inv_id, items, discount, ...amounts }] of bills.entries()) {
-    const [bill] = await db.query<{ cus_id: number; tax_type: number }>(
-      `SELECT b.cus_id, c.tax_type FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
-      inv_id,
-    )
+    const { cus_id } = await findBill(db, trade, inv_id)
+    const party = await partyOf(db, trade, { id: inv_id, cus_id }) // what comes back takes back the tax that was charged
     const row = { ...amounts, ...numbers, grand_tot_amt: toPaise(exact[place]! + (place === 0 ? rounding : 0)) }
     const known = old.get(inv_id)?.id
     if (known) await db.update(header, { id: known }, row)
     const id =
       known ??
       (await db.insert(header, {
-        ...{ ...row, inv_id, cus_id: bill!.cus_id, tax_type: bill!.tax_type, salesrt_date: day },
+        ...{ ...row, inv_id, cus_id, tax_type: party!.tax_type, salesrt_date: day },
         created_usr: sent.created_usr,
         created_at: storedTime(new Date()),
       }))

@@ -1,4 +1,5 @@
 // Goods that come back from customers, and those that go back to suppliers.
+import { partyOf } from '../books/bills.ts'
 import { trades } from '../books/documents.ts'
 import type { Split } from '../books/money.ts'
 import {
@@ -59,7 +60,8 @@ const forReturn =
     const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? request.customerId) || 0)
     if (!customer) return done(null)
     const inv_date = items.at(-1)?.inv_date // the latest bill comes first
-    return done({ customer: { ...customer, inv_date }, items })
+    const charged = items[0] && (await partyOf(db, returnKinds[kind].trade, { id: items[0].bill_id, cus_id: Number(items[0].cus_id) }))
+    return done({ customer: { ...customer, tax_type: (charged ?? customer).tax_type, inv_date }, items })
   }
 const existing =
   (kind: ReturnKind): Answer =>
