@@ -198,7 +198,10 @@ export const purchase = {
   getlastpurchaseinvoicenumber: read<string, { invDate: string }>('getLastPurchaseInvoiceNumber_desk', { otherwise: '' }),
   getpurchaseInvoiceById: read<SavedPurchase | null, { invoiceId: number }>('getpurchaseInvoiceById_desk', { otherwise: null }),
   getpurchaseReport: read<PurchaseReportRow[], PurchaseFilter>('getpurchaseReport_desk', { otherwise: [] }),
-  markPurchaseDeleted: write<Accepted, { invoiceId: number }>('markPurchaseDeleted_desk', changed),
+  markPurchaseDeleted: write<Accepted, { invoiceId: number }>('markPurchaseDeleted_desk', {
+    answer: accepted,
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+  }),
   getPurchaseInvoiceForPrint: read<SavedPurchase | null, { invoiceId: number }>('getPurchaseInvoiceForPrint_desk', { otherwise: null }),
   getCustomerspurchase: read<{ id: number; cus_name: string }[]>('getCustomerspurchase_desk', { otherwise: [] }),
   /** Whether it bought fixed assets. */
@@ -216,7 +219,7 @@ export const purchase = {
   'add-dc': write<{ success: true; invoiceId: number } | { success: false; message: string }, PurchaseChallan>('addDc_desk', {
     send: data,
     answer: ({ data }) => ({ success: true, invoiceId: (data as { invoiceId: number }).invoiceId }),
-    otherwise: refused as (message: string) => { success: false; message: string },
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
   }),
 
   getOldpurchaseQty: read<{ prod_id: number; qty: number; free_qty?: number; stock_amt: number; stock_date?: string }[], number>('getOldpurchaseQty_desk', {

@@ -1,6 +1,7 @@
 // Cancelling a saved purchase: it stays in the lists, and counts for nothing any more.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
 
 /** Why a purchase must stay. An unanswered question is no "no". */
 async function whyKept(id: number) {
@@ -20,8 +21,8 @@ export async function cancelPurchase(invoiceId: number) {
   if (why) return void (await ui.alert('Cannot Delete', why))
   const question = { title: 'Are you sure?', text: 'Do you really want to delete this Purchase?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
-  const { success } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
-  if (!success) return void (await ui.alert('Failed!', 'Error deleting invoice.', 'error'))
+  const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
+  if (!success) return void (await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error'))
   ui.toast('Deleted!', 'success', 'Purchase deleted successfully.')
   return true
 }
