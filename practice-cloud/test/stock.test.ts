@@ -126,3 +126,28 @@ test('the opening stock of a product in two batches is one figure; a new one lea
   }
   expect(await disagreements(db)).toEqual([])
 })
+
+test('what an order kept is free again in the batches that kept it, and none is overdrawn by its bill', async () => {
+  const { db, must } = await openTill()
+  const day = today(new Date())
+  const [{ prod_id }] = (await db.query("SELECT prod_id FROM stock_mas WHERE kind = 'opening' GROUP BY prod_id HAVING COUNT(*) = 2 ORDER BY prod_id")) as [
+    { prod_id: number },
+  ]
+  const batches = async () => (await must('getStockBatchBreakup', { prod_id })).data.map(({ remaining }: { remaining: number }) => remaining)
+  const order = async (qty: number) => {
+    const items = [{ prod_id, qty, price: 10, productDiscount: 0, totalPrice: qty * 10, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
+    const totals = { subtotal: qty * 10, cgst: 0, sgst: 0, grandTotal: qty * 10 }
+    return (await must('soSave_desk', { soMasId: null, customerId: 1001, soDate: day, discountAmt: 0, totals, items })).data.id
+  }
+  const before = await batches()
+  const [newer, older] = before
+  await must('soCancel_desk', { soMasId: await order(older + newer) })
+  expect(await batches()).toEqual(before)
+
+  const soMasId = await order(older)
+  expect(await batches()).toEqual([newer, 0])
+  await bookStock(db, 'use', { prod_id, qty: older, day }) // stands for the bill
+  await must('finalizeSalesOrderConversion_desk', { soMasId })
+  expect(Math.min(...(await batches()))).toBeGreaterThanOrEqual(0)
+  expect(await disagreements(db)).toEqual([])
+})

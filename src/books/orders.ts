@@ -3,7 +3,7 @@ import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { paperTables, savePaper } from './papers.ts'
-import { bookStock, stockOf, unbookStock } from './stock.ts'
+import { bookStock, movedAt, stockMoves, stockOf, unbookStock } from './stock.ts'
 
 type Rows = Parameters<typeof savePaper>[3]
 interface Wanted {
@@ -37,6 +37,24 @@ export async function saveOrder(db: Database, id: number | null, rows: Rows, cre
   return saved
 }
 
+/** Where the goods of an order are free again: in the batches that kept them, but first in those of which its bill has taken more than there was. */
+async function freed(db: Database, id: number, { prod_id, qty }: Wanted, isBilled: boolean) {
+  const batches = (sum: string, which: string, ...values: number[]) =>
+    db.query<{ batch_id: number; qty: number }>(
+      `SELECT batch_id, ROUND(SUM(${sum}), 4) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${which} GROUP BY batch_id HAVING SUM(${sum}) > 0 ORDER BY batch_id`,
+      prod_id,
+      ...values,
+    )
+  const overdrawn = isBilled ? await batches('-flow * qty', movedAt(0)) : []
+  const parts: { batch_id?: number; qty: number }[] = []
+  for (const batch of [...overdrawn, ...(await batches('qty', "kind = 'hold' AND doc = ?", id))]) {
+    const part = Math.min(batch.qty, qty)
+    if (part > 0) parts.push({ batch_id: batch.batch_id, qty: part })
+    qty = Number((qty - part).toFixed(4))
+  }
+  return qty > 0 ? [...parts, { qty }] : parts
+}
+
 /** 1 cancelled, 2 billed. Its goods are free again, from today on. An order that is billed already stays so. */
 export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, created_usr: number) {
   const { bill, called } = paperTables.salesOrder
@@ -46,5 +64,7 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
   if (order.del_flag !== 0) throw new Refusal(`This ${called} is ${order.del_flag === 1 ? 'cancelled' : 'billed'} already`)
   await db.update(bill, { id }, { del_flag })
   const [, day = ''] = [order.inv_date, today(new Date())].sort() // never before it was kept
-  for (const { prod_id, qty } of await productsOf(db, id)) await bookStock(db, 'release', { prod_id, qty: -qty, day, doc_id: id, created_usr })
+  for (const product of await productsOf(db, id))
+    for (const { batch_id, qty } of await freed(db, id, product, del_flag === 2))
+      await bookStock(db, 'release', { prod_id: product.prod_id, batch_id, qty: -qty, day, doc_id: id, created_usr })
 }

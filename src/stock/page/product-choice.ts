@@ -14,8 +14,9 @@ export function productChoice<P extends Choosable>(
   {
     find,
     text = ({ prod_name }) => prod_name,
+    nothing = () => 'No match',
     chose,
-  }: { find: (typed: string) => readonly P[]; text?: (product: P) => string; chose: (product: P) => unknown },
+  }: { find: (typed: string) => readonly P[]; text?: (product: P) => string; nothing?: () => string; chose: (product: P) => unknown },
 ) {
   let chosen: P | undefined
   const list = suggest<P>(box, {
@@ -23,7 +24,7 @@ export function productChoice<P extends Choosable>(
     text: ({ prod_name }) => prod_name,
     line: product => html`${text(product)}`,
     key: ({ id }) => id,
-    nothing: 'No match',
+    nothing,
     eager: true,
     pick(product) {
       chosen = product

@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
-import { type EntryRow, entryRows, overdrawn, usedInDay } from '../rules/entries.ts'
+import { type EntryRow, entryRows, overdrawn, type Untold, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
 
 const number = (text: string) => parseCurrency(text, true)
@@ -77,6 +77,8 @@ entry.whenDay(() => {
 
 /** What was saved for the day, while it is being corrected: what is typed then takes its place, and otherwise comes on top. */
 let whole: ReadonlyMap<number, number> | undefined
+/** By product, as long as it stands in its box. */
+const untold = new Map<number, Untold>()
 
 const use = stockTab<UsedProduct, 'qty'>({
   ids: useIds,
@@ -102,7 +104,7 @@ async function saveUse() {
           must('getTotalPlateByProduct', { prod_id: row.id, inv_date: date }),
           must('getUsedQtyByDateProduct', { prod_id: row.id, date }),
         ])
-        return { row, ...usedInDay({ typed: number(qty), isWhole: whole !== undefined, saved, left: total_plate }) }
+        return { row, ...usedInDay({ typed: number(qty), isWhole: whole !== undefined, saved, left: total_plate, untold: untold.get(row.id) }) }
       }),
     ),
   )
@@ -112,9 +114,14 @@ async function saveUse() {
       'Insufficient Stock',
       html`${short.map(({ row, total, room }, place) => html`${place > 0 && html`<hr>`}<b>${row.prod_name}</b><br>Entered: ${total} | Available: ${Number(room.toFixed(3))}`)}`,
     )
-  const totalOf = new Map(totals.map(({ row, total }) => [row, total]))
-  const write = (row: UsedProduct) => must('saveStockUseRow', { prod_id: String(row.id), qty: totalOf.get(row)!, date })
-  if (await use.save([...totalOf.keys()], write, 'Stock used saved successfully')) whole = undefined
+  const asked = new Map(totals.map(({ row, typed, total }) => [row, { typed, total }]))
+  untold.clear()
+  async function write(row: UsedProduct) {
+    untold.set(row.id, asked.get(row)!)
+    await must('saveStockUseRow', { prod_id: String(row.id), qty: asked.get(row)!.total, date })
+    untold.delete(row.id)
+  }
+  if (await use.save([...asked.keys()], write, 'Stock used saved successfully')) whole = undefined
   await use.load()
 }
 
@@ -122,11 +129,13 @@ async function editUse() {
   const saved = await ui.busy('Please wait...', () => must('getUseByDate', use.day()))
   whole = new Map(saved.map(({ prod_id, qty }) => [prod_id, qty]))
   use.boxes.clear()
+  untold.clear()
   await use.load()
 }
 
 use.whenDay(() => {
   use.boxes.clear()
+  untold.clear()
   whole = undefined
   return use.load()
 })

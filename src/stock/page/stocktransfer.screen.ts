@@ -112,6 +112,7 @@ const loadProducts = latest(
 const choice = productChoice<TransferProduct>(search, {
   find: typed => finder.search(typed),
   text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${Number((available_stock - inCart(id)).toFixed(3))}`,
+  nothing: () => (date.value ? 'No match' : 'Select a Transfer Date first'),
   chose: () => quantity.focus(),
 })
 function resetPicker() {

@@ -24,9 +24,19 @@ export function entryRows(products: readonly StockedProduct[], entries: readonly
 
 const dust = 1e-9
 
-/** What a product's use of the day comes to, and how much it may be: what is left, and what the day has taken already. */
-export function usedInDay({ typed, isWhole, saved, left }: { typed: number; isWhole: boolean; saved: number; left: number }) {
-  const total = isWhole ? typed : Number((saved + typed).toFixed(4))
-  return { total, room: left + saved }
+/** A save of the day's use that got no answer: what was typed, and what it would have made of the day. */
+export interface Untold {
+  typed: number
+  total: number
+}
+
+/**
+ * What a product's use of the day comes to, and how much it may be: what is left, and what the day has taken already. What an `untold` save has brought
+ * doesn't come on top of itself when it is sent again.
+ */
+export function usedInDay({ typed, isWhole, saved, left, untold }: { typed: number; isWhole: boolean; saved: number; left: number; untold?: Untold }) {
+  const isThere = untold?.typed === typed && Math.abs(saved - untold.total) < dust
+  const total = isWhole ? typed : isThere ? saved : Number((saved + typed).toFixed(4))
+  return { typed, total, room: left + saved }
 }
 export const overdrawn = ({ total, room }: { total: number; room: number }) => total > room + dust

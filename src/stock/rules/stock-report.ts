@@ -35,7 +35,7 @@ export const ofBatch = ({ prod_name, stock_value, ...row }: BrandwiseStockRow): 
   ...{ uom: '', loose_stat: 0, loose_count: 0, sales_uom_name: '', prod_cat: 0 },
   ...row,
   brand_name: row.brand_name || unbranded,
-  name: [row.barcode !== '-' && row.barcode, `(${row.brand_name || unbranded})`].filter(Boolean).join(' '),
+  name: row.barcode && row.barcode !== '-' ? `${row.barcode} (${row.brand_name || unbranded})` : row.brand_name || unbranded,
   category: prod_name,
   closing_amt: stock_value,
   overflow_qty: row.overflow_qty || 0,

@@ -79,7 +79,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   keys?: KeyRow[]
 }
 
-const counts = ['#btnTemplate', '#btnUpload', '#btnSave']
+/** What enters something; a template can be taken at any time. */
+const enters = ['#btnUpload', '#btnSave']
 
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
   const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
@@ -126,7 +127,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       return options.grouped ? options.grouped(rows) : rows
     })
     const isRead = await list.read(rows, { orNone: anew })
-    for (const id of counts) document.querySelector(id)?.toggleAttribute('disabled', off())
+    for (const id of enters) document.querySelector(id)?.toggleAttribute('disabled', off())
     count()
     return isRead
   }
