@@ -42,14 +42,21 @@ export function installLastPrices(bill: Bill) {
   const atOwn = (line: BillingItem, change: (own: BillingItem) => BillingItem) => atOwnPrice(line, bill.pricing(), change)
   const priced = (line: BillingItem, prices: Prices) => atLastPrice(line, prices[line.id], rateOf(line), bill.pricing())
 
+  /** Only the newest is shown: a whole bill that is added again would cover what stands below. */
+  let note: HTMLElement | undefined
+  function say(text: string) {
+    note?.remove()
+    note = ui.toast(text, 'success', '', 2600)
+  }
+
   function tell(lines: BillingItem[], prices: Prices) {
     const [line] = lines
     if (!line) return
     const name = bill.now.party?.cus_name
-    if (lines.length > 1) return ui.toast(`${lines.length} items priced at ${name || 'customer'}'s last price`, 'success', '', 2600)
+    if (lines.length > 1) return say(`${lines.length} items priced at ${name || 'customer'}'s last price`)
     const { inv_num, inv_date } = prices[line.id]!
     const from = [inv_num, inv_date].filter(Boolean).join(', ')
-    ui.toast(`${line.prod_name}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`, 'success', '', 2600)
+    say(`${line.prod_name}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`)
   }
 
   /** Gives the lines that wait for it their price, as soon as it is known. */

@@ -315,6 +315,7 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   same?.remove() // pressed twice, said once
   corner.append(word)
   setTimeout(() => word.remove(), lasts)
+  return word
 }
 
 /** The next step begins: good news of the last one is no news now. Warnings stay as long as they need to be read. */
