@@ -101,6 +101,8 @@ test('a GSTIN that is added late moves bills to B2B; tax is shared to the paisa,
   const { sales: now, returns } = await gstWorkbook(db, { from: day, to: day })
   expect([invoiceRows(now).length, consumerRows(now, returns), noteRows(returns)[0]!.rate]).toEqual([10, [], 5])
   expect(hsnRows(now, returns, true).map(({ rate, totalQty }) => [rate, totalQty])).toEqual([[5, 27]])
-  expect((await papersIssued(db, { from: day, to: day })).creditNotes).toHaveLength(1)
+  await db.insert('edu_bill_mas', { inv_num: `FR/${year}/1`, inv_date: day }) // a school's receipts are invoices too
+  const { invoices, creditNotes } = await papersIssued(db, { from: day, to: day })
+  expect([invoices.map(({ from }) => from), creditNotes.length]).toEqual([[`GVS/${year}/1`, `FR/${year}/1`], 1])
   expect(await disagreements(db)).toEqual([])
 })

@@ -286,13 +286,18 @@ export async function papersIssued(db: Database, { from, to }: Span) {
     from,
     to,
   )
+  const receipts = await db.query<Paper>(
+    "SELECT inv_num AS number, del_flag FROM edu_bill_mas WHERE inv_num <> '' AND inv_date BETWEEN ? AND ? ORDER BY inv_date, id",
+    from,
+    to,
+  )
   const notes = await db.query<Paper>(
     `SELECT h.sales_return_inv_num AS number, 0 AS del_flag FROM sales_return_mas h JOIN bill_mas b ON b.id = h.inv_id
      WHERE h.del_flag = 0 AND ${isDeclared} AND h.sales_return_inv_num <> '' AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, h.id`,
     from,
     to,
   )
-  return { invoices: seriesOf(bills), creditNotes: seriesOf(notes) }
+  return { invoices: seriesOf([...bills, ...receipts]), creditNotes: seriesOf(notes) }
 }
 
 export type InputType = 'Purchase' | 'Expense' | 'Purchase Return' | 'Other Income'
