@@ -1,6 +1,7 @@
 // Every save, edit and deletion, with who did it and when; from each to the versions of its record.
 import { sendModel } from '../../print/page/export-model.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -183,6 +184,13 @@ list.body.addEventListener('click', ({ target }) => {
   if (entry) void open(entry)
 })
 
+/** The next Enter opens what is marked. */
+function toFound() {
+  if (entries.length === 0 || document.activeElement !== search) return
+  leaveBox(search)
+  cursor.start()
+}
+
 async function toExcel() {
   if (entries.length === 0 || !asked) return ui.alert('Nothing to export', 'Search first, then export.', 'info')
   await sendModel(auditModel(entries, asked.fromDate, asked.toDate, watermark()), 'xlsx')
@@ -192,7 +200,7 @@ addKeys([
   { key: 'Alt+G', label: 'Run Search', when: inTrail, act: () => void run() },
   { key: 'Alt+F', label: 'Search Box', when: inTrail, act: '#auditSearch' },
   { key: 'Alt+E', label: 'Export Excel', when: inTrail, act: () => void toExcel() },
-  { key: 'Enter', when: () => document.activeElement === search, act: () => void run().then(() => cursor.start()) },
+  { key: 'Enter', when: () => document.activeElement === search, act: () => void run().then(toFound) },
 ])
 
 // ---- from a record, and back to it

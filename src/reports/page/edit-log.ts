@@ -41,14 +41,15 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
   const place = (version: EditLogVersion) => versions.indexOf(version)
   const keyOf = ({ v }: EditLogVersion) => `version:${v}`
 
+  const about = () => the('[data-title]').textContent!
   const log = listTable<EditLogVersion>({
-    into: the('#editLog'),
+    ...{ title: 'Edit Log', into: the('#editLog'), tools: the('#logView .head-tools'), about, ownCreated: true },
     number: false,
     columns: [
       { name: 'mark', head: '', value: version => (marked.includes(place(version)) ? '✓' : '') },
       { name: 'v', head: 'Version', show: ({ v }) => html`<b>${v}</b>` },
       { name: 'act', head: 'Activity' },
-      { name: 'd', head: 'Date & Time', value: madeAt },
+      { name: 'd', head: 'Date & Time', wide: true, value: madeAt },
       { name: 'user', head: 'Username' },
       { name: 'src', head: 'Source' },
       { name: 'changed', head: 'What changed', rest: true, value: version => changeText(version, versions[place(version) - 1]) },
@@ -57,6 +58,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     grows: true,
     empty: 'No versions recorded for this record yet. Changes are recorded from now on.',
   })
+  document.querySelector('#logView [data-file=pdf] .key')?.remove() // here the key compares versions
   const compare = (older: number, newer: number) => {
     if (!versions[newer]) return
     pair = [older, newer]
@@ -86,12 +88,13 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
   const value = (text: string | undefined) => (text === undefined ? html`<span class="muted">—</span>` : text)
   const hasOlder = () => pair[0] >= 0
   const differences = listTable<Pair>({
-    into: the('#differences'),
+    ...{ title: 'Differences', into: the('#differences'), tools: the('#diffView .head-tools'), ownCreated: true },
+    about: () => `${about()}, versions ${pair.flatMap(at => versions[at]?.v ?? []).join(' and ')}`,
     number: false,
     columns: [
-      { name: 'left', head: 'Particulars', value: ({ label }) => (hasOlder() ? label : '') },
+      { name: 'left', head: 'Particulars', wide: true, value: ({ label }) => (hasOlder() ? label : '') },
       { name: 'was', head: 'Value', wide: true, show: ({ was }) => (hasOlder() ? value(was) : '') },
-      { name: 'label', head: 'Particulars' },
+      { name: 'label', head: 'Particulars', wide: true },
       { name: 'is', head: 'Value', wide: true, show: ({ is }) => value(is) },
     ],
     record: ({ label }) => `particular:${label}`,

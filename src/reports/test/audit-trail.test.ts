@@ -81,8 +81,10 @@ test('an auditor finds what became of a contra, sees it beside what it was, and 
   await page.goto(`${origin}/audit_trail`)
   await page.waitForSelector('#auditList .version')
   expect(await page.$eval('#auditList tr[data-place] .rest', cell => cell.textContent)).toMatch(/week 51\s+v2.*Cash of the week → Cash of the week 51/)
-  await press(page, 'ArrowDown')
-  await page.$eval('#auditList .version', row => (row as HTMLElement).click())
+  await page.type('#auditSearch', 'week 51')
+  await press(page, 'Enter')
+  await page.waitForSelector('#auditList tr.current')
+  await press(page, 'Enter') // opens what was found
   await page.waitForSelector('#editLog tr.current ::-p-text(Updated)')
   for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await press(page, key)
   await page.waitForSelector('#differences .changed')

@@ -182,7 +182,7 @@ const pages = {
   advance_report: { title: 'Advances', kind: 'report', group: 'Reports', menu: 79, sorts: true },
   chart: { title: 'Analytics', kind: 'report', group: 'Reports', menu: 80 },
   ratio_analysis: { title: 'Ratios', kind: 'report', group: 'Reports', menu: 81 },
-  audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82, ownExport: true },
+  audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82 },
 
   daybook: { title: 'Day Book', kind: 'report', group: 'Accounts', menu: 26, sorts: true },
   ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27, ownExport: true },
