@@ -592,20 +592,22 @@ function listed(kind: Kind) {
   } = document
   const name = employee ? `(SELECT e.emp_name FROM emp_mas e WHERE e.id = h.${employee})` : 'NULL'
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : `0 AS party, ${name} AS name`
-  const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
+  const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens`
   if (!hasMoney(document)) {
     const moved = (...own: unknown[]) => {
       const amounts = moves.flatMap(({ head, amount }) => (own.includes(head) ? [amount] : []))
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
-    return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
+    return `SELECT ${facts}, ${narration} AS narration, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
         ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for,
         h.id AS row_id, ${isBanked ? 'h.bank_ref_no' : 'NULL'} AS bank_ref_no, ${isBanked ? 'COALESCE(h.match_stat, 0)' : '0'} AS match_stat
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
   const { money, link, credit, owed = 'm.in_credit', discount, setOff, paysFor = 'NULL' } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
-  return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
+  /** A payment has remarks of its own. */
+  const told = `CONCAT_WS(' · ', NULLIF(${narration}, ''), (SELECT NULLIF(g.remarks, '') FROM money_group g WHERE g.id = m.group_id))`
+  return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for,
       m.id AS row_id, m.bank_ref_no AS bank_ref_no, COALESCE(m.match_stat, 0) AS match_stat

@@ -92,12 +92,12 @@ const partyParts = (sides: PartySide[]) => ({
 export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
-    const { source, id, invs_type, later } = bookedKinds[entry.kind]
+    const { source, id, invs_type, later, register } = bookedKinds[entry.kind]
     lines[side].push({
       date: shownDay(entry.day),
       sort_date: `${entry.day}${entry.at.slice(10)}`,
       particulars: `${side === 'debit' ? 'To' : 'By'} ${against}`,
-      details: entry.narration ?? '',
+      details: entry.narration || (!entry.entry && register) || '',
       ref: entry.number ?? '',
       amount: toPaise(Math.abs(amount)),
       source: (entry.entry && later?.source) || source,

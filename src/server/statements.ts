@@ -3,7 +3,7 @@
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { dayBook } from '../books/day-book.ts'
-import { entries, entriesOf, postingsOf, trades } from '../books/documents.ts'
+import { entriesOf, kinds, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances } from '../books/ledgers.ts'
 import { returnedIn } from '../books/returns.ts'
@@ -11,6 +11,7 @@ import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Sp
 import type { Year } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
+import { bookedKinds } from '../toolkit/rules/records.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
 /** Answers for a financial year, or a part of it. */
@@ -217,15 +218,14 @@ export const statements: Subsystem = {
       }
       return done(null)
     },
-    /** The payment with its group: what the entry of a ledger tells of it is enough to find it. */
-    async resolveLedgerSettlement_desk({ kind, id, group_id }, { db }) {
-      if (group_id) {
-        const [group] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${entries} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
-        const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', Number(group_id))
-        const sub_type = kind !== 'expense' ? '' : provisions.length > 0 ? 'provision' : 'expense'
-        return done({ pass: Number(id), group_id, full_set: Number(group!.bills > 1), sub_type })
-      }
-      return done(id ? { pass: Number(id), group_id: 0, full_set: 0, sub_type: '' } : null)
+    /** The payment with its group. Ledgers name the bill; what is pending is known by the accounts of that bill. */
+    async resolveLedgerSettlement_desk({ kind, group_id }, { db }) {
+      const paid = kinds.find(name => bookedKinds[name].later?.settles === kind)
+      if (!paid || !Number(group_id)) return done(null)
+      const parts = await db.query<{ doc: number }>(`SELECT doc FROM ${entriesOf[paid]} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
+      const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', Number(group_id))
+      const sub_type = paid !== 'expense' ? '' : provisions.length > 0 ? 'provision' : 'expense'
+      return done(parts[0] ? { pass: parts[0].doc, group_id, full_set: Number(parts.length > 1), sub_type } : null)
     },
 
     async getDayBook_desk(_request, { db }) {

@@ -39,6 +39,8 @@ export interface LedgerProfile {
   joinsReturns?: true
   /** What the screen itself shows; it makes room for the ledger pages. */
   own: HTMLElement[]
+  /** What it is called where they lead back to it, when that isn't its title. */
+  called?: () => string
   /** What brings the screen back as it is now, when a record was opened. */
   state: () => object
 }
@@ -107,7 +109,7 @@ export function ledgerPages(profile: LedgerProfile) {
       sheet.element.classList.toggle('active', name === shown)
     }
     const before = stack.at(-2)
-    if (shown) sheets[shown].backTo(before ? sheets[before].title() : screens[screen].title)
+    if (shown) sheets[shown].backTo(before ? sheets[before].title() : (profile.called?.() ?? screens[screen].title))
   }
 
   function back() {
@@ -138,12 +140,15 @@ export function ledgerPages(profile: LedgerProfile) {
 
   async function openCategory(title: string, rows: readonly StatementRow[]) {
     start()
-    const total = toPaise(rows.reduce((sum, { per_amt }) => sum + (Number(per_amt) || 0), 0))
+    const sum = (of: readonly StatementRow[]) => toPaise(of.reduce((sum, { per_amt }) => sum + (Number(per_amt) || 0), 0))
+    const [debits, credits] = [0, 1].map(stat => rows.filter(row => Number(row.stat) === stat)) as [StatementRow[], StatementRow[]]
+    /** A part of profit and loss has expenses and incomes: of these the balance counts. */
+    const total = debits.length > 0 && credits.length > 0 ? { balance: toPaise(sum(debits) - sum(credits)) } : { amount: sum(rows) }
     category.show({
       title: title || 'Details',
       period: await profile.period(),
       rows,
-      foot: [{ text: 'Total', figures: { per_amt: { amount: total } }, grand: true }],
+      foot: [{ text: 'Total', figures: { per_amt: total }, grand: true }],
     })
     show('category')
   }

@@ -51,7 +51,16 @@ const columns: Column<Line>[] = [
       return name === undefined ? particulars : html`<span class="to-by">${toBy} </span><span class="name">${name}</span>`
     },
   },
-  { name: 'type', head: 'Vch Type', value: line => voucherType(line) ?? line.details ?? '', wide: true },
+  {
+    name: 'type',
+    head: 'Vch Type',
+    value: line => voucherType(line) ?? line.details ?? '',
+    show(line) {
+      const type = voucherType(line)
+      return type && line.details ? html`<span title="${line.details}">${type}</span>` : (type ?? line.details ?? '')
+    },
+    wide: true,
+  },
   { name: 'number', head: 'Vch No.', value: voucherNumber },
   side('debit', 'Debit'),
   side('credit', 'Credit'),

@@ -2,7 +2,9 @@
 import { exportModel } from '../../print/page/export-model.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { forgetReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -96,6 +98,7 @@ async function save(way: 'xlsx' | 'pdf') {
   if (!shown?.lines.length) return ui.alert('Nothing to export', 'There is no data for the selected period.', 'info')
   await exportModel(trialModel(shown.lines, shown.period), way)
 }
+addKeys([{ key: 'Alt+G', label: 'Run Report', when: () => !pages.isOpen() && !topModal(), act: () => void load() }]) // for the period that stands there
 the('#excelBtn').addEventListener('click', () => save('xlsx'))
 the('#pdfBtn').addEventListener('click', () => save('pdf'))
 

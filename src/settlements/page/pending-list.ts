@@ -324,7 +324,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       const query = new URLSearchParams(location.search)
       const [whole, group, id] = ['fs_group_id', 'group_id', 'edit'].map(field => Number(query.get(field)))
       if (whole) await openSettlement(whole)
-      else if (group && id) await openReceipt(id, group)
+      else if (id && query.has('group_id')) await openReceipt(id, group!)
     },
   }
 }

@@ -48,12 +48,15 @@ export function accountView(into: HTMLElement, { open, folds }: { open: (opens: 
     return drawn
   }
 
-  function section({ left, right, leftTotal, rightTotal }: Section, { colCaption, leftHeader, rightHeader }: Statement, isFirst: boolean, isLast: boolean) {
+  function section({ category, left, right, leftTotal, rightTotal }: Section, statement: Statement, isFirst: boolean, isLast: boolean) {
+    const { colCaption, leftHeader, rightHeader } = statement
     const isInner = [...left, ...right].some(({ kind }) => kind === 'item')
-    const side = (lines: readonly Line[], head: string | undefined) =>
-      html`<section><table class="list">${isFirst && html`<thead><tr><th colspan="${isInner ? 3 : 2}"><span>${head}</span><span>${colCaption}</span></th></tr></thead>`}<tbody>${rows(lines, isInner)}</tbody></table></section>`
+    const title =
+      category && (folds() ? html`<button type="button" class="category" tabindex="-1"${mark({ category })}>${category.title}</button>` : category.title)
+    const side = (lines: readonly Line[], head: string | Markup | undefined) =>
+      html`<section><table class="list">${(isFirst || title) && html`<thead><tr><th colspan="${isInner ? 3 : 2}"><span>${head}</span><span>${isFirst && colCaption}</span></th></tr></thead>`}<tbody>${rows(lines, isInner)}</tbody></table></section>`
     const total = (sum: number) => html`<p class="account-total ${isLast && 'last'}"><span>${isLast && 'Total'}</span><b>${isLast && '₹ '}${money(sum)}</b></p>`
-    return html`${side(left, leftHeader)}${side(right, rightHeader)}${total(leftTotal)}${total(rightTotal)}`
+    return html`${side(left, title ?? leftHeader)}${side(right, rightHeader)}${total(leftTotal)}${total(rightTotal)}`
   }
 
   let shown: Statement | undefined

@@ -62,6 +62,7 @@ const pages = ledgerPages({
   partiesOf: 'page',
   findsByName: true,
   own: [the('.page-head'), the('.statements')],
+  called: () => the(segment === 'sectionPL' ? '#btnPL' : '#btnBS').textContent!,
   state: () => ({ stmt: bar.state(), section: segment }),
 })
 

@@ -24,6 +24,8 @@ export interface Line extends StatementLine {
   isAccount?: true
 }
 export interface Section extends StatementSection {
+  /** A part of the account, on the screen alone: it opens its ledgers. */
+  category?: Pick<Category, 'title' | 'rows'>
   left: Line[]
   right: Line[]
   leftTotal: number
@@ -131,8 +133,14 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
   const { opening, closing } = stockData
   const ids = new Set([...rows.map(({ acc_mn_id }) => Number(acc_mn_id)), RESULT, ...(opening > 0 || closing > 0 ? [TRADING] : [])])
   const words = isEducation
-    ? { title: 'Income & Expenditure A/c', file: 'Income_Expenditure', profit: 'Excess of Income over Expenditure', loss: 'Excess of Expenditure over Income' }
-    : { title: 'Trading and Profit & Loss A/c', file: 'Profit_and_Loss', profit: 'Nett Profit', loss: 'Nett Loss' }
+    ? {
+        title: 'Income & Expenditure A/c',
+        part: 'Income & Expenses Statement',
+        file: 'Income_Expenditure',
+        profit: 'Excess of Income over Expenditure',
+        loss: 'Excess of Expenditure over Income',
+      }
+    : { title: 'Trading and Profit & Loss A/c', part: 'Profit & Loss Account', file: 'Profit_and_Loss', profit: 'Nett Profit', loss: 'Nett Loss' }
   /** The gross result, above 0 a profit. */
   let carried = 0
   const sections = [...ids]
@@ -172,7 +180,8 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
           right.push(...plain(words.loss, -result, 'loss'))
         }
       }
-      return left.length + right.length > 0 ? [{ left, right, leftTotal: total(left), rightTotal: total(right) }] : []
+      const title = id === RESULT ? words.part : own[0]?.main_title || 'Trading Account'
+      return left.length + right.length > 0 ? [{ category: { title, rows: own }, left, right, leftTotal: total(left), rightTotal: total(right) }] : []
     })
   if (sections.length === 0) return
   return {
