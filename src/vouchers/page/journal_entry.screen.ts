@@ -137,12 +137,11 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     return true
   },
   staysInForm: true,
-  saved(_journal, isNew) {
+  async saved(_journal, isNew) {
     const { id, vch_no, warning } = saved!
     const text = html`Journal No. ${vch_no} saved.${warning && html`<br><br>${warning}`}`
-    void ui.ask({ title: isNew ? 'Saved' : 'Updated', text, yes: 'OK', no: 'Print', icon: 'success' }).then(isRead => {
-      if (!isRead) void printJournal(id)
-    })
+    const way = await ui.choose({ title: isNew ? 'Saved' : 'Updated', text, yes: 'OK', other: 'Print', no: '', icon: 'success' })
+    if (way === 'other') void printJournal(id)
     return false
   },
   filled: row => void (print.hidden = !row),

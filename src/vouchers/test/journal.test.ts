@@ -31,6 +31,8 @@ test('a journal is typed without a mouse, settles the oldest bill, and opens aga
   await enter()
   await page.waitForSelector('.swal2-popup ::-p-text(saved.)')
   await enter()
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  await isAt('.ledger') // the next one can be typed
   expect(await disagreements(db)).toEqual([])
 
   const [journal] = await db.query('SELECT id FROM jv_mas ORDER BY id DESC LIMIT 1')
