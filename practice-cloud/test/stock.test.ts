@@ -151,3 +151,24 @@ test('what an order kept is free again in the batches that kept it, and none is 
   expect(Math.min(...(await batches()))).toBeGreaterThanOrEqual(0)
   expect(await disagreements(db)).toEqual([])
 })
+
+test('goods that are sold loose are kept, valued and named by the piece', async () => {
+  const { db, must } = await openTill()
+  const salt = 8
+  const day = today(new Date())
+  await db.update('prod_mas', { id: salt }, { loose_stat: 1, loose_count: 12, uom: 'Box', sales_uom_name: 'Pcs' })
+  await db.update('prod_batch', { prod_id: salt }, { cp: 300 })
+  await must('setLowStockLimit_desk', { prod_id: salt, min_qty: 99999 })
+  const [{ id: invoiceId }] = (await db.query(
+    'SELECT b.id FROM bill_mas b JOIN bill_det l ON l.bill_mas_id = b.id WHERE b.del_flag = 0 AND l.prod_id = ?',
+    salt,
+  )) as [{ id: number }]
+  const rows = await Promise.all([
+    must('getAllProductsForStock_desk').then(({ data }) => data.find(({ id }: { id: number }) => id === salt).cp),
+    must('getStockReportNew_desk', { from: day, to: day }).then(({ data }) => data.products),
+    must('getLowStockStatus_desk').then(({ alerts }) => alerts),
+    must('getInvoiceForSalesReturn_desk', { invoiceId }).then(({ data }) => data.items),
+  ])
+  const [cost, ...lists] = rows
+  expect([cost, ...lists.map(list => list.find(({ prod_id }: { prod_id: number }) => prod_id === salt).uom)]).toEqual([25, 'Pcs', 'Pcs', 'Pcs'])
+})

@@ -8,6 +8,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { portalUnit } from './portal-units.ts'
 import { sharedParts } from './shared-discount.ts'
+import { keptUnit } from './stock.ts'
 
 export interface TaxedLine {
   product: string
@@ -63,8 +64,7 @@ interface Stored extends Omit<TaxedLine, 'igst'>, Pick<TaxedDocument, 'number' |
 
 const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
 /** Of sold assets the lines name items, not the products with the same ids. */
-const good = (asset: string) => `COALESCE(${asset}, p.prod_name, '') AS product, COALESCE(p.hsn_code, '') AS hsn,
-  COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '') AS unit`
+const good = (asset: string) => `COALESCE(${asset}, p.prod_name, '') AS product, COALESCE(p.hsn_code, '') AS hsn, ${keptUnit} AS unit`
 
 /** A bill without accounts isn't complete yet. */
 const soldIn = (bills: string, lines: string, accounts: string, which: string) =>

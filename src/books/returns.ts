@@ -11,7 +11,7 @@ import { documents, trades } from './documents.ts'
 import { needSum, type Split } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { sharedParts } from './shared-discount.ts'
-import { bookStock, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { bookStock, keptUnit, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -76,7 +76,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   const rows = await db.query<Returnable & Row>(
     `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.discount_amt, l.prod_id, l.price, l.disc_percentage, l.qty,
        l.tot_price, l.tot_cgst, l.tot_sgst, l.shared, l.tot_amt, l.tot_tax, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
-       p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, p.uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
+       p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, ${trade === 'sale' ? keptUnit : 'p.uom'} AS uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
      FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, b.tot_amt, b.tot_cgst + b.tot_sgst AS tot_tax,
          ${trade === 'purchase' ? 'MAX(d.groupDiscount)' : '0'} AS shared, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent

@@ -64,6 +64,10 @@ export const stockMoves = `(
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, t.stk_trans_date, -1, d.prod_qty, 0
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0)`
 
+/** What a unit of a product `p` is called in the stock, and what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
+export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '')"
+export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
+
 /** The movements that count at a place; without one, for the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
 /** What to bind for the end of a day: what moved before it counts. */

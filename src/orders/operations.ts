@@ -109,6 +109,11 @@ export interface OrderItem {
   prod_name?: string
   hsn_code?: string
   uom?: string
+  uom_id?: number
+  /** 1: it is sold by a smaller unit than it is bought. */
+  loose_stat?: number
+  sales_uom_name?: string
+  sales_uom_id?: number
   ledg_stat?: number
 }
 

@@ -1,6 +1,6 @@
 // What is in stock, where, and what it is worth: each figure a filter or a sum over the movements.
 import type { Database } from '../books/database.ts'
-import { movedAt, stockMoves } from '../books/stock.ts'
+import { keptUnit, movedAt, stockMoves } from '../books/stock.ts'
 import { openings, productMoves, registerLines } from '../books/stock-register.ts'
 import { type Left, stockLeft } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
@@ -30,8 +30,8 @@ export const stockReports: Subsystem['answers'] = {
   async getStockReportNew_desk({ from, to, loc }, { db }) {
     const [first, last, place] = [dayOf(from), dayOf(to), placeOf(loc)]
     const products = await db.query<{ prod_id: number; brand_name: string; category: string; model_name: string }>(
-      `SELECT id AS prod_id, prod_name, uom, COALESCE(brand_name, '') AS brand_name, COALESCE(category, '') AS category, COALESCE(model_name, '') AS model_name
-       FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY prod_name`,
+      `SELECT id AS prod_id, prod_name, ${keptUnit} AS uom, COALESCE(brand_name, '') AS brand_name, COALESCE(category, '') AS category, COALESCE(model_name, '') AS model_name
+       FROM prod_mas p WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY prod_name`,
     )
     const opening = new Map((await openings(db, first, last, place)).map(row => [row.prod_id, row.opening]))
     const left = await leftById(db, { to, loc })

@@ -1,6 +1,6 @@
 // Stock: what comes in without a purchase, what is used up, what moves between places, and what runs out.
 import { type Database, inOneText } from '../books/database.ts'
-import { bookStock, correctStock, endOf, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../books/stock.ts'
+import { bookStock, correctStock, endOf, keptCost, keptUnit, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../books/stock.ts'
 import { needOpenYear } from '../books/years.ts'
 import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
@@ -19,7 +19,7 @@ const openingIsOn = async (db: Database) => (await settingOf(db, 'opening_stock_
 
 const lowStock = (db: Database, day: Day) =>
   db.query(
-    `SELECT p.id AS prod_id, p.prod_name, COALESCE(s.qty, 0) AS available, l.min_qty AS "limit", p.uom
+    `SELECT p.id AS prod_id, p.prod_name, COALESCE(s.qty, 0) AS available, l.min_qty AS "limit", ${keptUnit} AS uom
      FROM low_stock_mas l JOIN prod_mas p ON p.id = l.prod_id LEFT JOIN ${stockOn()} s ON s.prod_id = p.id
      WHERE ${goods} AND l.del_flag = 0 AND COALESCE(s.qty, 0) < l.min_qty ORDER BY p.prod_name`,
     endOf(day),
@@ -64,7 +64,7 @@ export const stock: Subsystem = {
       }),
 
     getAllProductsForStock_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT p.id, p.prod_name, b.cp FROM ${withBatch} WHERE ${goods} ORDER BY p.prod_name`)),
+      done(await db.query(`SELECT p.id, p.prod_name, ${keptCost} AS cp FROM ${withBatch} WHERE ${goods} ORDER BY p.prod_name`)),
     getAllProductsForUse_desk: async ({ selected_date }, { db, user }) =>
       done(
         await db.query(
@@ -187,8 +187,7 @@ export const stock: Subsystem = {
         enabled: await openingIsOn(db),
         rows: (
           await db.query<{ has_opening: number }>(
-            `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.sales_uom_name ELSE p.uom END AS uom,
-               CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END AS rate,
+            `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, ${keptUnit} AS uom, ${keptCost} AS rate,
                o.prod_id IS NOT NULL AS has_opening, COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt
              FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
           )

@@ -2,13 +2,15 @@
 import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { type OrderPaper, paperOfOrder } from '../../print/rules/order-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { soldBy } from '../../trade/rules/line.ts'
 import { overallOf } from '../rules/order.ts'
 
 async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
   const found = await readForPaper('sales order', ask('soGet', { soMasId }))
   if (!found) return
   const { order, org, names } = found
-  return paperOfOrder(order, org, names, {
+  const items = order.items.map(item => ({ ...item, uom: soldBy(item).uom }))
+  return paperOfOrder({ ...order, items }, org, names, {
     title: 'SALES ORDER',
     number: order.so_num,
     called: 'Customer',

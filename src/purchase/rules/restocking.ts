@@ -12,6 +12,10 @@ export interface Pick {
   need: number
 }
 
+/** Goods that are sold loose are missing by the piece, and bought by the box. */
+const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
+  Number(loose_stat) === 1 && loose_count > 0 ? Math.ceil(Number((need / loose_count).toFixed(3))) : Number(need.toFixed(3))
+
 const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && Number(one.pur_id) > Number(other.pur_id)) ? one : other
 
@@ -23,7 +27,7 @@ export function restocking(picks: readonly Pick[], last: Record<string, LastPurc
 
   const entries = picks.flatMap(({ prod_id, need }) => {
     const product = known.get(Number(prod_id))
-    return product ? { product, qty: need > 0 ? Number(need.toFixed(3)) : 1, rate: Number(last[prod_id]?.price) || undefined } : []
+    return product ? { product, qty: need > 0 ? toBuy(product, need) : 1, rate: Number(last[prod_id]?.price) || undefined } : []
   })
   const gone = picks.filter(({ prod_id }) => !known.has(Number(prod_id))).map(({ prod_id, prod_name }) => prod_name || `#${prod_id}`)
   const elsewhere = supplier ? bought.filter(({ cus_id }) => Number(cus_id) !== Number(supplier.id)).length : 0

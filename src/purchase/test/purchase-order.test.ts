@@ -90,16 +90,18 @@ test('lines of an order stay lines of their own; a discount in rupees gets its p
   expect(lines[0]).toMatchObject({ cp: 100, prod_price: 100, productDiscount: 20, discPercentage: 10, amount: 180 })
 })
 
-test('what runs low is ordered from whoever supplied latest', () => {
+test('what runs low is ordered from whoever supplied latest, and goods that are sold loose by the box', () => {
   const last = (cus_id: number, inv_date: string, pur_id: number) => ({ cus_id, inv_date, pur_id, price: pur_id })
   const picks = [1, 2, 3, 8].map(prod_id => ({ prod_id, prod_name: `P${prod_id}`, need: prod_id === 3 ? 0 : 2.5 }))
   const suppliers = [{ id: 50, cus_name: 'Deccan' } as Party]
-  const { supplier, entries, says } = restocking(picks, { 1: last(60, '2026-05-01', 4), 2: last(50, '2026-05-01', 5) }, products, suppliers)
+  const shelf = products.map(product => (product.id === 2 ? { ...product, loose_stat: 1, loose_count: 12 } : product))
+  picks[1]!.need = 30
+  const { supplier, entries, says } = restocking(picks, { 1: last(60, '2026-05-01', 4), 2: last(50, '2026-05-01', 5) }, shelf, suppliers)
   expect([supplier?.id, entries.map(({ qty, rate }) => [qty, rate])]).toEqual([
     50,
     [
       [2.5, 4],
-      [2.5, 5],
+      [3, 5],
       [1, undefined],
     ],
   ])

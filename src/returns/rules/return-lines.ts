@@ -43,7 +43,7 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
-/** The first product of which more would leave the stock than is there. What the saved return has taken counts as there. */
+/** The first product of which more would leave the stock than is there, and how many of it could. What the saved return has taken counts as there. */
 export async function shortOf(
   goods: readonly Goods[],
   { wanted, taken }: Record<'wanted' | 'taken', readonly { prod_id: number; qty: number }[]>,
@@ -56,7 +56,7 @@ export async function shortOf(
     ]
     if (more <= own) continue
     const available = left((await inStock(prod_id)) + own)
-    if (left(more) > available) return { name, available }
+    if (left(more) > available) return { name, available: Math.floor((available / pieces) * 1000 + 1e-6) / 1000 }
   }
 }
 

@@ -40,7 +40,7 @@ test('a return that is opened again counts its own goods as there, and names its
 test.each([
   ['two lines of a product are tested together', 1, [2, 2], [], 3, 3],
   ['what the return has taken counts as there', 1, [2, 2], [3], 1, undefined],
-  ['a box leaves as its pieces', 12, [1], [], 11, 11],
+  ['a box leaves as its pieces', 12, [3], [], 30, 2.5],
   ['a service has no stock', 0, [1], [], 0, undefined],
 ])('%s', async (_rule, pieces, wanted, taken, stock, available) => {
   const lines = (quantities: number[]) => quantities.map(qty => ({ prod_id: 1, qty }))

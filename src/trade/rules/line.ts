@@ -33,7 +33,7 @@ export const soldBy = ({
   sales_uom_id,
   uom,
   uom_id,
-}: Pick<BillingItem, 'loose_stat' | 'sales_uom_name' | 'sales_uom_id' | 'uom' | 'uom_id'>) =>
+}: Partial<Pick<BillingItem, 'loose_stat' | 'sales_uom_name' | 'sales_uom_id' | 'uom' | 'uom_id'>>) =>
   Number(loose_stat) === 1 ? { uom: sales_uom_name || uom || '', uom_id: sales_uom_id || uom_id || 0 } : { uom: uom || '', uom_id: uom_id || 0 }
 
 /** What one unit costs a customer. */
