@@ -3,6 +3,7 @@ import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { addDays, type Day, dateTimeText, isDay, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { DailySalesFor, DailySalesRow } from '../operations.ts'
 
@@ -49,7 +50,7 @@ export const quantity = (qty: number) => (Number.isInteger(qty) ? String(qty) : 
 
 const counted = (name: string, head: string, value: (row: StaffSales) => number): Column<StaffSales> => ({
   ...{ name, head, kind: 'count', value },
-  show: row => quantity(value(row)),
+  show: row => (value(row) === 0 ? html`<span class="muted">0</span>` : quantity(value(row))),
 })
 
 export const dailyColumns = (range: Range): Column<StaffSales>[] => [
