@@ -2,6 +2,7 @@ import { noTransport } from '../billing/rules/sales-invoice.ts'
 import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
+import { sharedParts } from '../books/shared-discount.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -35,6 +36,17 @@ async function location(db: Database, org: Request, id: unknown) {
   return godown ? { name: godown.godown_name, addr: godown.godown_address, city: godown.godown_city, pin: godown.godown_pin || '0' } : ofCompany(org)
 }
 
+/** A purchase's lines as they were taxed: what those of one rate were given together came off before. */
+function lessShared({ tot_amt, tot_cgst, tot_sgst, discount_amt }: Request, lines: readonly Request[]) {
+  const asLine = ({ tax_percent, tot_price, groupDiscount }: Request) => ({ rate: Number(tax_percent), amount: Number(tot_price), shared: groupDiscount })
+  const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) })
+  return lines.map((line, place) => {
+    const left = parts[place] ? 1 - parts[place] / line.tot_price : 1
+    const own = { tot_price: line.tot_price * left, tot_cgst: line.tot_cgst * left, tot_sgst: line.tot_sgst * left }
+    return left === 1 ? line : { ...line, ...Object.fromEntries(Object.entries(own).map(([name, amount]) => [name, toPaise(amount)])) }
+  })
+}
+
 export interface Travels {
   /** What requests call its id, and answers its record. */
   id: string
@@ -56,7 +68,14 @@ export const travels = {
     async read(db, id) {
       const purchase = (await findBill(db, 'purchase', id)) as Request
       const [org, supplier] = [await company(db), ((await partyOf(db, 'purchase', purchase as Bill)) ?? {}) as Request]
-      return { purchase, items: await billLines(db, 'purchase', id), org, from: ofParty(supplier), to: ofCompany(org), taxType: supplier.tax_type }
+      return {
+        purchase,
+        items: lessShared(purchase, await billLines(db, 'purchase', id)),
+        org,
+        from: ofParty(supplier),
+        to: ofCompany(org),
+        taxType: supplier.tax_type,
+      }
     },
   },
   transfer: {

@@ -90,6 +90,18 @@ test('what the portals get of a purchase, a challan, a bill and a transfer adds 
   })
 })
 
+test('what lines of a purchase were given together came off before their tax', async () => {
+  const { db, must, idOf } = await openOffice()
+  const id = await idOf('pur_order_mas', '4170')
+  await db.update('pur_order_mas', { id }, { tot_amt: 5016, tot_cgst: 256.44, tot_sgst: 256.44, discount_amt: 124 })
+  await db.update('pur_order_det', { bill_mas_id: id, tax_percent: 5 }, { groupDiscount: 124 })
+  const { items } = (await must('getPurchaseEwayData_desk', { id })).data
+  expect(items.map((line: Record<string, number>) => [line.tot_price, line.tot_cgst])).toEqual([
+    [3000, 75],
+    [2016, 181.44],
+  ])
+})
+
 test('an answer that got lost is no refusal, and two who press make one of each', async () => {
   const { cloud, db, sell, host, portals } = await openOffice()
   const invoiceId = await sell()
