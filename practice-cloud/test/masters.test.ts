@@ -22,6 +22,13 @@ test('a party and its opening balance are saved together or not at all', async (
   for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, roll_no } }) // students may share names
 })
 
+test('a company can lose any organisation but its last', async () => {
+  const { ask, must } = await openTill()
+  const { org_id } = await must('addOrganisation_desk', { org_name: 'Shree Lakshmi Exports' })
+  await must('deleteOrg_desk', { id: org_id })
+  expect(await ask('deleteOrg_desk', { id: 1 })).toMatchObject({ success: false })
+})
+
 test('barcodes and product codes are given once, and a new price is a new batch', async () => {
   const { ask, must } = await openTill()
   const product = { prod_name: 'Apple Iphone', cp: 60_000, mrp: 80_000, barcode_type: 'auto', prod_code: 'AI01', opening_qty: 2 }

@@ -181,6 +181,10 @@ test('numbers go on from the last one that the company used, in a series for eac
 
   await useNumbers({ inv_start_pattern: '', inv_start_from: 125 })
   expect(await next(from_dt, ganesh)).toBe('126')
+
+  const { years } = (await must('getFyMaster_desk')).data
+  await must('setActiveFy_desk', { id: years.at(-1).id })
+  expect((await must('getLastEstimateInvoiceNumber_desk')).data.invoiceNumber).toBe(`SLT/EST/${years.at(-1).fy.slice(2)}/1`)
   expect(await disagreements(db)).toEqual([])
 })
 

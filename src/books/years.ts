@@ -1,5 +1,5 @@
 // Financial years: every entry belongs to the one that holds its date, and only the active one takes new entries.
-import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Day, nearest, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 
@@ -24,6 +24,12 @@ export async function activeYear(db: Database): Promise<Year> {
   const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
   if (!year) throw new Refusal('No financial year is active')
   return year
+}
+
+/** Where a new entry begins: today, or the day next to it that the active year has. */
+export async function entryDay(db: Database) {
+  const { from_dt, to_dt } = await activeYear(db)
+  return nearest(today(new Date()), from_dt, to_dt)
 }
 
 /** Companies with a database of their own enter into every year that there is. */

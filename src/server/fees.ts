@@ -7,6 +7,7 @@ import { deleteBill } from '../books/delete-bill.ts'
 import { pending } from '../books/money.ts'
 import { groupOf } from '../books/settlements.ts'
 import { endOf, stockOn } from '../books/stock.ts'
+import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
@@ -71,7 +72,7 @@ export const fees: Subsystem = {
         ),
         customers: await students(db),
       }),
-    getLastInvoiceNumber_edu_desk: async (_request, { db }) => done({ invoiceNumber: await feeNumber(db, today(new Date()), {}) }),
+    getLastInvoiceNumber_edu_desk: async (_request, { db }) => done({ invoiceNumber: await feeNumber(db, await entryDay(db), {}) }),
     async generateInvoice_edu_desk({ data }, { db }) {
       const saved = await saveBill(db, 'feeBill', data)
       if (data.existingPerformaId) await db.update('performa_mas', { id: Number(data.existingPerformaId) }, { bill_hardware_id: saved.invoiceId })

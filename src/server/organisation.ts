@@ -74,6 +74,8 @@ export const organisation: Subsystem = {
       return done()
     },
     async deleteOrg_desk({ id }, { db }) {
+      const others = await db.query('SELECT id FROM org_mas WHERE id <> ? AND del_flag = 0 LIMIT 1', Number(id))
+      if (others.length === 0) return refuse('A company needs an organisation: its bills carry the name and the GSTIN')
       for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === Number(id)) await part.remove(db, own)
       await db.update('org_mas', { id }, { del_flag: 1 })
       return done()

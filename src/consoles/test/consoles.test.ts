@@ -52,7 +52,7 @@ test('an auditor opens a client with three letters, works in it, and leaves noth
     sessionStorage.of = 'the client'
     localStorage['known.company'] = '{}'
   })
-  await press(page, 'Alt+Shift+B')
+  await press(page, 'Alt+Shift+L')
   await answer(page, 'Leave without saving?', 'N')
   await page.waitForFunction(() => !document.querySelector('.swal2-container'))
   expect(host.session.getClient()?.secure_code).toBe('NIVRA2')

@@ -14,7 +14,7 @@ export const pills: Record<ConsoleKind, { who: string; back: string }> = {
 }
 
 const ID = '__nivraSupportBar'
-const KEY = 'Alt+Shift+B'
+const KEY = 'Alt+Shift+L'
 const leave = once(() => ask('supportBackToConsole'))
 
 function show({ mode, org_name, secure_code }: OpenClient) {
