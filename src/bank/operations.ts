@@ -1,7 +1,8 @@
 // The bank's statement, which stays on this PC, and what the server knows of it: which entries are matched.
 import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
 import type { Entry } from './rules/entries.ts'
-import type { Allocation, Store } from './rules/store.ts'
+import type { Match } from './rules/matching.ts'
+import type { Store } from './rules/store.ts'
 
 /** The statement and its matches as they are now, or why nothing has changed. */
 export interface Changed extends Accepted {
@@ -32,13 +33,13 @@ export const bank = {
   /** Adds the lines of a statement that aren't there yet. The file comes as base64. */
   addStatement: local<Uploaded, { file: string; name: string }>('aside', failed),
   /** Keeps matches, and tells the server of each entry that they complete. */
-  matchLines: local<Matched, Allocation[]>('aside', failed),
-  /** The server is told first. */
-  unmatchLines: local<Changed, string[]>('aside', failed),
+  matchLines: local<Matched, Match[]>('aside', failed),
+  /** The server is told first. `flagged`: the entries that it calls matched, though this PC may never have heard that it was told. */
+  unmatchLines: local<Changed, { ids: string[]; flagged?: string[] }>('aside', failed),
   /** An entry that was matched before a statement was kept here. */
   unmatchEntry: local<Changed, Pick<Entry, 'key' | 'parts'>>('aside', failed),
-  /** Tells the server what it hasn't heard yet; answers of how many entries. */
-  tellMatches: local<number>('aside', 0),
+  /** Tells the server what it hasn't heard yet; answers of how many entries. It gets the references that these have themselves, by their keys. */
+  tellMatches: local<number, Readonly<Record<string, string>> | undefined>('aside', 0),
   setReconRange: local<Changed, Store['range']>('aside', failed),
   clearReconStore: local<Changed>('aside', failed),
   saveStatementTemplate: local<Accepted>('read', refused),

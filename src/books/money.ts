@@ -69,8 +69,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     `SELECT id, in_bank FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`,
     doc,
   )
-  const grows = existing && own.in_bank > existing.in_bank
-  if (existing) await db.update(money, { id: existing.id }, { ...own, ...(grows && { match_stat: 0 }) })
+  if (existing) await db.update(money, { id: existing.id }, { ...own, ...unmatched(existing.in_bank, own.in_bank) })
   return existing?.id ?? (await db.insert(money, { ...(await besideTwin(db, money)), ...own, [link]: doc, entry_stat: 0 }))
 }
 
@@ -96,7 +95,7 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
       : []
     if (!earlier) return db.insert(money, { ...(await besideTwin(db, money)), ...row })
     // A receipt that is corrected keeps its rows: the bank's statement may have them.
-    await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...(in_bank > earlier.in_bank && { match_stat: 0 }) })
+    await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...unmatched(earlier.in_bank, in_bank) })
     return earlier.id
   })
 }
@@ -175,6 +174,14 @@ type Pending<D extends Due> = D extends Trade
       : D extends 'payroll'
         ? PendingWages
         : PendingExpense
+
+/** Money below zero would go the other way. */
+export function needAmounts(...amounts: readonly number[]) {
+  if (!amounts.every(amount => amount >= 0)) throw new Refusal('An amount is below 0')
+}
+
+/** What a corrected row forgets: the bank's statement had less than goes through the bank now. */
+export const unmatched = (before: number, now: number) => (now > before ? { match_stat: 0 } : {})
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {

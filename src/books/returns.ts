@@ -8,7 +8,7 @@ import { rebook } from './balances.ts'
 import { findBill, numbering, partyOf } from './bills.ts'
 import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
-import { needSum, type Split } from './money.ts'
+import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { sharedParts } from './shared-discount.ts'
 import { bookStock, keptUnit, type StockMove, stockMoves, unbookStock } from './stock.ts'
@@ -271,13 +271,13 @@ async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_i
 }
 
 const refundOf = async (db: Database, kind: ReturnKind, id: number) =>
-  (await db.query<{ id: number }>(`SELECT id FROM ${returnKinds[kind].refund} WHERE sales_rt_id = ? AND del_flag = 0`, id))[0]?.id
+  (await db.query<{ id: number; in_bank: number }>(`SELECT id, in_bank FROM ${returnKinds[kind].refund} WHERE sales_rt_id = ? AND del_flag = 0`, id))[0]
 
 /** A bill that the return no longer concerns. */
 async function dropHeader(db: Database, kind: ReturnKind, id: number) {
   const { header, refund } = returnKinds[kind]
   const paid = await refundOf(db, kind, id)
-  if (paid) await rebook(db, kind, paid, () => db.update(refund, { id: paid }, { del_flag: 1 }))
+  if (paid) await rebook(db, kind, paid.id, () => db.update(refund, { id: paid.id }, { del_flag: 1 }))
   await db.update(header, { id }, { del_flag: 1 })
 }
 
@@ -309,11 +309,11 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
     const { cus_id, inv_id, tax_type, tot_cgst, tot_sgst, salesrt_date: date, created_usr } = row
     const entry = { ...own, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, cus_id, inv_id, tax_type, tot_cgst, tot_sgst, date, created_usr }
     const { refund: table } = returnKinds[kind]
-    const paid = (await refundOf(db, kind, row.id)) ?? null
-    await rebook(db, kind, paid, async () => {
+    const paid = await refundOf(db, kind, row.id)
+    await rebook(db, kind, paid?.id ?? null, async () => {
       if (!paid) return db.insert(table, { ...entry, sales_rt_id: row.id })
-      await db.update(table, { id: paid }, entry)
-      return paid
+      await db.update(table, { id: paid.id }, { ...entry, ...unmatched(paid.in_bank, entry.in_bank) })
+      return paid.id
     })
   }
 }

@@ -3,7 +3,7 @@ import { rebook, save } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
-import { needSum } from '../books/money.ts'
+import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
@@ -18,6 +18,7 @@ interface Investment {
   /** What of it is still there. */
   invest_amt: number
   invested: number
+  in_bank: number
   opening_amt: number
 }
 
@@ -41,6 +42,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   const total = toPaise(amounts.in_cash + amounts.in_bank)
   await needOpenYear(db, invest_date, ...(before ? [before.invest_date] : []))
   needSum(Number(sent.invest_amt) || 0, total, 'The payment')
+  needAmounts(amounts.in_cash, amounts.in_bank)
   if (total <= 0) throw new Refusal('Enter the amount')
   if (before?.opening_amt) throw new Refusal('This is an opening balance. It is changed there.')
   const drawn = before ? toPaise(before.invested - before.invest_amt) : 0
@@ -48,6 +50,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   const record = {
     ...{ invest_date, invest_type: Number(sent.invest_type), investor_id: Number(sent.investor_id) || 0, investor_name, invest_descr, bank_ref_no, ...amounts },
     ...{ invest_amt: toPaise(total - drawn), org_bank_id: Number(sent.org_bank_id) || 0 },
+    ...unmatched(before?.in_bank ?? 0, amounts.in_bank),
   }
   return rebook(db, 'investment', before?.id ?? null, async () => {
     if (before) await db.update('invest_mas', { id: before.id }, record)
@@ -64,6 +67,7 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   const figures = { amt: sent.amount, in_cash: sent.in_cash, in_bank: sent.in_bank, interest: sent.interest }
   const amounts = Object.fromEntries(Object.entries(figures).map(([name, figure]) => [name, Number(figure) || 0])) as Record<keyof typeof figures, number>
   const invest_withdrawal_id = Number(sent.invest_withdrawal_id)
+  needAmounts(...Object.values(amounts))
   await needOpenYear(db, withdraw_date, ...(before ? [before.withdraw_date] : []))
   if (before && (before.invest_withdrawal_id !== invest_withdrawal_id || startYear(before.withdraw_date) !== startYear(withdraw_date)))
     throw new Refusal('The type and the financial year of a withdrawal stay as they are')
@@ -74,6 +78,7 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   const record = {
     ...{ withdraw_date, invest_withdrawal_id, invest_own_id: Number(sent.owner) || 0, owner_name, asset_type, bank_ref_no, ...amounts },
     ...{ org_bank_id: Number(sent.org_bank_id) || 0, block_id: block?.id ?? 0 },
+    ...unmatched(before ? before.in_bank + before.interest : 0, amounts.in_bank + amounts.interest),
   }
   return save(db, 'withdrawal', before?.id ?? null, async () => {
     if (before) await db.update('withdrawal_mas', { id: before.id }, record)

@@ -1,7 +1,7 @@
 // Deposits: money that is paid into a Pigmy, RD or FD account, and what comes back of it with interest.
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import { needSum } from '../books/money.ts'
+import { needAmounts, needSum } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
@@ -48,6 +48,7 @@ async function storeDeposit(db: Database, before: Deposit | null, sent: Request,
   const depositor_name = String(sent.depositor_name ?? '').trim()
   const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
   await needOpenYear(db, deposit_date, ...(before ? [before.deposit_date] : []))
+  needAmounts(amounts.in_cash, amounts.in_bank)
   needSum(Number(sent.deposit_amt) || 0, amounts.in_cash + amounts.in_bank, 'The payment')
   if (!Number(sent.deposit_type) || !depositor_name || !(amounts.in_cash + amounts.in_bank > 0)) throw new Refusal('Type, depositor and amount are needed')
   const record = { deposit_date, deposit_type: Number(sent.deposit_type), depositor_name, deposit_descr, bank_ref_no, ...amounts }

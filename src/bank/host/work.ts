@@ -52,11 +52,12 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     return changing(async () => work(user, storeIn(file), keep))
   }
 
-  async function tell(user: UserCloud, store: Store, keys: ReadonlySet<string>) {
+  /** `own`: the references that the entries have themselves; they keep them where the statement has none. */
+  async function tell(user: UserCloud, store: Store, keys: ReadonlySet<string>, own: Readonly<Record<string, string | undefined>> = {}) {
     const told = new Set<string>()
     const untold = untoldIn(store, keys)
     for (const { key, sysId, type, parts } of untold)
-      if (both(await user.userApi('updateBankRef', { id: sysId, type, ref: refsOf(store, key, ''), parts }))) told.add(key)
+      if (both(await user.userApi('updateBankRef', { id: sysId, type, ref: refsOf(store, key, own[key] ?? ''), parts }))) told.add(key)
     return { store: marked(store, told, true), told: told.size, untold: untold.length - told.size }
   }
   async function clear(user: UserCloud, parts: Allocation['parts']) {
@@ -87,19 +88,20 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
         return { success: true, store: added > 0 ? keep(grown) : store, added, skipped: lines.length - added, leftOut }
       })
     },
-    matchLines: allocations =>
+    matchLines: matches =>
       change(async (user, store, keep) => {
         const known = new Set(store.allocations.map(({ id }) => id))
-        const grown = keep({ ...store, allocations: [...store.allocations, ...allocations.filter(({ id }) => !known.has(id))] })
-        const { store: told, untold } = await tell(user, grown, keysOf(allocations))
+        const made = matches.flatMap(({ own: _own, ...allocation }) => (known.has(allocation.id) ? [] : allocation))
+        const grown = keep({ ...store, allocations: [...store.allocations, ...made] })
+        const { store: told, untold } = await tell(user, grown, keysOf(matches), Object.fromEntries(matches.map(({ key, own }) => [key, own])))
         return { success: true, store: keep(told), untold }
       }),
-    unmatchLines: ids =>
+    unmatchLines: ({ ids, flagged = [] }) =>
       change(async (user, store, keep) => {
         let left = store
         for (const key of keysOf(store.allocations.filter(({ id }) => ids.includes(id)))) {
           const own = left.allocations.filter(allocation => allocation.key === key)
-          if (!own.some(({ synced }) => synced)) continue
+          if (!flagged.includes(key) && !own.some(({ synced }) => synced)) continue
           left = keep(marked(left, new Set([key]), false)) // if the answer gets lost, the server hears of it again
           await clear(user, own[0]!.parts)
         }
@@ -111,9 +113,9 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
         await clear(user, parts)
         return { success: true, store: keep({ ...untold, allocations: untold.allocations.filter(allocation => allocation.key !== key) }) }
       }),
-    tellMatches: () =>
+    tellMatches: own =>
       change(async (user, store, keep) => {
-        const { told, store: now } = await tell(user, store, keysOf(store.allocations))
+        const { told, store: now } = await tell(user, store, keysOf(store.allocations), own)
         if (told > 0) keep(now)
         return told
       }),

@@ -31,7 +31,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation Report</h1><div class="
     <button type="button" class="btn btn-quiet" id="pdfBtn" title="Export PDF (ALT+D)">PDF<span class="key">ALT+D</span></button>
     <button type="button" class="btn btn-quiet" id="printBtn" title="Print (ALT+P)" aria-label="Print"><i class="bi bi-printer"></i></button>
     <button type="button" class="btn btn-quiet" id="reconcileBtn" title="Back to Bank Reconciliation (ALT+R)">Reconcile<span class="key">ALT+R</span></button></div></div>
-  <section class="sheet guide" id="guide"><h2>What does this report show?</h2><button type="button" class="btn-close" title="Hide" aria-label="Hide"></button>
+  <section class="sheet guide" id="guide"><h2>What does this report show? <small>Does your bank balance in Nivra agree with the bank statement? See what is still pending.</small></h2><button type="button" class="btn-close" title="Hide" aria-label="Hide"></button>
     <ol><li><b>Summary (BRS)</b> starts from your bank balance in Nivra and adjusts it for pending items, to arrive at the balance the bank should show.</li>
     <li><b>Reconciled</b> entries already matched with the bank statement (fully or partly).</li>
     <li><b>Not Reflected in Bank</b> entered in Nivra but not yet seen in the bank (e.g. cheque deposited but not cleared).</li>

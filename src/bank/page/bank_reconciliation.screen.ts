@@ -11,7 +11,7 @@ import { takeReturn } from '../../toolkit/page/return-trip.ts'
 import { chooseSheet } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { Changed } from '../operations.ts'
@@ -38,11 +38,14 @@ show(html`<div class="page-head"><h1>Bank Reconciliation</h1><div class="head-to
     <button type="button" class="btn btn-quiet" id="uploadBtn" title="Upload bank statement (ALT+G)">Upload Statement<span class="key">ALT+G</span></button>
     <button type="button" class="btn btn-quiet" id="autoBtn" title="Find matches automatically by ref / amount / date (ALT+U)">Auto Match<span class="key">ALT+U</span></button>
     <button type="button" class="btn btn-quiet" id="reportBtn" title="Bank Reconciliation Report (ALT+R)">Report<span class="key">ALT+R</span></button></div></div>
-  <section class="sheet guide" id="guide"><h2>How bank reconciliation works</h2><button type="button" class="btn-close" title="Hide guide" aria-label="Hide guide"></button>
+  <section class="sheet guide" id="guide"><h2>How bank reconciliation works <small>Tick off your bank statement against the bank entries recorded in Nivra</small></h2><button type="button" class="btn-close" title="Hide guide" aria-label="Hide guide"></button>
     <ol><li><b>Get your statement</b> Download the statement from your bank as Excel, or fill our template</li>
     <li><b>Upload it</b> Click Upload. It is saved on this PC, so you can stop anytime and continue later.</li>
     <li><b>Match each line</b> Click a bank line, pick the Nivra entry and press Match. Try Auto Match first to do most of them in one go.</li>
-    <li><b>Check the report</b> Open Report to see what is still pending and whether your books agree with the bank.</li></ol></section>
+    <li><b>Check the report</b> Open Report to see what is still pending and whether your books agree with the bank.</li></ol>
+    <p class="legend"><span><i class="bi bi-circle"></i>Pending — not matched yet</span><span><i class="bi bi-circle-half warn"></i>Partial — only part of the amount matched</span><span><i class="bi bi-check-lg good"></i>Matched</span>
+      <span><i class="bi bi-scissors"></i>One bank line can be split over several entries, and several lines can settle one entry — just edit the amounts.</span>
+      <span><i class="bi bi-plus-lg"></i>Entry missing in Nivra? Create it from the icons in the match panel, then match.</span></p></section>
   <div class="filters"><input type="search" class="form-control party" id="lineSearch" placeholder="Search ref / narration / amount (ALT+F)" aria-label="Search ref, narration or amount">
     <div class="tabs" role="group" aria-label="Lines">${chips.map(([state, text]) => html`<button type="button" class="tab" data-state="${state}">${text}<b></b></button>`)}</div>
     <label for="from_date">From</label><input type="date" class="form-control" id="from_date" title="From date (ALT+1)"><label for="to_date">To</label><input type="date" class="form-control" id="to_date" title="To date (ALT+2)"></div>
@@ -96,7 +99,7 @@ const statement = listTable<LineNow>({
   ],
   record: ({ id }) => `line:${id}`,
   look: ({ state }) => state === 'matched' && 'settled',
-  empty: 'No bank statement yet. Click Upload Statement and choose the Excel file from your bank.',
+  empty: `No bank statement yet. Click Upload Statement and choose the Excel file from your bank. Need a format? Use Template — columns: Date, Withdrawals, Deposits, Description, Reference Number. It is saved on this PC, so you can continue matching later.`,
   unfound: 'No lines for this filter',
 })
 /** What a line is matched with is among the entries: Enter waits for them. */
@@ -173,7 +176,10 @@ function drawLines() {
     chip.ariaPressed = String(state === filter)
     the('b', chip).textContent = grouped(state === 'all' ? lines.length : lines.filter(line => line.state === state).length)
   }
-  statement.show(filter === 'all' ? lines : lines.filter(({ state }) => state === filter))
+  const shown = filter === 'all' ? lines : lines.filter(({ state }) => state === filter)
+  const isDone = filter === 'open' && !the<HTMLInputElement>('#lineSearch').value.trim()
+  const none = isDone ? 'All lines are matched. Open Report to review the reconciliation.' : 'No lines for this filter'
+  statement.show(shown, lines.length > 0 ? { empty: none } : {})
   const last = store.statements.at(-1)?.fileName
   feet[0].hidden = lines.length === 0
   feet[0].innerHTML =
@@ -187,14 +193,23 @@ function drawBooks() {
   const isIn = ({ date }: Entry) => isWhole || !date || ((!from.value || date.slice(0, 10) >= from.value) && (!to.value || date.slice(0, 10) <= to.value))
   const shown = entries.filter(entry => entry.amount > 0 && isIn(entry))
   const of = (bucket: Entry['bucket']) => shown.filter(entry => entry.bucket === bucket)
-  const head = (text: string, rows: readonly Entry[], more = html``) =>
-    new Line<Entry>('head', html`${text}<span class="count">${grouped(rows.length)}</span>${more}`)
+  const head = (text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
+    new Line<Entry>('head', html`<span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
+  const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
   const [partial, unmatched, matched] = [of('partial'), of('unmatched'), of('matched')]
   const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
   books.show([
-    ...[head('With Reference (Not Matched)', partial), ...partial],
-    ...[head('Unmatched Entries', unmatched), ...unmatched],
-    ...[head('Reconciled Entries', matched, toggle), ...(showsReconciled ? matched : [])],
+    head(
+      'With Reference (Not Matched)',
+      'Entries that have a bank reference no. but are not matched to the statement yet',
+      partial,
+      none(partial, 'Nothing here.'),
+    ),
+    ...partial,
+    head('Unmatched Entries', 'Bank entries in Nivra not yet found in the bank statement', unmatched, none(unmatched, 'No unmatched entries for this period.')),
+    ...unmatched,
+    head('Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
+    ...(showsReconciled ? matched : []),
   ])
   feet[1].innerHTML = leftOver(
     'entries',
@@ -329,6 +344,7 @@ for (const [state] of chips)
     filter = state
     drawLines()
   })
+the('#lineSearch').addEventListener('input', () => statement.rows().length === 0 && drawLines()) // what an empty list says goes by the search, too
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false
@@ -354,7 +370,8 @@ if (kept?.isLost)
 reading = (async () => {
   await reread()
   if (store.lines.length === 0 || !isKnown) return
-  if ((await ask('tellMatches')) > 0) await reread()
+  const untold = store.allocations.filter(({ synced }) => !synced)
+  if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(untold.map(({ key }) => [key, now.entry(key)?.ref ?? ''])))) > 0) await reread()
   await matchKnown()
 })()
 const line = back && now.lines.find(({ id }) => id === back.line)

@@ -159,18 +159,21 @@ export function matchDrawer({
     box.focus()
   }
 
-  const said = { failed: 'Saved on this PC; the server could not be updated and will be told next time.' }
+  const said = { failed: 'Match saved on this PC, but the server could not be updated. It will retry automatically next time.' }
   const match = once(async () => {
     const { now } = known()
     if (!line) return
-    if (picks.length === 0) return ui.alert('Select Entry', 'Pick at least one Nivra entry for this bank line.')
+    if (picks.length === 0) return ui.alert('Select Entry', 'Please select an entry to match')
     for (const { entry, amount } of picks) {
-      if (amount <= 0) return ui.alert('Enter Amount', `Enter the amount to match with ${entry.label}.`)
-      if (amount > now.pending(entry) + EPS) return ui.alert('Amount Mismatch', `${entry.label} has only ₹${money(now.pending(entry))} pending.`)
+      if (!now.entry(entry.key)) return ui.alert('Error', 'Selected record not found', 'error')
+      if (amount <= 0) return ui.alert('Enter Amount', `Enter the amount to match for: ${entry.label}`)
+      const pending = now.pending(entry)
+      if (amount > pending + EPS)
+        return ui.alert('Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error')
     }
     const total = sumOf(picks.map(({ amount }) => amount))
     const left = toPaise(line.remaining - total)
-    if (left < -EPS) return ui.alert('Amount Mismatch', `The selected total ₹${money(total)} is more than the pending bank amount ₹${money(line.remaining)}.`)
+    if (left < -EPS) return ui.alert('Amount Mismatch', html`<b>Excel:</b> ₹${money(line.remaining)}<br><b>System:</b> ₹${money(total)}`, 'error')
     const rows = picks.map(({ entry, amount }) => {
       const open = toPaise(now.pending(entry) - amount)
       return html`<br>• ${entry.label} — ₹${money(amount)}${open > EPS && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
@@ -193,7 +196,7 @@ export function matchDrawer({
     tell(answer, left > EPS ? 'Partially matched — saved' : 'Transaction matched successfully')
   })
   function tell(answer: Matched, text: string) {
-    if (!answer.success) return void ui.alert('Failed', answer.message, 'error')
+    if (!answer.success) return void ui.alert('Failed', answer.message || 'Unable to update record', 'error')
     if (answer.untold) void ui.alert('Saved Locally', said.failed)
     else ui.toast('Matched!', 'success', text, 1500)
     const matched = line!
@@ -201,9 +204,10 @@ export function matchDrawer({
     changed(answer, matched, true)
   }
 
-  const unmatch = once(async (text: string | Markup, ids: string[]) => {
+  const unmatch = once(async (text: string | Markup, own: Allocation[]) => {
     if (!(await ui.ask({ title: 'Unmatch?', text, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
-    const answer = await ask('unmatchLines', ids)
+    const flagged = own.flatMap(({ key }) => (known().now.entry(key)?.bucket === 'matched' ? key : []))
+    const answer = await ask('unmatchLines', { ids: own.map(({ id }) => id), flagged })
     if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
     const open = line!
     close(false)
@@ -239,11 +243,8 @@ export function matchDrawer({
       return drawPicks()
     }
     const own = known().allocations.filter(allocation => (id ? allocation.id === id : allocation.lineId === line!.id))
-    const text = id ? html`${own[0]!.label}<br><b>₹${money(own[0]!.amount)}</b>` : 'All matches of this bank line are removed.'
-    void unmatch(
-      text,
-      own.map(({ id }) => id),
-    )
+    const text = id ? html`${own[0]!.label}<br><b>₹${money(own[0]!.amount)}</b>` : html`Bank line <b>₹${money(line.amount)}</b> and all its matched entries`
+    void unmatch(text, own)
   })
   addKeys([
     { key: 'Escape', layer: 'popup', when: isOpen, act: () => close() },

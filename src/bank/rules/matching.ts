@@ -74,7 +74,10 @@ export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly
 
 const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 
-export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Allocation => ({
+/** A match as it is made: the entry's own reference goes along for the server, and isn't kept. */
+export type Match = Allocation & { own?: string }
+
+export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,
   key: entry.key,
@@ -94,6 +97,7 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
   source,
   synced: source === 'auto',
   createdAt: now.toISOString(),
+  own: entry.ref,
 })
 
 /** Lines of entries that the server calls matched already, by the same reference and amount. */

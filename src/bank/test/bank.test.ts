@@ -51,12 +51,12 @@ test.each<[StatementFile, boolean]>([
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the server hears of a whole match, also after it was away; a corrected remark keeps it, and an unmatch takes it back', async () => {
+test('the server hears of a whole match, also after it was away; a corrected remark keeps it, an unmatch takes it back, and its own reference stays', async () => {
   const { cloud, db, must, work, add } = await anOffice()
   const [{ acc_id, cus_id }] = (await must('getDebtorsList_desk')).data
-  const receipt = { acc_id, cus_id, in_cash: 0, in_bank: 77, org_bank_id: 1, entry_date: day, discount: 0 }
+  const receipt = { acc_id, cus_id, in_cash: 0, in_bank: 77, org_bank_id: 1, bank_ref_no: 'CHQ 12', entry_date: day, discount: 0 }
   const { group_id } = await must('saveDebtorPayment_desk', { ...receipt, group_id: null })
-  const flag = () => db.query('SELECT match_stat FROM acc_det WHERE group_id = ? AND del_flag = 0', group_id)
+  const flag = () => db.query('SELECT match_stat, bank_ref_no FROM acc_det WHERE group_id = ? AND del_flag = 0', group_id)
   const { store } = await add()
   const entries = await work.getBankEntries(undefined, page)
   const line = store!.lines.find(({ amount }) => amount === 77)!
@@ -64,17 +64,17 @@ test('the server hears of a whole match, also after it was away; a corrected rem
 
   cloud.misbehave('updateBankRef', 'refuse', 1)
   expect(await work.matchLines([allocationOf(line, { entry, amount: 77 }, 'manual', new Date())], page)).toMatchObject({ success: true, untold: 1 })
-  expect(await flag()).toEqual([{ match_stat: 0 }])
-  expect(await work.tellMatches(undefined, page)).toBe(1)
+  expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
+  expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
   await must('saveDebtorPayment_desk', { ...receipt, group_id, remarks: 'Cheque' })
-  expect(await flag()).toEqual([{ match_stat: 1 }])
+  expect(await flag()).toEqual([{ match_stat: 1, bank_ref_no: 'CHQ 12' }])
 
   const ids = (await work.readReconStore(undefined, page))!.store.allocations.map(({ id }) => id)
   cloud.misbehave('unmatchBankRef', 'refuse', 1)
-  await expect(work.unmatchLines(ids, page)).rejects.toThrow()
-  expect(await work.tellMatches(undefined, page)).toBe(1)
-  expect(await work.unmatchLines(ids, page)).toMatchObject({ success: true, store: { allocations: [] } })
-  expect(await flag()).toEqual([{ match_stat: 0 }])
+  await expect(work.unmatchLines({ ids }, page)).rejects.toThrow()
+  expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
+  expect(await work.unmatchLines({ ids }, page)).toMatchObject({ success: true, store: { allocations: [] } })
+  expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
 })
 
 test('a store that can’t be read is set aside, and a new one begins', async () => {

@@ -104,6 +104,7 @@ const page = voucherPage<Row, Deposit, Deposit>({
     deleting: 'Please wait...',
     notSaved: 'Unable to save the deposit',
     delete: '',
+    notDeleted: 'Unable to delete the deposit',
     deleted: 'Deposit removed.',
     titles: { delete: 'Delete?', notSaved: 'Not Saved', notDeleted: 'Not Deleted' },
   },
@@ -128,8 +129,8 @@ const page = voucherPage<Row, Deposit, Deposit>({
   fixed: ({ withdraw_count }, doing) =>
     Number(withdraw_count) > 0
       ? doing === 'edit'
-        ? { title: 'Cannot Update', text: taken('Update') }
-        : { title: 'Cannot Delete', text: taken('Delete') }
+        ? { title: 'Cannot Update', text: taken('Update'), hint: "Withdrawal taken — can't change" }
+        : { title: 'Cannot Delete', text: taken('Delete'), hint: "Withdrawal taken — can't delete" }
       : undefined,
   load: () => must('getDeposits'),
   read: async id => (await must('getDeposits')).find(row => row.id === id) ?? null,

@@ -87,3 +87,20 @@ test('capital and what comes back from a deposit are there once though their ans
   }
   expect([[await rows('invest_mas'), await rows('deposit_withdrawal_mas')], await disagreements(db)]).toEqual([before.map(count => count + 1), []])
 })
+
+test('nothing below zero is booked, and what grows is no longer what the bank has', async () => {
+  const { db, save, ask, must } = await aDesk()
+  const loan = { invest_date: day, invest_type: 2, investor_id: 0, investor_name: 'SBI', invest_descr: '', org_bank_id: 1 }
+  const of = (in_cash: number, in_bank: number) => ({ ...loan, in_cash, in_bank, invest_amt: in_cash + in_bank })
+  expect(await save({ kind: 'withdrawal', entry: { ...drawing, amt: -500, in_cash: -500 } })).toMatchObject({ success: false })
+  expect(await ask('addInvestment_desk', { data: of(-100, 200) })).toMatchObject({ success: false, message: 'An amount is below 0' })
+
+  const { data: id } = await must('addInvestment_desk', { data: of(0, 1_000) })
+  await must('updateBankRef', { parts: [{ type: 'investment', id }], ref: 'N1' })
+  const flags = []
+  for (const bank of [900, 1_200]) {
+    await must('updateInvestment_desk', { data: { id, ...of(0, bank) } })
+    flags.push(...(await db.query('SELECT match_stat FROM invest_mas WHERE id = ?', id)))
+  }
+  expect([flags, await disagreements(db)]).toEqual([[{ match_stat: 1 }, { match_stat: 0 }], []])
+})

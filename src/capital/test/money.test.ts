@@ -88,10 +88,16 @@ test('an owner draws no more than is left, and what was drawn goes back with the
 })
 
 test('a deposit is made, and comes back with more than was put in', async () => {
-  const { db, choose, type, save, answered, open } = await entries('deposit')
+  const { page, db, choose, type, save, answered, open, gone } = await entries('deposit')
   await choose('deposit_type', 'Pigmy')
   await type({ depositor_name: 'Canara Deposit', deposit_amt: '900', in_cash: '900' })
   await save('Deposit saved')
+  await gone()
+  await press(page, 'Alt+l')
+  await (await page.waitForSelector('tbody tr:first-child [data-action=delete]'))!.click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Delete?)')
+  await page.keyboard.press('Escape')
+  await gone()
   await open('deposit_withdrawal')
   await choose('deposit_type', 'Pigmy')
   await choose('deposit_id', 'Canara Deposit')

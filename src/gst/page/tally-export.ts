@@ -37,6 +37,9 @@ const exportFile = once(async ({ button, label, ...asked }: Exported) => {
     const text = html`<b>${name}</b><br>${said} voucher(s) with their ledgers.<hr><b>Import in Tally:</b><br>TallyPrime: <i>Gateway → Import → Transactions</i> → select this file.
       <br>Tally ERP 9: <i>Gateway → Import Data → Vouchers</i>.<br><small class="muted">Import each period only once — importing the same file again creates duplicate vouchers.</small>`
     await ui.alert('Tally XML downloaded', text, 'success')
+  } catch (error) {
+    console.error('Tally XML', error)
+    await ui.alert('Export failed', 'Failed to generate the Tally XML file. Please try again.', 'error')
   } finally {
     if (button) {
       button.disabled = false

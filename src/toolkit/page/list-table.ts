@@ -211,10 +211,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`
     return html`<td class="row-actions">${actions
       .filter(({ when }) => when?.(row) ?? true)
-      .map(
-        ({ name, label, look, says }) =>
-          html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${says && html` title="${says}"`}>${label}</button>`,
-      )}</td>`
+      .map(({ name, label, look, says }) => {
+        const title = typeof says === 'function' ? says(row) : says
+        return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${title && html` title="${title}"`}>${label}</button>`
+      })}</td>`
   }
 
   function recordRow(row: Row, place: number): KeptRow[] {

@@ -76,6 +76,8 @@ export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
   keeps?: (row: Row) => string
   /** Asked before a new one is sent. */
   mayAdd?: () => Promise<boolean>
+  /** Said where there are none yet. */
+  empty?: string
   /** Words for what was done, where they aren't the usual ones: "Tax added". */
   says?: Partial<typeof usual>
 }
@@ -170,7 +172,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
       { name: 'save', label: 'Save', when: isEdited, act: save },
       { name: 'cancel', label: 'Cancel', when: isEdited, act: () => cancel() },
     ],
-    empty: `No ${many} yet.`,
+    empty: master.empty ?? `No ${many} yet.`,
     look: row => [isOff(row) && 'inactive', isEdited(row) && 'current'].filter(Boolean).join(' '),
     built(built) {
       for (const line of built) line.tabIndex = list.rowOf(line)?.id === renamed ? -1 : 0

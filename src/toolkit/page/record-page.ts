@@ -79,8 +79,10 @@ interface Texts {
   deleting: string
   /** Said when a record that is to be edited is there no more. */
   missing?: Fault
-  /** Asked before a deletion; without it nothing is. */
+  /** Asked before a deletion, below its title; without it nothing is asked. */
   delete?: string
+  /** Said of a refusal without words. */
+  notDeleted?: string
   deleted: string
   /** Above questions and answers, where a master has words of its own. */
   titles?: Partial<typeof usualTitles>
@@ -119,8 +121,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   saved?: (entry: Saved, isNew: boolean) => unknown
   /** Others stand in the list, but belong to another page. */
   isOwn?: (record: R) => boolean
-  /** Why a record can't be changed or deleted, as its row tells already: said before the password is asked for. */
-  fixed?: (record: R, doing: Doing) => Fault | undefined
+  /** Why a record can't be changed or deleted, as its row tells already: said before the password is asked for, and in a few words under the mouse. */
+  fixed?: (record: R, doing: Doing) => (Fault & { hint?: string }) | undefined
   /** The same, where others must be asked. Without an answer it stays as it is. */
   keep?: (record: R, doing: Doing) => Promise<Fault | undefined>
   /** What a deletion takes along, to be told before it. */
@@ -151,8 +153,11 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
   const usualActions: RowAction<R>[] = [
-    { name: 'edit', label: 'Edit', when: options.isOwn, act: record => free(record, 'edit', () => edit(record)) },
-    { name: 'delete', label: 'Delete', look: 'danger', when: options.isOwn, act: record => free(record, 'delete', () => remove(record)) },
+    { name: 'edit', label: 'Edit', says: row => options.fixed?.(row, 'edit')?.hint, when: options.isOwn, act: row => free(row, 'edit', () => edit(row)) },
+    {
+      ...{ name: 'delete', label: 'Delete', look: 'danger', says: row => options.fixed?.(row, 'delete')?.hint },
+      ...{ when: options.isOwn, act: row => free(row, 'delete', () => remove(row)) },
+    },
   ]
   const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file, sheet }) => {
     const section = the(`#${pane}`)
@@ -306,13 +311,13 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       const fault = await ui.busy(texts.deleting, async () => options.keep?.(record, 'delete'))
       if (fault) return await tell(fault)
       const text = (await options.loses?.(record)) ?? texts.delete
-      if (text && !(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
+      if (text !== undefined && !(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
     }
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
-    if (removed !== true) await ui.alert(titles.notDeleted, removed, 'error')
+    if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
     else if (editing && String(editing.id) === String(record.id)) begin() // it was open in the form
     await reload()
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)

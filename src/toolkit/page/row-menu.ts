@@ -8,8 +8,8 @@ import { topModal } from './modals.ts'
 export interface RowAction<Row> {
   name: string
   label: string
-  /** Of a button: what it is for, under the mouse. */
-  says?: string
+  /** Of a button: what it is for, or why it does nothing, under the mouse. */
+  says?: string | ((row: Row) => string | undefined)
   /** Of the menu. */
   icon?: string
   look?: 'quiet' | 'danger'
