@@ -67,9 +67,9 @@ const cancel = ({ id, so_num }: OrderRow): Promise<unknown> =>
     const text = html`Sales order <b>${so_num}</b> will be cancelled and its reserved stock released.`
     if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
     const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: id }))
-    if (!success) return ui.alert('Not Cancelled', message, 'error')
-    ui.toast('Sales Order Cancelled', 'success', message)
-    await page.load()
+    if (success) ui.toast('Sales Order Cancelled', 'success', message)
+    else await ui.alert('Not Cancelled', message, 'error')
+    await page.load() // without an answer it may be cancelled all the same
   })
 
 const page = reportPage<OrderRow, Filter>({

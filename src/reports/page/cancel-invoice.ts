@@ -25,6 +25,12 @@ async function soldOnline(invoiceId: number) {
   return deductions
 }
 
+/** Without an answer it may be done all the same: then the bill is no longer there. */
+async function cancelled(invoiceId: number) {
+  const { success, message } = await ask('markInvoiceDeleted', { invoiceId })
+  return { success: success || (await must('getInvoiceById', { invoiceId }).catch(() => undefined)) === null, message }
+}
+
 /** Answers whether the bill was cancelled; the user knows why not. */
 export async function cancelInvoice(invoiceId: number) {
   try {
@@ -38,7 +44,7 @@ export async function cancelInvoice(invoiceId: number) {
   if (!(await ui.ask(question))) return
   const { success, message, isBack } = await ui.busy('Deleting invoice…', async () => {
     const deductions = await soldOnline(invoiceId).catch((): null => null)
-    const { success, message } = await ask('markInvoiceDeleted', { invoiceId })
+    const { success, message } = await cancelled(invoiceId)
     if (!success || deductions?.length === 0) return { success, message, isBack: true }
     return { success, isBack: deductions !== null && (await ask('ecomDeductStock', { deductions })).success }
   })

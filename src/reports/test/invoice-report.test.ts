@@ -103,6 +103,7 @@ test('a bill is printed again, and cancelled unless something stands against it 
   await page.waitForSelector('.swal2-popup', { hidden: true })
   expect(await isCancelled()).toBe(false)
 
+  cloud.misbehave('markInvoiceDeleted_desk', 'lost', 1)
   await choose(page, 'Cancel')
   await told(page, 'Are you sure?')
   await page.keyboard.press('y')
