@@ -25,13 +25,16 @@ export const floor: Subsystem = {
          FROM emp_mas e LEFT JOIN emp_profile p ON p.emp_id = e.id AND p.del_flag = 0 LEFT JOIN designation_mas d ON d.id = p.desig_id AND d.del_flag = 0
          WHERE e.del_flag = 0 ORDER BY e.emp_name, e.id`,
       )
-      const orders = (await db.query<Request>(`SELECT h.* FROM ${running} h ORDER BY h.id`)).map(
-        ({ hold_key, status, bill_id, inv_no, table_id, party_no, total, item_count, cus_name, entry, waiter_id, created_at }) => ({
-          ...{ hold_key, status, bill_id, inv_no, table_id, party_no, total, item_count, cus_name, mins: minutesSince(created_at) },
-          waiter_name: waiters.find(({ id }) => id === (Number(waiter_id) || Number(JSON.parse(entry).waiterId)))?.name ?? '',
-          synced: JSON.parse(entry).soSync as { visitId: number; synced: Record<string, number> } | undefined,
-        }),
-      )
+      const orders = (
+        await db.query<Request>(
+          `SELECT h.*, b.grand_tot_amt AS to_pay FROM ${running} h LEFT JOIN bill_mas b ON b.id = h.bill_id AND h.status = 4 ORDER BY h.id`,
+        )
+      ).map(({ hold_key, status, bill_id, inv_no, table_id, party_no, total, to_pay, item_count, cus_name, entry, waiter_id, created_at }) => ({
+        ...{ hold_key, status, bill_id, inv_no, table_id, party_no, item_count, cus_name, mins: minutesSince(created_at) },
+        total: to_pay ?? total, // a bill may be corrected before it is paid
+        waiter_name: waiters.find(({ id }) => id === (Number(waiter_id) || Number(JSON.parse(entry).waiterId)))?.name ?? '',
+        synced: JSON.parse(entry).soSync as { visitId: number; synced: Record<string, number> } | undefined,
+      }))
       const open = await openVisits(db)
       const ordered = await orderedIn(
         db,

@@ -109,8 +109,8 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   // ---- opening one again
 
-  /** Answers whether it is on the bill. The floor knows orders that the list has yet to hear of. */
-  const resume = once(async (key: string): Promise<boolean> => {
+  /** Answers whether it is on the bill. `fromFloor`: that knows orders, and not at which counter they are; the list may have yet to hear of both. */
+  const resume = once(async (key: string, { fromFloor = false } = {}): Promise<boolean> => {
     const row = list.find(key)
     if (bill.isSaving || bill.isClosed) return false
     if (bill.now.lines.length > 0) {
@@ -129,7 +129,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const force = row?.openedBy !== undefined
     if (force && !(await isMeant(row.openedBy))) return false
     let answer = await unbroken(ask('openHeldOrder', { key, force }))
-    if (!row && answer?.status === 1 && !answer.claimed) {
+    if ((!row || (fromFloor && !force)) && answer?.status === 1 && !answer.claimed) {
       if (!(await isMeant(answer.claimed_by_name ?? undefined))) return false
       answer = await unbroken(ask('openHeldOrder', { key, force: true }))
     }

@@ -92,7 +92,7 @@ const ways: Ways = {
     await next
   },
   sit,
-  open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey)) === true),
+  open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey, { fromFloor: true })) === true),
   generate: isPaidLater => (isPaidLater ? now.counter.later.during(now.counter.generate) : now.counter.generate()),
   collect: row => askToCollect(row, now.bill),
   serve: row => serveGuests(now.bill, row),

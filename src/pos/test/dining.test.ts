@@ -33,7 +33,7 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
 }
 
 test('guests are seated, eat, get their bill, and pay when they leave; their table is free then', async () => {
-  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, card, tickets, db, cloud, payCash } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, card, tickets, db, cloud, origin, payCash } = await openRestaurant()
   await tapOn('T21', 2) // a hasty finger chooses no waiter
   await serve('Ravi Shetty')
   expect(await bar()).toMatch(/^T21-A.*AC Hall.*\+₹10.*Ravi Shetty/)
@@ -54,12 +54,21 @@ test('guests are seated, eat, get their bill, and pay when they leave; their tab
   expect(await db.query('SELECT price, area_extra FROM bill_det')).toEqual([{ price: 100, area_extra: 10 }])
   expect(await db.query('SELECT id FROM acc_mas WHERE inv_id > 0')).toEqual([])
 
+  await page.goto(`${origin}/billing?edit=1`) // they have one more, and still pay when they leave
+  await expect.poll(lines).toEqual(['2 Masala Dosa'])
+  await tap('Masala Dosa')
+  await expect.poll(lines).toEqual(['3 Masala Dosa'])
+  await page.keyboard.press('F8')
+  await page.waitForSelector('#accountingModal.show')
+  await page.click('#posLaterBtn')
+  await expect.poll(() => says('T21')).toMatch(/₹315 .*Payment pending/)
+
   await tapOn('T21')
   await answer('Collect Payment')
   await page.waitForSelector('#accountingModal.show #posNotNowBtn')
   await payCash()
   await expect.poll(() => says('T21')).toMatch(/^Free/)
-  expect(await db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 210 }])
+  expect(await db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 315 }])
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'posHoldPaid_desk')).toHaveLength(1)
 })
 
@@ -141,7 +150,7 @@ test('what changes elsewhere reaches the order on the screen: what its table is 
   await expect.poll(lines).toEqual([])
 })
 
-test('two counters collect for one table: the bill is paid once, and the second hears so', async () => {
+test('two counters at one table: an order that is open at the other is asked about, and a bill is paid once', async () => {
   const one = await openRestaurant()
   const two = await openRestaurant({ cloud: one.cloud, as: 2 })
   const invoice = { cus_id: 1000, inv_num: 'A/7', inv_date: today(new Date()), tot_amt: 95, grand_tot_amt: 100, pos_stat: 1 }
@@ -162,4 +171,21 @@ test('two counters collect for one table: the bill is paid once, and the second 
   await one.answer('OK')
   await expect.poll(() => one.says('T1')).toMatch(/^Free/)
   expect(await one.db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 100 }])
+
+  await one.tapOn('T1')
+  await one.serve('Suresh')
+  await one.tap('Masala Dosa')
+  await expect.poll(one.lines).toEqual(['1 Masala Dosa'])
+  await one.page.keyboard.press('F6')
+  await one.answer('Hold Only')
+  await expect.poll(() => one.says('T1')).toMatch(/^Occupied/)
+  await two.page.bringToFront()
+  await two.page.click('.floor [title=Refresh]')
+  for (const counter of [two, one]) {
+    await counter.page.bringToFront()
+    await counter.tapOn('T1')
+    await counter.pick('Add / Edit')
+    if (counter === one) await one.answer('Open here')
+    await expect.poll(counter.lines).toEqual(['1 Masala Dosa'])
+  }
 })
