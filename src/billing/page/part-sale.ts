@@ -45,8 +45,7 @@ export function showPartSale(bill: SaleBill) {
     const content = html`<label for="partValue">What the sold part stands for in the books; nothing when all of it is sold</label>
       <input class="form-control amount" id="partValue" inputmode="decimal" value="${line.part === 1 ? line.part_wdv : ''}">`
     const typed = await ui.form({ title: line.prod_name, content, read: popup => ({ worth: valueIn(the('#partValue', popup)) }), yes: 'Save', no: 'Cancel' })
-    const place = bill.now.lines.indexOf(line)
-    if (typed && place >= 0) bill.putLine(place, { ...line, part: typed.worth > 0 ? 1 : 0, part_wdv: typed.worth })
+    if (typed) bill.changeLine(line, { part: typed.worth > 0 ? 1 : 0, part_wdv: typed.worth })
   }
   bill.lineTools.unshift({
     name: 'part',

@@ -146,11 +146,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     const line = bill.now.lines[place]!
     const text = html`Are you sure you want to remove <b>${line.prod_name}</b> from this bill?`
     if (!(await ui.ask({ title: 'Remove this item?', text, yes: 'Yes, remove', no: 'No', loses: true }))) return toSearch()
-    /** Others may have come or gone meanwhile. */
-    function now() {
-      const same = bill.now.lines.indexOf(line)
-      return same < 0 ? bill.now.lines.findIndex(other => keyOf(other) === keyOf(line)) : same
-    }
+    const now = () => bill.placeOf(line) // others may have come or gone meanwhile
     if (now() >= 0) await slideOut([body.children[now()]!])
     if (now() >= 0) bill.removeLine(now())
     toSearch()

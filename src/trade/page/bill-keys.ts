@@ -43,8 +43,9 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     const index = table.here!
     const line = bill.now.lines[index]!
     const isSure = !payments || (await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))
-    if (!isSure) return
-    bill.removeLine(bill.now.lines.indexOf(line))
+    const place = bill.placeOf(line)
+    if (!isSure || place < 0) return
+    bill.removeLine(place)
     the(toProduct()).focus()
   }
 

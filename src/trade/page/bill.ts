@@ -10,6 +10,7 @@ import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
+import { lineTracks } from '../rules/lines.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { withAssets } from './bill-head.ts'
@@ -100,11 +101,13 @@ export function openBill<Own extends object, Sent>(
   let stock = () => {}
   const stocked = new Promise<void>(done => void (stock = done))
   const adding = inTurn()
+  const tracks = lineTracks()
   const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
   function change(changes: Partial<BillState>) {
     const before = state
     state = { ...state, ...changes }
+    tracks.changed(before.lines, state.lines)
     for (const tell of subscribers) tell(state, before)
   }
 
@@ -205,6 +208,13 @@ export function openBill<Own extends object, Sent>(
       return bill.isSaving || bill.isClosed ? 'locked' : 'open'
     },
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
+    /** Where a line stands by now, whatever else has changed meanwhile; -1 once it is gone. */
+    placeOf: (line: BillingItem) => tracks.placeOf(state.lines, line),
+    /** For what takes its time: the line may have moved, and got a late price. */
+    changeLine(line: BillingItem, changes: Partial<BillingItem>) {
+      const place = bill.placeOf(line)
+      if (place >= 0) bill.putLine(place, { ...state.lines[place]!, ...changes })
+    },
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
     /** Appends a line and lets others (a last price, for one) change it. Answers its place. */
     async appendLine(line: BillingItem) {

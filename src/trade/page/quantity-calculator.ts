@@ -5,6 +5,7 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { BillingItem } from '../rules/line.ts'
 import { calculated, type Operator, operators } from '../rules/quantity.ts'
 import type { Bill } from './bill.ts'
 
@@ -20,10 +21,11 @@ export function showQuantityCalculator(bill: Bill) {
   const box = addElement(markup)
   const number = the<HTMLInputElement>('input', box)
   /** The line that it counts for. */
-  let at: number | undefined
+  let line: BillingItem | undefined
   let before: Element | null = null
 
-  const quantity = () => bill.now.lines[at!]?.qty ?? 0
+  const place = () => bill.placeOf(line!)
+  const quantity = () => bill.now.lines[place()]?.qty ?? 0
   function begin(fault = '') {
     the('b', box).textContent = String(quantity())
     the('p', box).textContent = fault
@@ -31,22 +33,22 @@ export function showQuantityCalculator(bill: Bill) {
     focusQuietly(number)
   }
   function open(button: HTMLElement) {
-    at = Number(the('[data-field=qty]', button.parentElement!).dataset.index)
+    line = bill.now.lines[Number(the('[data-field=qty]', button.parentElement!).dataset.index)]
     if (!box.contains(document.activeElement)) before = document.activeElement
     box.showPopover()
     begin()
     putBeside(box, button, { side: 'middle', above: true })
   }
   function close() {
-    at = undefined
+    line = undefined
     box.hidePopover()
     if (before instanceof HTMLElement) focusQuietly(before)
   }
   function apply(operator: Operator) {
-    if (!bill.now.lines[at!]) return close()
+    if (place() < 0) return close()
     const result = calculated(quantity(), operator, number.value)
     if (typeof result === 'string') return begin(result)
-    bill.editCell(at!, 'qty', result)
+    bill.editCell(place(), 'qty', result)
     begin()
   }
 
@@ -64,7 +66,7 @@ export function showQuantityCalculator(bill: Bill) {
     {
       key: '*',
       layer: 'popup',
-      when: () => at !== undefined,
+      when: () => line !== undefined,
       act({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
         if (key === 'Escape') return close()
         if (!box.contains(document.activeElement) || ctrlKey || altKey || metaKey) return false

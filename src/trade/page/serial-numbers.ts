@@ -23,8 +23,7 @@ export async function editSerial(bill: Bill, index: number) {
   const line = bill.now.lines[index]
   if (!line) return
   const saved = await openEditor(line.serial_num)
-  const place = bill.now.lines.indexOf(line)
-  if (saved && place >= 0) bill.putLine(place, { ...line, serial_num: saved.text })
+  if (saved) bill.changeLine(line, { serial_num: saved.text })
 }
 
 const toLines = (value: string) => serialNumLines(value, '• ')

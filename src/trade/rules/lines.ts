@@ -15,6 +15,31 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
+/** A line is another record after each change. This knows which one it has become. */
+export function lineTracks() {
+  const became = new WeakMap<BillingItem, BillingItem>()
+  return {
+    /** To be told of every change. The lines that it put in place of others are the same ones, in their order. */
+    changed(before: readonly BillingItem[], now: readonly BillingItem[]) {
+      if (before === now) return
+      const [there, here] = [new Set(before), new Set(now)]
+      const gone = before.filter(line => !here.has(line))
+      const come = now.filter(line => !there.has(line))
+      const isSame = gone.length === come.length && gone.every(({ id }, place) => id === come[place]!.id)
+      for (const [place, line] of gone.entries()) {
+        if (isSame) became.set(line, come[place]!)
+        else became.delete(line)
+      }
+    },
+    /** -1: it is gone. */
+    placeOf(lines: readonly BillingItem[], line: BillingItem) {
+      let same: BillingItem | undefined = line
+      while (same && !lines.includes(same)) same = became.get(same)
+      return same ? lines.indexOf(same) : -1
+    },
+  }
+}
+
 /**
  * What becomes of a product that stands on the document already: it joins the line of its batch, such a line only while nothing more is known of it,
  * any line of the product, or is refused.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BillingItem } from '../rules/line.ts'
-import { lineOf, shownOrder } from '../rules/lines.ts'
+import { lineOf, lineTracks, shownOrder } from '../rules/lines.ts'
 
 const lines = [
   { id: 1, batch_id: 5, cgst: 9, sgst: 9 },
@@ -26,4 +26,15 @@ test.each([
   ['that is there already, which refuses it', 'refused', { id: 3, batchId: null }, 3],
 ] as const)('a product joins the line %s', (_, joins, product, line) => {
   expect(lineOf(lines, product, joins)).toBe(line)
+})
+
+test('a line that is being worked on is found again, whatever else comes, goes and changes meanwhile', () => {
+  const tracks = lineTracks()
+  const [first, twin, last] = [{ id: 1 }, { id: 1 }, { id: 2 }] as BillingItem[]
+  const priced = [first, twin, last].map(line => ({ ...line!, prod_price: 5 }))
+  tracks.changed([first!, twin!, last!], priced)
+  tracks.changed(priced, priced.slice(1))
+  const moved = [priced[2]!, { ...priced[1]!, qty: 2 }]
+  tracks.changed(priced.slice(1), moved)
+  expect([first, twin, last].map(line => tracks.placeOf(moved, line!))).toEqual([-1, 1, 0])
 })

@@ -52,8 +52,8 @@ async function enterVariants(bill: Bill, index: number) {
       sku,
       quantity: Math.max(Math.trunc(Number(boxes[place]!.value)) || 0, 0),
     }))
-    const changed: StoreLine = { ...line, ecomVariants }
-    bill.putLine(bill.now.lines.indexOf(line), changed)
+    const entered: Partial<StoreLine> = { ecomVariants }
+    bill.changeLine(line, entered)
     closeModal(modal)
   }
   await openModal(modal)
