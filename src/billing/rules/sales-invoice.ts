@@ -226,12 +226,19 @@ export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, to
   sgst: toPaise(totals.sgst),
 })
 
+/** Where the transport says nothing of whom the goods go to, it is the customer. The address and PIN stay empty: they stand for another place. */
+function receiver({ party, transport }: Pick<BillContent, 'party' | 'transport'>) {
+  const { shippingAddress, shippingPin, ...own } = shipTo(party)
+  return Object.fromEntries(Object.entries(own).map(([field, value]) => [field, transport[field as keyof typeof own] || value])) as typeof own
+}
+
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
   const { party } = bill
   const named = namedOn(bill)
   const gst_price_mode = bill.inclusive ? 1 : 0
   return {
     ...bill.transport,
+    ...receiver(bill),
     invoiceId: bill.savedId,
     existingPerformaId: bill.proformaId ?? 0,
     customerId: Number(party.id),

@@ -39,7 +39,10 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
   const fromBatches = (code: string, pins = true) =>
     batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: B): FoundIn<P>[] => {
       const product = byId.get(prod_id)
-      return product ? [pins ? { ...product, ...prices, fromBatch: batch_id } : product] : []
+      if (!product || !pins) return product ? [product] : []
+      // One that has a product code comes twice: with its barcode, then with the code in its place.
+      const { barcode } = batches.find(batch => batch.batch_id === batch_id)!
+      return [{ ...product, ...prices, barcode, fromBatch: batch_id }]
     })
 
   /** By part of a name or by initials; those that contain the text come first. */
