@@ -96,12 +96,13 @@ test('so it is after a correction, and after the bill of an order', async () => 
   const { page, origin, fresh, next } = await openUsed()
   await page.goto(`${origin}/billing?edit=134&from=invoiceReport`)
   await page.waitForSelector('#billingTableBody tr')
-  expect(await next()).toEqual(fresh)
+  const after = { ...fresh, address: '/billing?from=invoiceReport' }
+  expect(await next()).toEqual(after)
 
   await page.evaluate(() => sessionStorage.setItem('pendingSoConversionId', '1'))
   await page.reload()
   await page.waitForSelector('#billingTableBody tr')
-  expect(await next()).toEqual(fresh)
+  expect(await next()).toEqual(after)
 })
 
 test.each([

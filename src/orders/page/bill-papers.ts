@@ -67,7 +67,7 @@ salesPage.on(({ bill }) => {
   const challan =
     bill.facts.education && !bill.side.fees
       ? undefined
-      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', makes: 'Delivery challan', press: once(() => saveChallan(bill)) })
+      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'Alt+D', makes: 'Delivery challan', press: once(() => saveChallan(bill)) })
   const label = (button: HTMLElement | undefined, name: string) => button && (button.firstElementChild!.textContent = name)
   bill.whenChanged(({ challanId, proformaId }) => {
     label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')
@@ -77,7 +77,7 @@ salesPage.on(({ bill }) => {
   if (main) makeMain(main)
   const group = 'This bill'
   addKeys([
-    { key: 'F5', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, makes: 'a DC', when: () => !topModal(), act: '#addGenDc' },
+    { key: 'Alt+D', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, makes: 'a DC', when: () => !topModal(), act: '#addGenDc' },
     { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, makes: 'a proforma invoice', when: () => !topModal(), act: '#addQuataion' },
   ])
 

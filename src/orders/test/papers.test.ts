@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
+import { press } from '../../test/press.ts'
 import { isWhole } from '../rules/saved-paper.ts'
 
 /** A till at which a bill is being made, and what goes to paper there. */
@@ -29,15 +30,15 @@ async function openCounter() {
 
 test('the lines of a bill go out on a challan, and correct it when they are sent again', async () => {
   const { page, party, add, told, payloads, sent, printed } = await openCounter()
-  await page.keyboard.press('F5')
+  await press(page, 'Alt+d')
   expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
   await party('Walk')
   await page.type('#walkinPhone', '9845012345')
   await add('Tata Salt', 3)
-  await page.keyboard.press('F5')
+  await press(page, 'Alt+d')
   await printed(1)
   await page.waitForSelector('#addGenDc ::-p-text(Update DC)')
-  await page.keyboard.press('F5')
+  await press(page, 'Alt+d')
   await printed(2)
   const [first, again] = sent('saveDC')
   expect(first).toMatchObject({ invoiceId: null, srcPage: 'hardwarebillincludegst', walkin_phone: '9845012345', totals: { grandTotal: expect.any(Number) } })

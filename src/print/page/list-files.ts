@@ -87,10 +87,13 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** True when a filter is on, or details show: what else the key or the button makes is not wanted. */
+/** The list with a filter on, or with details shown. */
+const arrangedList = () => (isFree() ? arranged()[0] : undefined)
+
+/** True when there is such a list: what else the key or the button makes is not wanted. */
 function exportFiltered(way: Way) {
-  const [list] = arranged()
-  if (!isFree() || !list) return false
+  const list = arrangedList()
+  if (!list) return false
   void exportList(list, way)
   return true
 }
@@ -99,8 +102,8 @@ export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)
   addKeys([
-    { key: 'Alt+E', layer: 'filter', act: () => exportFiltered('xlsx') },
-    { key: 'Alt+D', layer: 'filter', act: () => exportFiltered('pdf') },
+    { key: 'Alt+E', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('xlsx') },
+    { key: 'Alt+D', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('pdf') },
     // A master has no button for it.
     {
       key: 'Alt+D',

@@ -73,7 +73,7 @@ export function actionOf(id: string) {
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',
-    html`<button type="button" class="btn btn-quiet" id="${id}"${key === 'F5' && html` data-own-f5`}><span>${label}</span>${key && html` <span class="key">${key.toUpperCase()}</span>`}</button> `
+    html`<button type="button" class="btn btn-quiet" id="${id}"><span>${label}</span>${key && html` <span class="key">${key.toUpperCase()}</span>`}</button> `
       .text,
   )
   const button = the<HTMLButtonElement>(`#${id}`)

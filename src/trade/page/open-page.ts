@@ -129,7 +129,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   }
   function renew(ahead: TypedAhead) {
     const address = emptyPage()
-    address.searchParams.delete('from')
+    if (side.buys) address.searchParams.delete('from') // the list of what is low would be ordered once more
     next(address, { ahead })
     void ask('documentEnds').then(() => renewed.run())
   }

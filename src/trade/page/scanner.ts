@@ -16,6 +16,14 @@ const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
 const enterFollows = 500
 const feedFollows = 100
 
+/** For whoever sets up a scanner that isn't understood: how fast it types. */
+function tell(burst: Burst, at: number, byEnter: boolean) {
+  const [chars, elapsed] = [burst.text.length, at - burst.startedAt]
+  console.log(
+    `[barcode-scan] trigger=${byEnter ? 'enter' : 'quiet-period'} chars=${chars} elapsedMs=${Math.round(elapsed)} avgMsPerChar=${(elapsed / chars).toFixed(1)} looksLikeScan=${isScan(burst, at)} value="${burst.text}"`,
+  )
+}
+
 /** A box for names, which are typed as fast; the cursor may stand there when goods are scanned. */
 interface NameBox {
   box: Element
@@ -41,6 +49,7 @@ export function whenScanned(search: HTMLInputElement | (() => HTMLInputElement),
     const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
     const text = beginning + burst.text
     const isName = target === names?.box
+    if (target === search) tell(burst, at, follows === feedFollows)
     const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !(isName && !names!.isCode(text))
     burst = noBurst
     if (!isCode) return false

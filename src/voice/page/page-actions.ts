@@ -52,7 +52,8 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: 
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
   if (!ordered) return fail(`Unknown key "${key}"`)
-  const { name, told } = ordered
+  const { told } = ordered
+  const name = ordered.name === 'F5' && madeBy('Alt+D') ? 'Alt+D' : ordered.name // by voice it is a challan, and not the page once more
   const makes = madeNow(name)
   function pressed() {
     readNext()

@@ -47,6 +47,8 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   expect(await say('refresh')).toEqual(['✔ Refreshed'])
   till.cloud.misbehave('getBillingData_desk', 'refuse')
   expect(await say('refresh')).toEqual(['⚠ Not refreshed — please try again'])
+  await say('press f5')
+  expect(await question()).toContain('❓ Generate a DC? (F5)')
   await say('press f6')
   expect(await question()).toContain('❓ Generate a proforma invoice? (F6)')
   await till.page.focus('#addQuataion')
