@@ -4,6 +4,7 @@ import type { State } from '../../core/operations.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
+import { whyUnsaved } from '../../toolkit/rules/operations.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import { masters, type Product } from '../operations.ts'
@@ -28,9 +29,10 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<type
     return new Set(((reply?.data ?? []) as Pick<Product, 'prod_name'>[]).map(({ prod_name }) => same(prod_name)))
   }
   const saveParty = async (endpoint: string, customer: object) => {
-    const { status, message } = await cloud.userApi(endpoint, { customer })
-    lastCustomerSaveMessage = status === 200 ? '' : (message ?? '')
-    return status === 200
+    const reply = await cloud.userApi(endpoint, { customer })
+    const isSaved = reply.status === 200
+    lastCustomerSaveMessage = isSaved ? '' : whyUnsaved(reply.message ?? '', reply)
+    return isSaved
   }
 
   return {

@@ -42,6 +42,11 @@ test('Enter leads through the boxes to the Save button; whoever types on meanwhi
   await told(page, 'Not saved') // nobody knows whether the name is taken
   await page.keyboard.press('Enter')
   await page.waitForSelector('#saveCustomerBtn:focus')
+  cloud.misbehave('addCustomer_desk', 'drop', 1)
+  await page.keyboard.press('Enter')
+  await told(page, 'It may have been done all the same')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#saveCustomerBtn:focus')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#salesCustomerTableBody tr.current')
   await page.keyboard.type('\n\n\n')

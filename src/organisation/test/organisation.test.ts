@@ -88,6 +88,9 @@ test('a record that can’t be read is not edited', async () => {
   await answer(page, 'Network error')
   expect([await value(page, '#org_id'), await page.$eval('#saveOrganisationBtn', button => button.textContent)]).toEqual(['', 'Add Organisation'])
   expect(await cloud.books().query(org)).toEqual(before)
+  cloud.misbehave('*', 'drop')
+  await page.reload()
+  await told(page, 'This screen can’t open now') // an empty form would make a second organisation
 })
 
 test('a new organisation travels with its logo as a file; PAN, numbers and PIN are checked first', async () => {

@@ -113,6 +113,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
+  let isKnown = false
   let narrowing: Narrowing<Row> | undefined
   /** Details of a record, each as a line below its row. */
   let notes: ((row: Row) => readonly (readonly [label: string, text: string])[]) | undefined
@@ -489,6 +490,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
     show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
       entries = [...changed]
+      isKnown = true
       nothing = says
       if (anew) opened = new Set()
       find(!anew)
@@ -551,6 +553,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     annotate: (by: typeof notes) => void (notes = by),
     /** The column below which files tell when a record was made. */
     createdAt,
+    /** Whether any records, or none, were shown yet. */
+    isKnown: () => isKnown,
     /** How many records are left, and what they add up to. */
     count: () => view.count,
     sums: () => view.sums,

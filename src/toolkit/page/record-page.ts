@@ -200,7 +200,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     ])
     list.whenDrawn(() => {
       const count = list.count()
-      the('.count', tab).textContent = `${grouped(count)} ${count === 1 ? 'record' : 'records'}`
+      the('.count', tab).textContent = `${list.isKnown() ? grouped(count) : '…'} ${count === 1 ? 'record' : 'records'}`
     })
     return { section, search, tools, tab, list, cursor, holds, addTool }
   })
