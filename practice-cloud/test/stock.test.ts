@@ -172,3 +172,15 @@ test('goods that are sold loose are kept, valued and named by the piece', async 
   const [cost, ...lists] = rows
   expect([cost, ...lists.map(list => list.find(({ prod_id }: { prod_id: number }) => prod_id === salt).uom)]).toEqual([25, 'Pcs', 'Pcs', 'Pcs'])
 })
+
+test('a service that was bought is no closing stock', async () => {
+  const { db, must } = await openTill()
+  const day = today(new Date())
+  const worth = await stockValue(db, day)
+  const [[service], [purchase]] = await Promise.all([
+    db.query<{ id: number }>('SELECT id FROM prod_mas WHERE ledg_stat = 1 AND del_flag = 0'),
+    db.query<{ id: number }>('SELECT id FROM pur_order_mas WHERE purchase_type = 0 AND del_flag = 0'),
+  ])
+  await must('saveStockRowpurchase_desk', { data: { pur_id: purchase!.id, prod_id: String(service!.id), qty: 1, amt: 5000, date: day } })
+  expect(await stockValue(db, day)).toBe(worth)
+})

@@ -59,8 +59,9 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   const lines = await returnable(db, 'purchaseReturn', which)
   const left = await leftOf(db, [...new Set(lines.map(({ bill_id }) => bill_id))])
   return lines.map(line => {
-    const pieces = (left.get(keyOf(line.bill_id, line.prod_id)) ?? []).reduce((sum, { qty }) => sum + qty, 0)
-    return { ...line, stock_qty: pieces && Math.floor((pieces / Number(line.pieces)) * 1e4 + 1e-6) / 1e4 }
+    const kept = (left.get(keyOf(line.bill_id, line.prod_id)) ?? []).reduce((sum, { qty }) => sum + qty, 0)
+    const pieces = Number(line.pieces) // none of a service
+    return { ...line, stock_qty: pieces && Math.floor((kept / pieces) * 1e4 + 1e-6) / 1e4 }
   })
 }
 

@@ -56,8 +56,10 @@ async function isEntered(db: Database, { customerId, invNum, invoiceId }: Reques
   return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0)).length > 0
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
+/** Services leave no stock when they are taken back. */
 export const wentBack = async (db: Database, id: unknown) =>
-  (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
+  (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0 ||
+  (await db.query('SELECT id FROM purchase_return_mas WHERE inv_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
@@ -176,7 +178,9 @@ export const purchase: Subsystem = {
       await needOpenYear(db, date)
       await findBill(db, 'purchase', pur_id)
       const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
-      const cost = Number(amt) * withoutGst(await taxIn(db, Number(pur_id), Number(prod_id)))
+      const [service] = await db.query('SELECT id FROM prod_mas WHERE id = ? AND ledg_stat = 1', Number(prod_id))
+      // What was paid for a service is spent: it is worth nothing in the stock.
+      const cost = service ? 0 : Number(amt) * withoutGst(await taxIn(db, Number(pur_id), Number(prod_id)))
       const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), cost, created_usr: user.id }
       await bookStock(db, 'purchase', { ...row, batch_id: before?.batch_id })
       return done()

@@ -27,6 +27,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     words: ({ prod_name, barcode, prod_code }) => `${prod_name} ${barcode} ${prod_code}`.toLowerCase(),
     name: ({ prod_name }) => prod_name,
     empty: 'No products found. Add products in Product Master first.',
+    unfound: 'No products match this search.',
   },
   columns(box, texts) {
     const quantityOf = (row: OpeningStockRow) => readQuantity(texts(row).qty)
