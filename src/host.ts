@@ -108,7 +108,13 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
-  const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
+  const held = openHeldOrders(
+    host,
+    kitchen,
+    origins,
+    (billId, from) => ask('leaveUnpaid', billId, from),
+    () => shop.keptOrders(),
+  )
   const voice = openVoice(host, speechPlace)
   const shop = openShopNetwork(host, unfinished, origins, { config, standing, server: ownServer, restart })
   const { ask, forget } = dispatcher(

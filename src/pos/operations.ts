@@ -46,6 +46,8 @@ export interface WaitingOrder {
 export interface HeldOrders {
   here: WaitingOrder[]
   shared: HeldRow[]
+  /** Keys of those that were billed or given up here, while the server doesn't know. */
+  gone: string[]
   /** The server has answered. */
   online: boolean
 }
@@ -199,7 +201,7 @@ export const pos = {
   /** Keeps an order here, sends it, and then its ticket. */
   holdOrder: local<HoldAnswer, OrderToHold>('write', refused),
   /** Sends what waits here, and lists what every counter has put aside. */
-  getHeldOrders: local<HeldOrders>('read', { here: [], shared: [], online: false }),
+  getHeldOrders: local<HeldOrders>('read', { here: [], shared: [], gone: [], online: false }),
   /** Puts an order on this counter's bill; null when the server doesn't answer. */
   openHeldOrder: local<Claim | null, { key: string; force: boolean }>('aside', null),
   /** It was left as it was saved. */

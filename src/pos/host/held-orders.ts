@@ -38,12 +38,13 @@ const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply)
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
-/** `leaveUnpaid`: of a bill that is paid later nothing is left to do. */
+/** `leaveUnpaid`: of a bill that is paid later nothing is left to do. `keptBills`: orders whose bills wait on this PC for a server that takes none. */
 export function openHeldOrders(
   { folder, cloud, session, windows }: Around,
   kitchen: Pick<Kitchen, 'take'>,
   origins: OriginTable,
   leaveUnpaid: (billId: number, from: Page) => Promise<unknown>,
+  keptBills: () => string[] = () => [],
 ) {
   const kept = new Map<string, Kept>()
   const fileOf = (company: string) =>
@@ -100,6 +101,14 @@ export function openHeldOrders(
     return rows && { ...entry, partyNo: rows.next, tableName: labelOf({ multi_party: true }, rows.table, rows.next) }
   }
 
+  /** The server still seats guests there who have left with their bill: whoever came after them waits until it knows. */
+  function isLeft({ tableId, partyNo }: HeldOrder, reply: ApiReply) {
+    const { holds = [] } = both(reply) ? (reply.data as DiningFloor) : {}
+    const there = holds.filter(({ table_id, party_no }) => Number(table_id) === tableId && (Number(party_no) || 1) === (partyNo ?? 1))
+    const kept = keptBills()
+    return there.length > 0 && there.every(({ hold_key }) => kept.includes(hold_key))
+  }
+
   let pushing: Promise<void> | undefined
   /** One that is under way may be waiting on a line that is back by now. */
   async function push() {
@@ -120,6 +129,10 @@ export function openHeldOrders(
       if (takesNothing(reply)) return void change({}, of)
       const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined
       if (floor && takesNothing(floor)) return void change({}, of)
+      if (floor && isLeft(entry, floor)) {
+        change({}, of)
+        continue
+      }
       const moved = floor && toNextParty(entry, floor)
       if (moved) {
         changeOrder(entry.key, { entry: moved }, of)
@@ -204,7 +217,8 @@ export function openHeldOrders(
       const strict_table = entry.tableId ? 1 : 0
       const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
       const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
-      const waits = takesNothing(reply)
+      const isNext = reply.status === TAKEN && keptBills().length > 0 && isLeft(entry, await cloud.send(pos.loadDiningFloor, undefined as never))
+      const waits = takesNothing(reply) || isNext
       if (waits ? !isKept : !both(reply)) {
         change({ orders: [...(before ? [before] : []), ...without(key, of)] }, of)
         return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message }
@@ -227,9 +241,13 @@ export function openHeldOrders(
       await push()
       const { orders, ended } = read()
       const reply = await cloud.send(heldOrderAction.posHoldList, undefined as never)
-      const gone = new Set(ended.map(end => 'hold_key' in end && end.hold_key))
-      const shared = (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).filter(({ hold_key }) => !gone.has(hold_key))
-      return { here: orders.map(({ entry, isOpen, refused }) => ({ entry, isOpen, refused })), shared, online: reply.status === 200 }
+      const gone = [...ended.flatMap(end => ('hold_key' in end ? end.hold_key : [])), ...keptBills()]
+      return {
+        here: orders.flatMap(({ entry, isOpen, refused }) => (gone.includes(entry.key) ? [] : { entry, isOpen, refused })),
+        shared: (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).filter(({ hold_key }) => !gone.includes(hold_key)),
+        gone,
+        online: reply.status === 200,
+      }
     },
 
     /** Its own order leaves the table first. */

@@ -12,14 +12,15 @@ import type { HeldOrder } from '../rules/held-order.ts'
 /** As the server told it, and with what only this PC has. */
 let answered: DiningFloor = noFloor
 let floor: DiningFloor = noFloor
-let here: readonly HeldOrder[] = []
-let waiting = here
+/** Orders that wait on this PC, and those that it has ended. */
+let own: { here: readonly HeldOrder[]; gone: readonly string[] } = { here: [], gone: [] }
+let next = own
 /** The server has told who sits where; else only the tables are known. */
 let isLive = false
 const told = new Set<() => void>()
 
 function show() {
-  floor = withWaiting(answered, here, Date.now())
+  floor = withWaiting(answered, own.here, own.gone, Date.now())
   for (const tell of told) tell()
 }
 /** Most answers say what the last one said. */
@@ -71,13 +72,16 @@ export const dining = {
     () => ask('loadDiningFloor'),
     now => (now ? take(now, true) : take(answered, false)),
   ),
-  /** Orders that wait on this PC for the server. One that it has by now sits at its table until the server says so. */
-  async keep(orders: readonly HeldOrder[]) {
-    if (orders.length + here.length === 0) return
-    waiting = orders
-    if (here.some(({ key }) => !orders.some(order => order.key === key))) await dining.load()
-    if (waiting !== orders) return
-    here = orders
+  /** What this PC knows of orders, and the server doesn't yet. Of what that has heard by now it tells itself, first. */
+  async keep(here: readonly HeldOrder[], gone: readonly string[]) {
+    const now = { here, gone }
+    const keys = new Set([...here.map(({ key }) => key), ...gone])
+    const before = [...own.here.map(({ key }) => key), ...own.gone]
+    if (keys.size + before.length === 0) return
+    next = now
+    if (before.some(key => !keys.has(key))) await dining.load()
+    if (next !== now) return
+    own = now
     show()
   },
   whenTold(tell: () => void) {

@@ -14,10 +14,13 @@ import { mode } from './mode.ts'
 const AGAIN_MS = 30_000
 
 /** What this page was told last: the next order begins with it. */
-let known: HeldOrders = { here: [], shared: [], online: true }
+let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
 function know(now: HeldOrders) {
   known = now
-  void dining.keep(now.here.map(({ entry }) => entry)) // nobody else knows who sits there
+  void dining.keep(
+    now.here.map(({ entry }) => entry),
+    now.gone,
+  ) // nobody else knows who sits there
 }
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
@@ -64,7 +67,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
   async function read() {
     const now = await ask('getHeldOrders')
-    know(now.online ? now : { ...known, here: now.here, online: false })
+    know(now.online ? now : { ...known, here: now.here, gone: now.gone, online: false })
     draw()
   }
   const timer = setInterval(() => mode.isOn && !document.hidden && void refresh(), AGAIN_MS)

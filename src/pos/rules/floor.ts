@@ -68,9 +68,14 @@ export const noFloor: DiningFloor = {
   ...{ waiters: [], designations: [], default_desig_id: 0 },
 }
 
-/** What a counter has put aside and the server doesn't know yet sits at its table all the same. `now` in milliseconds. */
-export function withWaiting(floor: DiningFloor, orders: readonly HeldOrder[], now: number): DiningFloor {
-  const known = new Set(floor.holds.map(({ hold_key }) => hold_key))
+/**
+ * What a counter has put aside and the server doesn't know yet sits at its table all the same; whose order is `gone` there has left. `now` in
+ * milliseconds.
+ */
+export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly string[], now: number): DiningFloor {
+  const holds = told.holds.filter(({ hold_key }) => !gone.includes(hold_key))
+  const floor = holds.length < told.holds.length ? { ...told, holds } : told
+  const known = new Set(holds.map(({ hold_key }) => hold_key))
   const waiting = orders.flatMap(({ key, tableId, partyNo, total, lines, at, waiterName = '' }): FloorOrder[] => {
     if (!tableId || known.has(key)) return []
     const mins = Math.max((now - Date.parse(at)) / 60_000, 0)

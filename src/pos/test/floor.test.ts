@@ -72,12 +72,15 @@ test('of two orders for one party neither is lost, and a party that another orde
   expect([1, 2, 3].map(party => isOthers(partyAt(floor, rows!, party), 'late'))).toEqual([true, false, false])
 })
 
-test('an order that only this PC has sits at its table', () => {
+test('an order that only this PC has sits at its table, and guests whose bill waits here have left theirs', () => {
   const held = { key: 'here', tableId: 1, partyNo: 1, total: 95, lines: [{}], at: '2026-12-24T10:00:00Z' } as HeldOrder
   const now = Date.parse('2026-12-24T10:05:30Z')
-  expect(cards(withWaiting(floorOf({}), [held, { ...held, key: 'away', tableId: undefined }], now))).toEqual(['Occupied · A | ₹95 | 1 item · 5 min | taken'])
+  expect(cards(withWaiting(floorOf({}), [held, { ...held, key: 'away', tableId: undefined }], [], now))).toEqual([
+    'Occupied · A | ₹95 | 1 item · 5 min | taken',
+  ])
   const known = floorOf({ holds: [{ ...order(1, 1), hold_key: 'here' }] })
-  expect(withWaiting(known, [held], now)).toBe(known)
+  expect(withWaiting(known, [held], [], now)).toBe(known)
+  expect(cards(withWaiting(known, [], ['here'], now))).toEqual(cards(floorOf({})))
 })
 
 test('the head counts every table, the pills and the search choose, and each PC has its own order of areas', () => {

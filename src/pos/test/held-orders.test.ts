@@ -32,15 +32,23 @@ async function openCounter(cloud: PracticeCloud, user_id: number, folder = mkdte
   const told: string[] = []
   const windows = { warn: async (_title: string, text: string) => void told.push(text) } as unknown as Host['windows']
   const left: number[] = []
+  /** Orders whose bills wait on this PC. */
+  const billed: string[] = []
   const take = (request: KotRequest, why?: string) => tickets.push({ request, why }) > 0
-  const held = openHeldOrders({ folder, session, cloud: through, windows }, { take }, origins, async id => left.push(id))
+  const held = openHeldOrders(
+    { folder, session, cloud: through, windows },
+    { take },
+    origins,
+    async id => left.push(id),
+    () => billed,
+  )
   const hold = (entry: HeldOrder, from: number | null = null) => held.work.holdOrder({ entry, from, ticket, patience: 300 }, page)
   const keys = async () => {
     const { here, shared } = await held.work.getHeldOrders(undefined, page)
     return { here: here.map(({ entry, refused }) => refused ?? entry.key), shared: shared.map(({ hold_key }) => hold_key) }
   }
   const open = (key: string, force = false) => held.work.openHeldOrder({ key, force }, page)
-  return { ...held, hold, keys, open, tickets, told, left, origins, folder, cloud: through }
+  return { ...held, hold, keys, open, tickets, told, left, billed, origins, folder, cloud: through }
 }
 
 async function twoCounters() {
@@ -151,4 +159,16 @@ test('a table is kept for a bill that is paid later once its own order has left 
   expect(await one.work.posHoldUnpaid(later, page)).toEqual({ success: true })
   expect(one.left).toEqual([bill_id])
   expect(await db.query('SELECT closed, bill_id FROM table_visit_mas')).toEqual([{ closed: 1, bill_id }])
+})
+
+test('guests whose bill is kept here have left their table; who comes next waits until the server knows', async () => {
+  const { one, two } = await twoCounters()
+  const at = (key: string, id: number) => ({ ...order(key, id), tableId: 1, partyNo: 1, tableName: 'T1' })
+  await two.hold(at('A', 1))
+  expect(await one.hold(at('B', 2))).toMatchObject({ success: false, status: 409 })
+  one.billed.push('A')
+  expect(await one.hold(at('B', 2))).toEqual({ success: true, waits: true })
+  expect([await one.keys(), one.told]).toEqual([{ here: ['B'], shared: [] }, []])
+  await two.work.discardHeldOrder({ key: 'A' }, page)
+  expect(await one.keys()).toEqual({ here: [], shared: ['B'] })
 })

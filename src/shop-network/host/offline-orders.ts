@@ -148,5 +148,7 @@ export function openOfflineOrders(
       })
     },
   }
-  return { work, learnName: () => void whoSaves().catch(console.error) }
+  /** Held orders whose bill waits here: their guests have left. */
+  const heldOrders = () => waitingOf(storeOf().read().orders).flatMap(({ origins }) => origins.heldOrder?.key ?? [])
+  return { work, heldOrders, learnName: () => void whoSaves().catch(console.error) }
 }
