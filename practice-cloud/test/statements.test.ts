@@ -121,3 +121,11 @@ test('charts count each document once, whatever was paid for it later', async ()
     expect([acc, months.reduce((sum, { total }) => sum + total, 0)]).toEqual([acc, expect.closeTo(whole!.total, 2)])
   }
 })
+
+test('what a school sells are its fees', async () => {
+  const { db, must } = await openTill({ company: 'NIVRA4' })
+  const [billed] = await db.query<{ fees: number }>('SELECT SUM(inv_amt - tot_cgst - tot_sgst) AS fees FROM edu_acc_mas WHERE del_flag = 0 AND sales_type = 0')
+  expect((await must('getNetSales')).data.netSales).toBeCloseTo(billed!.fees, 2)
+  const fees = (await must('getAnalyticsData', { acc: 'sales', type: 'product', filter: '', period: 'year' })).data
+  expect(fees[0].name).toMatch(/Fee/)
+})

@@ -1,8 +1,18 @@
 import { bookedKinds } from '../toolkit/rules/records.ts'
-import { documents, entriesOf, kinds } from './documents.ts'
+import { documents, entriesOf, type Kind, kinds } from './documents.ts'
 
 /** Whether a later payment of an expense was for its provision. */
 const paidOf = `CASE entry WHEN 0 THEN '' ELSE (SELECT CASE WHEN d.in_provision > 0 THEN 'provision' ELSE 'expense' END FROM exp_det d WHERE d.id = entry) END`
+
+/** What an expense or an income was for, and who has the money: a party that was chosen, or a name that was typed. */
+function forWhat(what: string, from: string, typed: string) {
+  const whose = `COALESCE(e.name, h.${typed}, '')`
+  return `(SELECT CASE ${whose} WHEN '' THEN ${what} ELSE CONCAT(${what}, ' (', ${whose}, ')') END FROM ${from} WHERE h.id = e.doc)`
+}
+const named: { [K in Kind]?: string } = {
+  expense: forWhat('p.p_name', 'exp_mas h JOIN per_mas p ON p.id = h.per_sub_id', 'party_name'),
+  otherIncome: forWhat("COALESCE(i.income_name, 'Other Income')", 'other_income h LEFT JOIN income_mas i ON i.id = h.inc_id', 'other_cus_name'),
+}
 
 /** Every document and every later payment, as the day book lists them. What comes in stands on the credit side, and what only changes its place on both. */
 export const dayBook = `(${kinds
@@ -12,7 +22,7 @@ export const dayBook = `(${kinds
     const [debit, credit] = [flow === 1 ? 0 : 'total', flow === -1 ? 0 : 'total']
     return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${called}' ELSE '${later?.called ?? called}' END AS txn_type,
         ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, CASE entry WHEN 0 THEN opens ELSE doc END AS pass_id, group_id,
-        name, narration, ${debit} AS debit, ${credit} AS credit,
+        ${named[kind] ?? 'name'} AS name, narration, ${debit} AS debit, ${credit} AS credit,
         cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, maker AS created_usr, entry, doc
       FROM ${entriesOf[kind]} e`
   })

@@ -1,6 +1,6 @@
 // Charts of what is sold, bought and spent, and the figures behind the ratios of the active year.
 import type { Database } from '../books/database.ts'
-import { entriesOf, trades } from '../books/documents.ts'
+import { entriesOf, type Trade, trades } from '../books/documents.ts'
 import { type GroupRole, heads } from '../books/heads.ts'
 import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide } from '../books/statements.ts'
@@ -13,8 +13,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 
 // ---- charts
 
-const kinds = { sales: 'sale', purchase: 'purchase', expense: 'expense' } as const
-const kindOf = (acc: unknown) => kinds[acc as Account] ?? 'sale'
+/** What a school sells are its fees. */
+const kinds = { sales: ['sale', 'feeBill'], purchase: ['purchase'], expense: [] } satisfies Record<Account, Trade[]>
 const MOST = 5
 
 /** Both days included. */
@@ -32,14 +32,16 @@ function spanOf(period: Period): [from: Day, to: Day] {
 
 /** What is charted: `id` and `name` of a party, product or head, with amount and quantity. Old debts are no trade. */
 function figures(acc: unknown, type: Analysis) {
-  const kind = kindOf(acc)
-  const documents = `${entriesOf[kind]} e WHERE entry = 0 AND opens > 0`
-  if (kind === 'expense')
+  if (acc === 'expense')
     return `(SELECT e.day, e.at, p.id, p.p_name AS name, e.total, 1 AS qty FROM ${entriesOf.expense} e JOIN exp_mas x ON x.id = e.doc JOIN per_mas p ON p.id = x.per_sub_id WHERE e.entry = 0)`
-  if (type !== 'product') return `(SELECT day, at, party AS id, name, total, 1 AS qty FROM ${documents})`
-  const { bill, lines, type: assets } = trades[kind]
-  return `(SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id AND h.${assets} = 0
-    JOIN (SELECT day, at, opens FROM ${documents}) b ON b.opens = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0)`
+  const from = (kind: Trade) => {
+    const documents = `${entriesOf[kind]} e WHERE entry = 0 AND opens > 0`
+    if (type !== 'product') return `SELECT day, at, party AS id, name, total, 1 AS qty FROM ${documents}`
+    const { bill, lines, type: assets } = trades[kind]
+    return `SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id AND h.${assets} = 0
+      JOIN (SELECT day, at, opens FROM ${documents}) b ON b.opens = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0`
+  }
+  return `(${(kinds[acc as Account] ?? kinds.sales).map(from).join(' UNION ALL ')})`
 }
 
 /** The number of a part of the period: an hour, a weekday, a week of the month, a month. */
@@ -90,7 +92,8 @@ async function current(db: Database, year: Year, counts?: (ledger: Ledger) => bo
 
 async function sales(db: Database, { from_dt, to_dt }: Year) {
   const moved = await movements(db, { from: from_dt, to: to_dt })
-  const netSales = toPaise(moved.reduce((sum, ledger) => sum + (ledger.kind === 'head' && ledger.id === heads.sales ? onGroupSide(ledger) : 0), 0))
+  const isSold = ({ kind, id }: Ledger) => kind === 'head' && (id === heads.sales || id === heads.feeCollection)
+  const netSales = toPaise(moved.reduce((sum, ledger) => sum + (isSold(ledger) ? onGroupSide(ledger) : 0), 0))
   const salesReturn = await returnedIn(db, 'salesReturn', { from: from_dt, to: to_dt })
   return { netSales, salesReturn, sales: toPaise(netSales + salesReturn) }
 }
