@@ -168,9 +168,10 @@ test('goods that are sold loose are kept, valued and named by the piece', async 
     must('getStockReportNew_desk', { from: day, to: day }).then(({ data }) => data.products),
     must('getLowStockStatus_desk').then(({ alerts }) => alerts),
     must('getInvoiceForSalesReturn_desk', { invoiceId }).then(({ data }) => data.items),
+    must('getEinvoiceData', { invoiceId }).then(({ data }) => data.items),
   ])
   const [cost, ...lists] = rows
-  expect([cost, ...lists.map(list => list.find(({ prod_id }: { prod_id: number }) => prod_id === salt).uom)]).toEqual([25, 'Pcs', 'Pcs', 'Pcs'])
+  expect([cost, ...lists.map(list => list.find(({ prod_id }: { prod_id: number }) => prod_id === salt).uom)]).toEqual([25, 'Pcs', 'Pcs', 'Pcs', 'Pcs'])
 })
 
 test('a service that was bought is no closing stock', async () => {

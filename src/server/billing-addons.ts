@@ -2,6 +2,7 @@
 import type { Kind, Listed, Step } from '../billing-addons/rules/adjacent.ts'
 import type { BuyHistory } from '../billing-addons/rules/buy-history.ts'
 import type { Database } from '../books/database.ts'
+import { keptUnit } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
@@ -87,7 +88,7 @@ export const billingAddons: Subsystem = {
     },
     async getPartyBuyHistory_desk({ cus_id, exclude_bill_id }, { db }) {
       const lines = await db.query<HistoryLine>(
-        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, p.uom
+        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
         Number(cus_id),

@@ -3,8 +3,10 @@ import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills
 import type { Database } from '../books/database.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
 import { sharedParts } from '../books/shared-discount.ts'
+import { keptUnit } from '../books/stock.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { soldBy } from '../trade/rules/line.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
 /** The transport of a purchase, a transfer or a challan, and its e-way bill: columns of their tables. */
@@ -59,6 +61,9 @@ export interface Travels {
 
 const kept = ['eway_bill_no', 'eway_valid_till', 'eway_pdf', 'eway_made'] as const satisfies Travels['bill']
 
+/** Their quantities are pieces where goods are sold loose. */
+const asSold = (lines: Request[]) => lines.map(line => ({ ...line, uom: soldBy(line).uom }))
+
 export const travels = {
   purchase: {
     id: 'purId',
@@ -88,9 +93,9 @@ export const travels = {
       if (!transfer) throw new Refusal('This transfer no longer exists')
       const org = await company(db)
       const items = await db.query(
-        `SELECT d.prod_id, p.prod_name, p.hsn_code, p.uom, ROUND(SUM(d.prod_qty), 4) AS prod_qty, SUM(d.prod_qty * d.stock_amt) / SUM(d.prod_qty) AS unit_value
+        `SELECT d.prod_id, p.prod_name, p.hsn_code, MIN(${keptUnit}) AS uom, ROUND(SUM(d.prod_qty), 4) AS prod_qty, SUM(d.prod_qty * d.stock_amt) / SUM(d.prod_qty) AS unit_value
          FROM stk_transfer_det d LEFT JOIN prod_mas p ON p.id = d.prod_id
-         WHERE d.stk_trans_id = ? GROUP BY d.prod_id, p.prod_name, p.hsn_code, p.uom ORDER BY MIN(d.id)`,
+         WHERE d.stk_trans_id = ? GROUP BY d.prod_id, p.prod_name, p.hsn_code ORDER BY MIN(d.id)`,
         id,
       )
       return { transfer, items, org, from: await location(db, org, transfer.from_stk), to: await location(db, org, transfer.to_stk) }
@@ -104,7 +109,7 @@ export const travels = {
     async read(db, id) {
       const dc = (await findPaper(db, 'challan', id)) as unknown as Request
       const [org, customer] = [await company(db), await party(db, dc.cus_id)]
-      return { dc, items: await linesOf(db, paperTables.challan, id), org, from: ofCompany(org), to: ofParty(customer), taxType: customer.tax_type }
+      return { dc, items: asSold(await linesOf(db, paperTables.challan, id)), org, from: ofCompany(org), to: ofParty(customer), taxType: customer.tax_type }
     },
   },
   sale: {
@@ -116,7 +121,7 @@ export const travels = {
       const trade = (await db.find('edu_bill_mas', { id, del_flag: 0 })).length > 0 ? 'feeBill' : 'sale' // no id is given twice
       const inv = (await findBill(db, trade, id)) as unknown as Request
       const [org, cus] = [await company(db), ((await partyOf(db, trade, inv as Bill)) ?? {}) as Request]
-      return { inv, cus, org, items: await billLines(db, trade, id), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
+      return { inv, cus, org, items: asSold(await billLines(db, trade, id)), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
     },
   },
 } satisfies Record<string, Travels>
