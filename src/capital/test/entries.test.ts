@@ -12,11 +12,12 @@ const day = today(new Date())
 async function aDesk() {
   const till = await openTill()
   const unfinished = till.openSaves()
-  const { saveOwnersEntry: save } = capitalWork(undefined as never, unfinished)
+  const { saveOwnersEntry: save, addReserveFundTrans: setAside } = capitalWork(undefined as never, unfinished)
   const rows = async (table: string) => (await till.db.query(`SELECT id FROM ${table} WHERE del_flag = 0`)).length
   return {
     ...till,
     save: (asked: Omit<Parameters<typeof save>[0], 'party' | 'draft'>) => save({ ...asked, party: 'Asha', draft: 'one' } as never, page),
+    setAside,
     unfinished,
     rows,
   }
@@ -103,4 +104,14 @@ test('nothing below zero is booked, and what grows is no longer what the bank ha
     flags.push(...(await db.query('SELECT match_stat FROM invest_mas WHERE id = ?', id)))
   }
   expect([flags, await disagreements(db)]).toEqual([[{ match_stat: 1 }, { match_stat: 0 }], []])
+})
+
+test('an amount that is set aside is there once though its answer got lost', async () => {
+  const { cloud, must, setAside, rows } = await aDesk()
+  const { data } = await must('addReserveFundMaster_desk', { fund_name: 'New Shop' })
+  const entry = { id: '', fund_date: day, fund_id: data.id, fund_amt: '500' }
+  cloud.misbehave('addReserveFundTrans_desk', 'lost', 1)
+  await expect(setAside(entry, page)).rejects.toThrow()
+  expect(await setAside(entry, page)).toMatchObject({ success: true })
+  expect(await rows('reserve_fund')).toBe(1)
 })
