@@ -172,6 +172,10 @@ test('goods that are sold loose are kept, valued and named by the piece', async 
   ])
   const [cost, ...lists] = rows
   expect([cost, ...lists.map(list => list.find(({ prod_id }: { prod_id: number }) => prod_id === salt).uom)]).toEqual([25, 'Pcs', 'Pcs', 'Pcs', 'Pcs'])
+
+  const boxes = { prod_id: salt, qty: 2, price: 300, productDiscount: 0, totalPrice: 600, taxPercent: 0 }
+  const { data: challan } = await must('addDc_desk', { data: { invoiceId: 1, dup_id: null, items: [boxes] } })
+  expect(await db.query('SELECT qty, price, tot_price FROM dup_det WHERE bill_mas_id = ?', challan.invoiceId)).toEqual([{ qty: 24, price: 25, tot_price: 600 }])
 })
 
 test('a service that was bought is no closing stock', async () => {

@@ -57,17 +57,23 @@ const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_da
 const orderItems = async (db: Database, id: number) =>
   (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
-/** A challan with the lines of a purchase; one that isn't saved yet names no party. */
+/** A challan with the lines of a purchase; one that isn't saved yet names no party. Goods that are sold loose are bought by the box and leave by the piece. */
 export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
   const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
-  const items = sent.map(line => {
+  const loose = await db.query<{ id: number; loose_count: number }>(
+    `SELECT id, loose_count FROM prod_mas WHERE loose_stat = 1 AND loose_count > 0 AND id IN (${sent.map(() => '?').join() || 'NULL'})`,
+    ...sent.map(({ prod_id }) => prod_id),
+  )
+  const pieces = new Map(loose.map(({ id, loose_count }) => [id, loose_count]))
+  const items = sent.map(({ qty, price = 0, ...line }) => {
     const half = toPaise((line.totalPrice * line.taxPercent) / 200)
-    return { ...line, p_tot_cgst: half, p_tot_sgst: half }
+    const inBox = pieces.get(Number(line.prod_id)) ?? 1
+    return { ...line, qty: qty * inBox, price: Number((price / inBox).toFixed(4)), p_tot_cgst: half, p_tot_sgst: half }
   })
   const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
   const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
   const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
-  const withGst = items.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
+  const withGst = sent.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
   const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }
