@@ -17,14 +17,13 @@ import './stay-on-bill.css'
 
 /** Whose stay it is, above the lines; nobody prints it. */
 function say(stay: BilledStay, missing: readonly string[] = []) {
-  document.querySelector('.stay-says')?.remove()
+  for (const said of document.querySelectorAll('.stay-says')) said.remove()
   const { type, about, nights } = stayText(stay)
-  the('.bill-head').insertAdjacentHTML(
-    'beforeend',
-    html`<div class="stay-says"><i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
-      missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
-    }</div>`.text,
-  )
+  const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
+    missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
+  }`
+  the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
+  the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
 }
 
 async function billStay(bill: SaleBill, { id, clean }: StayToBill) {
