@@ -66,7 +66,7 @@ async function billFees(db: Database, { inv_date, cron_date, students: sent }: R
   )
   const [org] = await db.query<{ org_gst: string | null }>('SELECT org_gst FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const pupils = new Map((await students(db)).map(row => [row.id, row]))
-  for (const { stud_id, note, concession_amt, items } of sent) {
+  for (const { stud_id, note, net_total, items } of sent) {
     const pupil = pupils.get(Number(stud_id))
     if (!pupil) return refuse('One of these students is no longer there')
     const ids = items.map(({ prod_id }: Request) => Number(prod_id)).sort()
@@ -84,7 +84,9 @@ async function billFees(db: Database, { inv_date, cron_date, students: sent }: R
     })
     const sum = (field: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(lines.reduce((total: number, line: Request) => total + line[field], 0))
     const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
-    const discount = Math.min(Number(concession_amt) || 0, subtotal + cgst + sgst)
+    // Beside the concession a sheet may take something off in a fee of its own: what it says is to be paid is billed.
+    const asked = items.reduce((total: number, { amt }: Request) => total + Number(amt), 0)
+    const discount = Math.min(Math.max(toPaise(asked - Number(net_total)), 0), subtotal + cgst + sgst)
     const grandTotal = toRupee(subtotal + cgst + sgst - discount)
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', { customerId: pupil.id, invDate: day, salesType: 0, created_usr, items: lines, totals })

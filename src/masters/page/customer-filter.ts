@@ -1,12 +1,12 @@
-// The filter box of reports that shows one customer's records.
+// The filter box of reports that shows one customer's records, or one student's.
 import { ask } from '../../toolkit/page/ask.ts'
 import { party } from '../../toolkit/page/report-filters.ts'
 
-export const customerFilter = (id = 'customerSearch') =>
+export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>
   party({
     id,
-    hint: 'All customers',
-    says: 'Customer',
+    hint: `All ${who.toLowerCase()}s`,
+    says: who,
     find: typed => ask('getCustomersBySearch', typed),
     name: ({ cus_name }) => cus_name,
   })

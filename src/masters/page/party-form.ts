@@ -121,7 +121,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
     own.map(field => (needs.includes(field.name) ? { ...field, required: true } : field)),
     { prefix, checks },
   )
-  const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales')
+  const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
 
   /** GST between the two states; without our state nothing changes. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {

@@ -14,8 +14,10 @@ import { amountNames, amountsOf, sides } from '../rules/party-opening.ts'
 const shownAmount = ({ name, amount, short }: ReturnType<typeof amountsOf>[number]) => html`${name} ₹${money(amount)} (${short})`
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
-export function partyOpening(prefix: string, side: PartySide) {
+/** `pupil`: the party is a student, who never sells anything. */
+export function partyOpening(prefix: string, side: PartySide, pupil = false) {
   const { label, who, other } = sides[side]
+  const called = (text: string) => (pupil ? text.replace('customer', 'student').replace('Customer', 'Student') : text)
   const section = () => the(`#${prefix}opening`)
   const box = (name: (typeof amountNames)[number]) => section().querySelector<HTMLInputElement>(`[data-amount=${name}]`)
   const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, toPaise(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
@@ -27,7 +29,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     const [before, strong, after] = sides[side][name].hint
     const id = `${prefix}opening_${name}`
     return html`<div class="col-6"><label for="${id}">${name === 'debit' ? 'Opening Debit (Dr) ₹' : 'Opening Credit (Cr) ₹'}</label>
-      <input class="form-control amount" id="${id}" data-amount="${name}" data-beside type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${before}<b>${strong}</b>${after}</small></div>`
+      <input class="form-control amount" id="${id}" data-amount="${name}" data-beside type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
   }
   function existing(side: PartySide) {
     const opened = info?.[side]
@@ -49,9 +51,9 @@ export function partyOpening(prefix: string, side: PartySide) {
         ? html`<p class="muted">Checking existing opening balance...</p>`
         : html`${lines.some(Boolean) && html`<p class="muted">Opening already entered for this party. To change it, delete it first and enter the new amount.</p>${lines}`}${
             !isOpen &&
-            html`<p class="muted">Old balance of this ${who} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
+            html`<p class="muted">Old balance of this ${called(who)} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
               <div class="row g-3">${amountNames.map(amountBox)}</div>
-              <p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`
+              ${!pupil && html`<p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`}`
           }`
     }`.text
   }

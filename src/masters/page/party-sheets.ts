@@ -1,4 +1,4 @@
-// Customers and suppliers from a workbook.
+// Customers and suppliers from a workbook, or students.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -27,15 +27,17 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
     }),
   )
 
-export const partySheets = (saved: () => unknown) =>
-  sheetImport<PartyLine>({
-    texts: { title: 'Import Customers / Suppliers', unread: 'Upload Failed', saved: 'Customers / Suppliers imported successfully' },
+/** `pupils`: they are students. */
+export function partySheets(saved: () => unknown, pupils = false) {
+  const who = pupils ? 'Students' : 'Customers / Suppliers'
+  return sheetImport<PartyLine>({
+    texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully` },
     template: async () => ask('downloadCustomerTemplate', await asked()),
     async read(file) {
-      const [cells, facts, states, parties] = await Promise.all([cellsIn(file), asked(), ask('getStates'), ask('getCustomers')])
+      const [cells, facts, states, parties] = await Promise.all([cellsIn(file), asked(), ask('getStates'), ask(pupils ? 'getCustomers_stud' : 'getCustomers')])
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
-      const lines = partyLines(records, facts, { states, parties })
+      const lines = partyLines(records, facts, { states, parties }, pupils)
       return { columns: columns(facts), lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {
@@ -45,3 +47,4 @@ export const partySheets = (saved: () => unknown) =>
     },
     saved,
   })
+}

@@ -3,7 +3,7 @@ import type { State } from '../../core/operations.ts'
 import { gstin, pan, phone, pin } from '../../toolkit/rules/fields.ts'
 import type { Sheet, SheetCell, SheetField, SheetLine, SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { Party, PartyImportRow } from '../operations.ts'
-import { priceTypes } from './party.ts'
+import { priceTypes, student } from './party.ts'
 
 /** By their place: `tax_type` and `cus_pr_type`. */
 export const TAX_TYPES = ['Intra State - CGST / SGST', 'Inter State - IGST'] as const
@@ -144,9 +144,9 @@ const textOf = (cell: SheetCell) => String(cell).trim()
 const small = (text: unknown) => textOf(String(text ?? '')).toLowerCase()
 const placeIn = (list: readonly string[], text: string) => list.findIndex(entry => small(entry) === small(text))
 
-/** Tells which texts of a column are saved already, or stand in an earlier row. */
-function uses(parties: readonly Party[], name: 'cus_phone' | 'cus_email' | 'gst_num', called: string) {
-  const saved = new Set(parties.map(party => small(party[name])))
+/** Tells which texts are saved already, or stand in an earlier row. */
+function uses(parties: readonly Party[], read: (party: Party) => unknown, called: string) {
+  const saved = new Set(parties.map(party => small(read(party))))
   const seen = new Set<string>()
   return (text: string) => {
     if (!text) return []
@@ -160,10 +160,14 @@ export function partyLines(
   records: readonly SheetRecord<Column>[],
   { hasGST, isEdu }: { hasGST: boolean; isEdu: boolean },
   { states, parties }: { states: readonly State[]; parties: readonly Party[] },
+  pupils = false,
 ): PartyLine[] {
-  const usedPhone = uses(parties, 'cus_phone', 'Phone')
-  const usedEmail = uses(parties, 'cus_email', 'Email')
-  const usedGstin = uses(parties, 'gst_num', 'GST')
+  /** Brothers and sisters have their parents' phone and address; only with the same name it is the same student. */
+  const pupil = ({ cus_name, cus_phone }: Pick<Party, 'cus_name' | 'cus_phone'>) => `${cus_name}\n${cus_phone}`
+  const usedPupil = uses(parties, pupil, 'Student')
+  const usedPhone = uses(parties, ({ cus_phone }) => cus_phone, 'Phone')
+  const usedEmail = uses(parties, ({ cus_email }) => cus_email, 'Email')
+  const usedGstin = uses(parties, ({ gst_num }) => gst_num, 'GST')
   return records
     .filter(({ cells }) => textOf(cells.cus_name) || textOf(cells.cus_phone) || textOf(cells.cus_addr))
     .map(({ cells }, place) => {
@@ -193,15 +197,15 @@ export function partyLines(
         ifGst('p_class') && !['A', 'B'].includes(text('p_class')) && 'Potentiality Class Must Be A or B',
         ifGst('state_name') && !state && 'State Name Not Matched',
         tax && placeIn(TAX_TYPES, tax) < 0 && 'Invalid Tax Type',
-        ...usedPhone(text('cus_phone')),
-        ...usedEmail(email),
-        ...usedGstin(number),
+        ...(pupils
+          ? usedPupil(pupil({ cus_name: text('cus_name'), cus_phone: text('cus_phone') }))
+          : [...usedPhone(text('cus_phone')), ...usedEmail(email), ...usedGstin(number)]),
       ].filter((fault): fault is string => Boolean(fault))
       return {
         row: place + 1,
         faults,
         party: {
-          cus_cat: 0,
+          cus_cat: pupils ? student : 0,
           cus_name: text('cus_name'),
           cus_phone: text('cus_phone'),
           cus_addr: text('cus_addr'),

@@ -145,6 +145,14 @@ test('a row of a party workbook becomes a party, or tells all that is wrong with
     tax_type: 1,
     cus_pr_type: 2,
   })
+  // Of students only the same name and phone together are the same one.
+  const pupils = ['Asha', 'Ravi', 'asha'].map(name => row({ ...own, 'NAME *': name, phone: 9000000001 }))
+  const students = partyLines(recordsIn(partySheet, [heads, ...pupils])!, { hasGST: false, isEdu: true }, known, true)
+  expect(students.map(({ party, faults }) => [party.cus_cat, faults.join()])).toEqual([
+    [3, ''],
+    [3, ''],
+    [3, 'Duplicate Student In Excel'],
+  ])
   const school = read({ hasGST: false, isEdu: true })[0]!
   expect(school.party).toMatchObject({ ...ravi, gst_num: '', state_name: '', st_id: 0, tax_type: 0, cus_pr_type: 0, p_class: '' })
 })

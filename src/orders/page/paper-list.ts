@@ -106,7 +106,7 @@ export const paperList = <Row extends PaperRow>({
     filters: {
       fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
       toDate: day({ id: 'toDate', label: 'to', begins: '' }),
-      customerId: customerFilter(),
+      customerId: customerFilter('customerSearch', screen === 'educationbill' ? 'Student' : 'Customer'),
     },
     read,
     search,

@@ -1,9 +1,9 @@
 // The wages of a day from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { type PayrollLine, payrollLines, payrollSheet } from '../rules/payroll-sheet.ts'
+import { saveDay } from './less-than-paid.ts'
 
 const amounts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 const columns: Column<PayrollLine>[] = [
@@ -24,8 +24,9 @@ export const payrollSheets = (saved: () => unknown) =>
     },
     async save(lines) {
       const rows = lines.map(({ wages }) => wages!)
-      const { success, message } = await ui.busy('Saving…', () => ask('savePayrollDay', { date: lines[0]!.date, rows }))
-      return success ? undefined : { title: 'Error', text: message || 'Payroll save failed.' }
+      const answer = await saveDay({ date: lines[0]!.date, rows })
+      if (!answer) return { title: 'Not Saved', text: 'The wages of that day are as they were.' }
+      return answer.success ? undefined : { title: 'Error', text: answer.message || 'Payroll save failed.' }
     },
     saved,
   })

@@ -15,6 +15,7 @@ import { dayInWords } from '../rules/days.ts'
 import { hintOf } from '../rules/hint.ts'
 import type { WageHint } from '../rules/suggested.ts'
 import { type Amounts, deducted, type Entered, entered, fromStored, netOf, totalsOf, type WageRow } from '../rules/wages.ts'
+import { saveDay } from './less-than-paid.ts'
 import { who } from './who.ts'
 
 interface Line extends Employee {
@@ -179,8 +180,10 @@ export function wagesGrid({
   const save = entry.saving(async day => {
     if (!day) return ui.alert('Select date')
     const rows = lines.map(line => ({ emp_id: Number(line.id), emp_name: line.emp_name, ...amountsOf(line) }))
-    const { success, message } = await ui.busy('Saving…', () => ask('savePayrollDay', { date: day, rows }))
-    if (!success) return ui.alert('Error', message || 'Payroll save failed.', 'error')
+    const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
+    const answer = await saveDay({ date: day, rows }, isLess)
+    if (!answer) return
+    if (!answer.success) return ui.alert('Error', answer.message || 'Payroll save failed.', 'error')
     ui.toast('Saved', 'success', 'Payroll saved successfully.')
     for (const [place, line] of lines.entries()) line.stored = rows[place]
     boxes.clear()

@@ -59,3 +59,18 @@ export function afterwards(stored: readonly WageRow[], saved: readonly WageRow[]
 /** Two days with the same wages have the same text. */
 export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
+
+/** Who has been paid more of a day than these wages would leave. `due`: as the day stands before they are saved. */
+export const paidBeyond = <Row extends WageRow>(
+  rows: readonly Row[],
+  stored: readonly WageRow[],
+  due: readonly { emp_id: number; total: number; paid: number }[],
+) =>
+  rows.flatMap(row => {
+    const before = stored.find(({ emp_id }) => emp_id === row.emp_id)
+    const now = due.find(({ emp_id }) => Number(emp_id) === row.emp_id)
+    if (!before || !now || row.net >= before.net) return []
+    const owed = toPaise(Number(now.total) - before.net + row.net)
+    const paid = Number(now.paid)
+    return paid > owed ? [{ row, owed, paid }] : []
+  })

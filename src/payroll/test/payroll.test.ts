@@ -76,6 +76,22 @@ test('a company without a bank account pays its wages in cash, by Enter', async 
   await press(page, 'Enter')
   await page.waitForSelector('.say-toast ::-p-text(Bulk Paid by Cash)')
   expect((await wagesPayments(db, "h.pay_date > '2026-12-02'")).map(({ emp_id, in_cash, in_bank }) => [emp_id, in_cash, in_bank])).toEqual([[2, 1000, 0]])
+
+  // Less than was paid isn't saved without a word.
+  await press(page, 'Alt+N')
+  await (await page.waitForSelector('[data-rk="wages:2"] [data-box=gross]'))!.click({ clickCount: 3 })
+  await page.keyboard.type('600\n')
+  for (const [key, saved] of [
+    ['N', 1000],
+    ['Y', 600],
+  ] as const) {
+    await press(page, 'Alt+S')
+    await page.waitForSelector('.swal2-popup ::-p-text(has got ₹ 1,000.00)')
+    await press(page, key)
+    if (key === 'Y') await page.waitForSelector('.say-toast ::-p-text(Payroll saved successfully)')
+    else await page.waitForSelector('.swal2-popup', { hidden: true })
+    expect((await db.query<{ net_wages: number }>('SELECT net_wages FROM payroll WHERE emp_id = 2 ORDER BY id DESC LIMIT 1'))[0]!.net_wages).toBe(saved)
+  }
 })
 
 test('a day typed and Enter at once lead to the first box of that day; what is typed there is not lost without a word', async () => {

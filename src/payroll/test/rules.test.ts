@@ -4,6 +4,7 @@ import { hintOf } from '../rules/hint.ts'
 import { payrollLines } from '../rules/payroll-sheet.ts'
 import { dueDays, nextDue } from '../rules/schedule.ts'
 import { suggested } from '../rules/suggested.ts'
+import { paidBeyond } from '../rules/wages.ts'
 
 test.each([
   ['monthly', 0, 31, '2026-04-15', '2026-04-30'],
@@ -80,4 +81,17 @@ test('a workbook holds one day, and each employee once', () => {
     [8, 'Named twice'],
   ])
   expect(lines[0]).toMatchObject({ date: '2026-03-31', warning: 'Net is not what the other columns leave', wages: { emp_id: 1, gross: 10_000, net: 9_000 } })
+})
+
+test('wages below what was paid on them are told, whatever else is owed for the day', () => {
+  const row = (emp_id: number, net: number) => ({ emp_id, gross: net, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net })
+  const stored = [row(1, 10_000), row(2, 10_000), row(3, 10_000)]
+  // The first has a bonus of 1,000 beside the wages; the third was overpaid before and stays so.
+  const due = [
+    { emp_id: 1, total: 11_000, paid: 7000 },
+    { emp_id: 2, total: 10_000, paid: 7000 },
+    { emp_id: 3, total: 10_000, paid: 12_000 },
+  ]
+  const beyond = paidBeyond([row(1, 6000), row(2, 6000), row(3, 10_000), row(4, 0)], stored, due)
+  expect(beyond.map(({ row, owed, paid }) => [row.emp_id, owed, paid])).toEqual([[2, 6000, 7000]])
 })

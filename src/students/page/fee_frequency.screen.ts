@@ -10,6 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { FeeFrequency } from '../operations.ts'
 import { frequencyName, frequencyOf, offered } from '../rules/frequencies.ts'
+import '../../toolkit/page/grid.css'
 import './students.css'
 
 interface Fee {

@@ -18,6 +18,7 @@ import type { FeeColumn, Student } from '../operations.ts'
 import { concession, type FeeTexts, feeBox, partOf, percentOf, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { frequencyName } from '../rules/frequencies.ts'
 import { choiceBoxes, fillChoice, selectOf } from './class-choices.ts'
+import '../../toolkit/page/grid.css'
 import './students.css'
 
 show(html`<div class="page-head"><h1>Fee Sheet</h1><input type="search" id="sheetSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off"><a class="btn btn-quiet" href="/join_student">Class Fee Plan</a></div>
@@ -65,7 +66,7 @@ function build() {
       changed: () => list.resum(),
     })
     const sum = (pupil: Student) => sumsOf(boxes.textsOf(pupil), fees)
-    const box = (name: string, head: string, about?: string): Column<Student> => ({ name, head, about, ...boxes.column(name) })
+    const box = (name: string, head: string): Column<Student> => ({ name, head, ...boxes.column(name) })
     const figure = (name: 'gross' | 'net', head: string): Column<Student> => ({
       name,
       head,
@@ -83,7 +84,7 @@ function build() {
       columns: [
         { name: 'cus_name', head: 'Student Name' },
         { name: 'roll_no', head: 'Roll No' },
-        ...fees.map(fee => box(feeBox(fee), fee.prod_name, frequencyName(fee.freq_id))),
+        ...fees.map(fee => box(feeBox(fee), fee.prod_name)),
         figure('gross', 'Gross Total'),
         box('per', 'Concession %'),
         box('amt', 'Concession Amt'),
@@ -115,10 +116,11 @@ function build() {
   const { list } = sheet!
   the('#feeSheet').classList.add('grid', 'fee-sheet')
   list.show(pupils, { anew: true })
-  for (const name of [...fees.map(feeBox), 'per', 'amt', 'note'])
+  const often = new Map(fees.map(fee => [feeBox(fee), frequencyName(fee.freq_id)]))
+  for (const name of [...often.keys(), 'per', 'amt', 'note'])
     the(`th[data-column="${name}"]`, list.into).insertAdjacentHTML(
       'beforeend',
-      html` <button type="button" class="icon-row" data-copy="${name}" tabindex="-1" title="Copy first row's value to all students"><i class="bi bi-arrow-down"></i></button>`
+      html` <small class="muted">${often.get(name)}</small><button type="button" class="icon-row" data-copy="${name}" tabindex="-1" title="Copy first row's value to all students"><i class="bi bi-arrow-down"></i></button>`
         .text,
     )
 }

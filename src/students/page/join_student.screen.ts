@@ -200,5 +200,5 @@ addKeys([
   { key: 'Alt+2', label: 'Permanent from', act: '#cron_date' },
 ])
 
-await needed(Promise.all([fillChoice('year'), fillChoice('class'), must('getFeeProducts').then(found => void (products = found))]))
+await needed(Promise.all([fillChoice('year'), fillChoice('class'), must('getBillingDataedu', { inv_date: '' }).then(found => void ({ products } = found))]))
 draw()

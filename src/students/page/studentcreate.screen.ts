@@ -1,10 +1,11 @@
 // The students of a school that bills fees. Other companies keep customers and suppliers.
 import { partyForm } from '../../masters/page/party-form.ts'
+import { partySheets } from '../../masters/page/party-sheets.ts'
 import { partyFile } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { needed } from '../../toolkit/page/needed.ts'
-import { recordPage } from '../../toolkit/page/record-page.ts'
+import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Student } from '../operations.ts'
@@ -21,9 +22,18 @@ const columns = (gst: boolean): Column<Student>[] => [
   { name: 'cus_phone', head: 'Phone' },
   { name: 'cus_addr', head: 'Address' },
   ...(gst ? [{ name: 'gst_num', head: 'GSTIN' }] : []),
+  { name: 'cus_email', head: 'E-mail' },
+  ...(gst
+    ? [
+        { name: 'cus_pan', head: 'PAN' },
+        { name: 'p_class', head: 'Potentiality' },
+        { name: 'state_code', head: 'Code' },
+        { name: 'state_name', head: 'State' },
+      ]
+    : []),
 ]
 
-const page = recordPage<Student>({
+const page: RecordPage<Student> = recordPage<Student>({
   title: 'Student Master',
   ids: { form: 'customerForm', create: 'createCustomer', save: 'saveCustomerBtn', cancel: 'cancelCustomerEditBtn' },
   texts: {
@@ -44,6 +54,7 @@ const page = recordPage<Student>({
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
       body: 'salesCustomerTableBody',
+      sheet: partySheets(() => page.reload(), true),
       file: () => partyFile({ gst: false, school: true }) as never,
     },
   ],

@@ -1,0 +1,27 @@
+// Wages that are corrected to less than was paid on them: the rest is with the employee, and no list would ask for it back.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { DayOfWages } from '../operations.ts'
+import { fromStored, paidBeyond } from '../rules/wages.ts'
+
+/** Saves the wages of a day, unless the user thinks better of it: then there is no answer. */
+export async function saveDay(day: DayOfWages, isLess = true) {
+  if (isLess && !(await isMeant(day))) return
+  return ui.busy('Saving…', () => ask('savePayrollDay', day))
+}
+
+async function isMeant({ date, rows }: DayOfWages) {
+  try {
+    const [stored, due] = await ui.busy('Saving…', () => Promise.all([must('getPayrollByDate', date), must('getPayrollPaymentList', { date })]))
+    const beyond = paidBeyond(rows, stored.map(fromStored), due)
+    if (beyond.length === 0) return true
+    const text = html`${beyond.map(({ row, owed, paid }) => html`<b>${row.emp_name}</b> has got ₹ ${money(paid)}, and is to get ₹ ${money(owed)}: ₹ ${money(toPaise(paid - owed))} too much.<br>`)}`
+    return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true })
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Error', error.message, 'error')
+    return false
+  }
+}
