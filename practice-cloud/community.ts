@@ -270,12 +270,15 @@ export const community: CloudSubsystem = {
       return done(sent.map(txn => ({ ...listed(txn), to_name: txn.to_name })))
     },
     async communityInbox_desk(_request, { db, exchange, code }) {
-      const sent = await exchange.query<Txn & { party_name: string }>(
-        `SELECT t.*, p.org_name AS party_name FROM community_txn t JOIN community_profile p ON p.secure_code = t.from_code
-         WHERE t.to_code = ? ORDER BY t.id DESC LIMIT 200`,
-        code,
-      )
-      const got = await asBooked(db, sent)
+      const sent = (which: string, most = '') =>
+        exchange.query<Txn & { party_name: string }>(
+          `SELECT t.*, p.org_name AS party_name FROM community_txn t JOIN community_profile p ON p.secure_code = t.from_code
+           WHERE t.to_code = ? AND ${which} ORDER BY t.id DESC ${most}`,
+          code,
+        )
+      // What still waits is there however old it is.
+      const waits = "(t.status = 'pending' OR t.has_update = 1 OR (t.status = 'accepted' AND COALESCE(t.target_ref, 0) = 0))"
+      const got = await asBooked(db, [...(await sent(waits)), ...(await sent(`NOT ${waits}`, 'LIMIT 200'))])
       const rows = (isPending: boolean) =>
         got
           .filter(({ status }) => (status === 'pending') === isPending)

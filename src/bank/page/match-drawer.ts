@@ -117,7 +117,8 @@ export function matchDrawer({
       }</tbody><tbody class="picked"></tbody></table>
       ${
         isOpenStill
-          ? html`<p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
+          ? html`<p class="missing"><i class="bi bi-info-circle"></i> Pick the Nivra entry for this bank line. Same-side entries with the exact amount are listed first. You can pick more than one and change the amounts to split it (partial match).</p>
+        <p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
         <div class="tools">${missing
           .filter(([screen]) => isBuilt(screen))
           .map(

@@ -17,7 +17,7 @@ interface Exported extends TallyAsked {
 
 const word = (count: number, name: string) => count > 0 && `${count} ${name}${count > 1 && name !== 'Sales' ? 's' : ''}`
 
-const exportFile = once(async ({ button, label, ...asked }: Exported) => {
+const exportFile = once(async ({ button, label = 'GST', ...asked }: Exported) => {
   const { fromDate, toDate } = asked
   if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
   if (fromDate > toDate) return ui.alert('Invalid dates', 'From Date cannot be after To Date.')
