@@ -47,6 +47,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   expect(await till.text('#roundedGrandTotal')).toBe('280.00')
   expect(await till.text('.billing-table tfoot')).toBe('Total (1 item)1250.00Incl: ₹280.00')
 
+  await page.hover('#billingTableBody tr') // narrow windows show the button then
   await page.click('.icon-row.edit')
   await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Edit Product')
   await page.click('[data-step-next]')

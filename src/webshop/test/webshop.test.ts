@@ -16,6 +16,7 @@ test('what the web shop sells too is billed with what it loses there', async () 
     'E-commerce Stock Qty Required: Please click and enter the e-commerce stock quantity for: Mysore Sandal Soap 125 g (Pack of 3).',
   )
 
+  await page.hover('#billingTableBody tr') // narrow windows show the button then
   await page.click('[data-does=store]')
   await page.waitForSelector('#ecomVariantModal.show input')
   await page.keyboard.type('2')
