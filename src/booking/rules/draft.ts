@@ -169,6 +169,12 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 // ---- saving
 
+/** Who stays longer than was booked has nights that no bill of the booking has; said before the check-out. */
+export function unbilledText({ bookStat, outDate }: Pick<Draft, 'bookStat' | 'outDate'>, today: Day) {
+  const more = bookStat === INSIDE ? nightsOf({ check_in: outDate, check_out: today }) : 0
+  return more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${counted(more, 'more night')} ${more === 1 ? 'is' : 'are'} not on the bill.`
+}
+
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
 export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({

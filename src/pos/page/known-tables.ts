@@ -44,7 +44,7 @@ interface AreaBoxes {
 /** Answers the area's name as the list writes it; nothing when it wasn't saved, which the user was told. */
 export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => {
   const area_name = name.value.trim()
-  const price_amt = price.value.trim() === '' ? 0 : Number(price.value)
+  const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // blank: none
   if (!area_name) return wrong(name, 'Enter the area / floor name')
   if (!(price_amt >= 0 && price_amt <= highestExtra)) return wrong(price, `Extra price must be between ₹0 and ₹${highestExtra}`)
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
