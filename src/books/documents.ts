@@ -448,7 +448,8 @@ const table = {
     header: 'deposit_withdrawal_mas',
     date: 'withdraw_date',
     balances: 'server',
-    narration: 'h.withdraw_descr',
+    narration: `(SELECT CASE WHEN COALESCE(h.withdraw_descr, '') = '' THEN d.depositor_name ELSE CONCAT(d.depositor_name, ' - ', h.withdraw_descr) END
+      FROM deposit_mas d WHERE d.id = h.deposit_id)`,
     total: 'h.amt',
     flow: 1,
     moves: [
