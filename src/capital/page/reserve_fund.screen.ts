@@ -1,6 +1,9 @@
 // Amounts that are set aside into the reserve funds.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { attachCurrencyFormatter } from '../../toolkit/page/currency-boxes.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
+import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFundTrans } from '../operations.ts'
 import { saveOnEnter } from './entry-form.ts'
@@ -40,18 +43,22 @@ const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, Re
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
+      attachCurrencyFormatter('#fund_amt')
       void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]))
     },
     async fill(entry) {
-      dateBox('fund_date').value = entry.fund_date.slice(0, 10)
       await funds
-      form.fill(entry)
+      form.fill({ ...entry, fund_amt: grouped(String(entry.fund_amt)) })
+      dateBox('fund_date').value = entry.fund_date.slice(0, 10)
     },
     reset() {
       form.reset()
       setToday('fund_date')
     },
-    collect: () => ({ ...form.collect(), fund_date: dateBox('fund_date').value }),
+    collect() {
+      const typed = form.collect()
+      return { ...typed, fund_amt: parseCurrency(typed.fund_amt), fund_date: dateBox('fund_date').value }
+    },
   },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   list: {

@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
 test('an asset takes rate and tax of its sub-block; one is deleted only when it is known to be free', async () => {
-  const { page, cloud } = await openScreen('block_assets')
+  const { page, cloud, origin } = await openScreen('block_assets')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
   const choose = async (id: string, text: string) => {
@@ -50,6 +50,13 @@ test('an asset takes rate and tax of its sub-block; one is deleted only when it 
   await page.keyboard.press('y')
   await said('Item deleted successfully')
   expect(await saved()).toEqual([{ ...asset, del_flag: 1 }])
+
+  await page.goto(`${origin}/block_assets?edit=1`) // one without a tax, but with its rates
+  await said('Update Item')
+  await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#h_tax_id')!.selectedOptions[0]?.text === '18%')
+  await press(page, 'Alt+s')
+  await said('Block item updated successfully')
+  expect(await db.query('SELECT cgst, sgst FROM block_sub WHERE id = 1')).toEqual([{ cgst: 9, sgst: 9 }])
 })
 
 test('a reserve fund is named once, and takes amounts', async () => {
@@ -69,5 +76,15 @@ test('a reserve fund is named once, and takes amounts', async () => {
   await page.type('#fund_amt', '5000')
   await page.keyboard.press('Enter')
   await said('Saved successfully!')
-  expect(await cloud.books().query('SELECT fund_amt FROM reserve_fund WHERE del_flag = 0')).toEqual([{ fund_amt: 5000 }])
+  const saved = () => cloud.books().query('SELECT fund_amt, fund_date FROM reserve_fund WHERE del_flag = 0')
+  const [entry] = await saved()
+  expect(entry).toMatchObject({ fund_amt: 5000 })
+
+  await page.goto(`${origin}/reserve_fund?edit=1`)
+  await said('Update Entry')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#fund_amt')!.value === '5,000')
+  await page.type('#fund_amt', '.50.')
+  await press(page, 'Alt+s')
+  await said('Saved successfully!')
+  expect(await saved()).toEqual([{ ...entry, fund_amt: 5000.5 }])
 })

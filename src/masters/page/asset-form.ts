@@ -72,13 +72,11 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
       if (editing !== asset) return
       // Its tax may be out of use by now; it stays on offer for this item.
       const own = asset.tax_id && !taxes.some(({ value }) => value === asset.tax_id)
-      const kept = {
-        value: asset.tax_id ?? '',
-        text: asset.tax_name || `${Number(asset.cgst) + Number(asset.sgst)}%`,
-        data: { rate: Number(asset.cgst) + Number(asset.sgst) },
-      }
+      const rate = Number(asset.cgst) + Number(asset.sgst)
+      const kept = { value: asset.tax_id ?? '', text: asset.tax_name || `${rate}%`, data: { rate } }
       form.setOptions('tax_id', [noTax, ...taxes, ...(own ? [kept] : [])])
-      const { block_id, item_name, tax_id, prod_price, dep_rate } = asset
+      const { block_id, item_name, prod_price, dep_rate } = asset
+      const tax_id = asset.tax_id || (rate > 0 && taxes.find(({ data }) => data?.rate === rate)?.value) // old ones have rates alone
       const typed = { block_id: String(block_id), item_name, tax_id: String(tax_id || ''), item_amount: String(prod_price ?? ''), dep_rate: String(dep_rate) }
       form.fill({ ...typed, block_sub_mas_id: '' })
       await showParts(typed.block_id)
