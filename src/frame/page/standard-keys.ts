@@ -38,7 +38,7 @@ const written = (pattern: RegExp) => () => {
 }
 
 /** What makes such a file for the user alone, and shares it with nobody. */
-const fileNamed = (kind: string) => new RegExp(`^(?!.*\\bshare\\b).*${kind}`, 'is')
+const fileNamed = (kind: string) => new RegExp(`^(?!.*\\bshare\\b).*${kind}(?!-)`, 'is')
 
 const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(

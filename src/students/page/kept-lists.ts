@@ -61,10 +61,10 @@ export const academicYears = (changed: () => unknown) => {
       {
         name: 'active',
         id: 'year_active',
-        label: 'Active',
+        label: 'Mark as Active Academic Year',
         kind: 'choice',
         start: 0,
-        wide: 2,
+        wide: 4,
         options: [
           { value: 0, text: 'No' },
           { value: 1, text: 'Yes' },

@@ -1,5 +1,7 @@
 // The way on which a school sets up its fees: five steps, each a page of its own.
+import { usable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -39,4 +41,12 @@ box.addEventListener('input', () => {
   the('#noModule').hidden = cards.some(card => !card.hidden)
   the('#noModule').textContent = `No module matches "${box.value}".`
 })
+const beside = (by: 1 | -1) => (from: HTMLElement) => {
+  const cards = [...document.querySelectorAll<HTMLElement>('.school-steps button')].filter(usable)
+  return cards[cards.indexOf(from) + by] ?? (by < 0 ? box : from)
+}
+focusFlow('#page', [
+  { at: '#moduleSearch', Enter: '.school-steps button', ArrowDown: '.school-steps button' },
+  { at: '.school-steps button', ArrowDown: beside(1), ArrowUp: beside(-1) },
+])
 the('.school-steps button').focus()
