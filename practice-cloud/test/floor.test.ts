@@ -56,3 +56,9 @@ test('guests order into one sales order by their PIN, wait while the bill is mad
   await expect(order(1)).rejects.toThrow('PIN')
   expect(await floor()).toEqual([[], [], []])
 })
+
+test('the kitchen’s numbers go on above those that a counter gave itself while its line was cut', async () => {
+  const { ask } = await openRestaurant()
+  const next = async (above: number) => (await ask('posHoldKotNext', { date: '2026-12-24', above })).data
+  expect([await next(0), await next(3), await next(1)]).toEqual([{ kotNo: 1 }, { kotNo: 4 }, { kotNo: 5 }])
+})

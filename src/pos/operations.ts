@@ -125,8 +125,8 @@ export const heldOrderAction = {
   posHoldBilled: ofOrder<{ bill_id: number }>(aside, 'posHoldBilled_desk'),
   posHoldUnpaid: ofBill<BillToPayLater>('posHoldUnpaid_desk', 8000),
   posHoldPaid: ofBill<{ bill_id: number }>('posHoldPaid_desk', 4000),
-  /** The company's next number of the day; 0 when the server doesn't give one in time. */
-  posHoldKotNext: aside<number, { date: string }>('posHoldKotNext_desk', {
+  /** The company's next number of the day, `above` those that a PC had to give itself; 0 when the server doesn't give one in time. */
+  posHoldKotNext: aside<number, { date: string; above: number }>('posHoldKotNext_desk', {
     send: fields => ({ page, ...fields }),
     patience: 2500,
     answer: ({ data }) => Number((data as { kotNo?: unknown } | null)?.kotNo) || 0,

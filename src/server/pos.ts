@@ -121,9 +121,9 @@ export const counter: Subsystem = {
       await end(db, hold_key, { status: 2, bill_id: Number(bill_id) || 0 })
       return done()
     },
-    async posHoldKotNext_desk({ date }, { db }) {
+    async posHoldKotNext_desk({ date, above }, { db }) {
       const [seq] = await db.query<{ id: number; n: number }>('SELECT id, n FROM pos_kot_seq WHERE day = ?', String(date))
-      const kotNo = (seq?.n ?? 0) + 1
+      const kotNo = Math.max(seq?.n ?? 0, Number(above) || 0) + 1
       if (seq) await db.update('pos_kot_seq', { id: seq.id }, { n: kotNo })
       else await db.insert('pos_kot_seq', { day: date, n: kotNo })
       return done({ kotNo })

@@ -2,7 +2,7 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { type kotPrinters, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
+import { type kotPrinters, lastKotNo, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -20,7 +20,7 @@ let coming: { date: string; number: Promise<number> } | undefined
 export function askNumber() {
   const date = today(new Date())
   if (coming?.date === date) return coming.number
-  const number = ask('posHoldKotNext', { date })
+  const number = ask('posHoldKotNext', { date, above: lastKotNo() })
   const asked = { date, number }
   coming = asked
   void number.then(given => given || (coming === asked && (coming = undefined)))

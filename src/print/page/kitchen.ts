@@ -45,6 +45,8 @@ function counted(): { date: string; n: number } {
 }
 const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date: today(new Date()), n }))
 
+/** The last number that this PC has seen today. */
+export const lastKotNo = () => counted().n
 /** This PC's own number of the day: for who has no other, or can't get one. */
 export function nextKotNo() {
   const n = counted().n + 1
