@@ -15,12 +15,12 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { Line as ListLine } from '../../toolkit/rules/list-lines.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import type { BankBalance, LedgerTransactions, Period, StatementRow } from '../operations.ts'
-import { accountOf, type Bucket, balanceText, bucketsOf, byCounterparty, closingOf, within } from '../rules/entries.ts'
+import { accountOf, type Bucket, balanceText, bucketsOf, byCounterparty, closingOf, heldWithin, within } from '../rules/entries.ts'
 import { isNamedInEntries, type KeyOf, type LedgerRef, type Rollup, refOf, rollupOf } from '../rules/ledger-kinds.ts'
 import { partText, splitName, withGrouping } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
-import { periodOf, readAccount, readLedger, unusedAdvances, withInvestType, yearOf } from './read-ledger.ts'
+import { firstDay, periodOf, readAccount, readLedger, unusedAdvances, withInvestType, yearOf } from './read-ledger.ts'
 import { type Known, register } from './register.ts'
 
 /** In what the screens differ. */
@@ -207,12 +207,18 @@ export function ledgerPages(profile: LedgerProfile) {
     })
   }
 
-  /** People without ledgers of their own: the line's entries, by whom they are about. */
+  /**
+   * People without ledgers of their own: the line's entries, by whom they are about. They are read from the first year on, for a balance brought down
+   * names nobody: when a year begins, whoever still has an advance is known all the same.
+   */
   async function namedMembers(ledger: LedgerRef, period: Period) {
-    return byCounterparty(await readLedger(ledger, period)).map(([name, held]): Member => {
-      const of = (side: 'debit' | 'credit') => toPaise(held.lines.reduce((sum, line) => sum + (line.side === side ? line.amount : 0), 0))
-      const [debit, credit] = [of('debit'), of('credit')]
-      return { ledger: { id: 0, name, held, within: { ledger, period } }, opening: 0, debit, credit, closing: toPaise(debit - credit) }
+    const first = firstDay(await must('getFinancialYears'))
+    const since = { ...period, from: first && first < period.from ? first : period.from }
+    return byCounterparty(await readLedger(ledger, since)).flatMap(([name, held]): Member[] => {
+      const account = heldWithin(held, period)
+      const { opening = 0, debit, credit } = account
+      const member = { ledger: { id: 0, name, held, within: { ledger, period: since } }, opening, debit, credit, closing: closingOf(account) }
+      return opening || debit || credit ? [member] : []
     })
   }
 
@@ -274,7 +280,7 @@ export function ledgerPages(profile: LedgerProfile) {
     if (!year) return day
     const { from } = periodOf(year)
     const { opening } = accountOf(await readLedger({ id: heads.otherReceivables, name: '' }, { from, to: from }))
-    return opening ? years.map(year => periodOf(year).from).sort()[0]! : from
+    return opening ? firstDay(years)! : from
   }
 
   // ---- the months of a ledger

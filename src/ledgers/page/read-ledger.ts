@@ -13,6 +13,8 @@ const dayOf = (text: string) => text.slice(0, 10)
 /** The financial year that holds a day. */
 export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(({ from_dt, to_dt }) => dayOf(from_dt) <= day && day <= dayOf(to_dt))
 export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
+/** Of the first year. */
+export const firstDay = (years: readonly FinancialYear[]) => years.map(year => periodOf(year).from).sort()[0]
 
 /** Ids say nothing: earlier years can be added later. */
 export const yearBefore = (years: readonly FinancialYear[], { from_dt }: FinancialYear) =>

@@ -105,6 +105,15 @@ test('Debtors are their customers, in the order of their names, and come to what
   const names = await page.$$eval('#sectionBsGroupBreakdown .name', names => names.map(name => name.textContent))
   expect(names).toContain('Kaveri Super Market')
   expect(names).toEqual([...names].sort())
+
+  // Who still has an advance from before the period is known by name, though its balance is brought down.
+  await alt(page, 'b')
+  await open(page, '#sectionBsCategory', 'Advance to Suppliers')
+  await shown(page, 'Coimbatore Agro Mills')
+  await page.$eval('#sectionBsGroupBreakdownFrom', (box, day) => ((box as HTMLInputElement).value = day), today(new Date()))
+  await page.$eval('#sectionBsGroupBreakdownFrom', box => box.dispatchEvent(new Event('change', { bubbles: true })))
+  await page.waitForFunction(() => document.querySelector('#sectionBsGroupBreakdown tbody tr td:nth-child(2)')?.textContent === '15,000.00 Dr')
+  expect(await text(page, '#sectionBsGroupBreakdown tbody .name')).toContain('Coimbatore Agro Mills')
 })
 
 test('in the older style a ledger is a book, and its bills unfold', async () => {

@@ -23,7 +23,7 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
   return {
     ...{ id: exp_id, whose: per_sub_id, key: String(per_sub_id), name: exp_descr || party_name || '-', title: exp_descr || '-' },
     about: party ? html`<i class="bi bi-person"></i> <b>${party}</b> · Pending Collection` : 'Pending Collection',
-    ...{ due: Number(final_credit), doc_date, doc_created_at, party: party_name ?? '', words: lines(exp_descr, party_name, exp_party) },
+    ...{ due: Number(final_credit), doc_date, doc_created_at, party: party_name || exp_party || '', words: lines(exp_descr, party_name, exp_party) },
   }
 }
 const purchaseOf = ({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }: PendingBill): OpenEntry => ({

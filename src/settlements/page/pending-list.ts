@@ -252,7 +252,8 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   const exported = (way: 'xlsx' | 'pdf') => async () => {
     await page.list.ready()
     const of = kind.flat ? kinds[0] : kind
-    const shown = withCredits(kind.flat ? (await of.read(asked)).rows : recordsOf(page.list.found()), credits)
+    const found = kind.flat ? (await of.read(asked)).rows : recordsOf(page.list.found())
+    const shown = withCredits(found, found.length < rows().length ? [] : credits) // as the total bar counts what a filter leaves
     if (shown.length === 0) return ui.toast('No data to export', 'info')
     const list = {
       rows: shown,
