@@ -606,8 +606,9 @@ function listed(kind: Kind) {
   }
   const { money, link, credit, owed = 'm.in_credit', discount, setOff, paysFor = 'NULL' } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
+  const cleared = setOff ? "CASE WHEN m.setoff > 0 THEN 'Set-off' END, " : ''
   /** A payment has remarks of its own. */
-  const told = `CONCAT_WS(' · ', NULLIF(${narration}, ''), (SELECT NULLIF(g.remarks, '') FROM money_group g WHERE g.id = m.group_id))`
+  const told = `CONCAT_WS(' · ', NULLIF(${narration}, ''), ${cleared}(SELECT NULLIF(g.remarks, '') FROM money_group g WHERE g.id = m.group_id))`
   return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for,

@@ -32,10 +32,11 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
     return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
   })
   if (canceled) return
-  if (!success) return ui.alert('Export Failed', message || 'Unable to export', 'error')
-  if (way !== 'share') return ui.toast(done ?? 'Exported', 'success', done ? '' : filePath, 2500)
-  if (clipboardCopied) return ui.toast('Copied — paste it in WhatsApp / mail')
-  ui.toast('Saved for sharing')
+  const isShared = way === 'share'
+  if (!success) return ui.alert(isShared ? 'Share Failed' : 'Export Failed', message || (isShared ? 'Unable to share' : 'Unable to export'), 'error')
+  if (!isShared) return ui.toast(done ?? 'Exported', 'success', done ? '' : filePath, 2500)
+  if (clipboardCopied) return ui.toast('Copied', 'success', 'Paste it in WhatsApp / mail', 2500)
+  ui.toast('Saved', 'success', filePath, 2500)
   if (filePath) void ask('open-invoice-folder', filePath)
 })
 

@@ -325,7 +325,8 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       const query = new URLSearchParams(location.search)
       const [whole, group, id] = ['fs_group_id', 'group_id', 'edit'].map(field => Number(query.get(field)))
       if (whole) await openSettlement(whole)
-      else if (id && query.has('group_id')) await openReceipt(id, group!)
+      else if (id && group) await openReceipt(id, group)
+      else if (id && query.has('group_id')) ui.alert('Nothing to open', 'This amount was set off, or another program has entered it.', 'info')
     },
   }
 }
