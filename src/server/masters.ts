@@ -72,6 +72,10 @@ export const masters: Subsystem = {
     },
     async bulkImportCustomers({ rows }, { db }) {
       for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
+        // Students may share names, but a workbook whose answer got lost comes once more.
+        const { cus_cat, cus_name, cus_phone } = customer
+        if (Number(cus_cat) === student && (await db.find('cus_mas', { cus_cat: student, cus_name, cus_phone, del_flag: 0 })).length > 0)
+          return refuse(`${cus_name} is there already`)
         const opening = { side: 'sales', debit: opening_debit, credit: opening_credit }
         await namedIn(customer.cus_name, saveParty(db, { ...customer, opening }))
       }

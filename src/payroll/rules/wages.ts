@@ -72,5 +72,5 @@ export const paidBeyond = <Row extends WageRow>(
     if (!before || !now || row.net >= before.net) return []
     const owed = toPaise(Number(now.total) - before.net + row.net)
     const paid = Number(now.paid)
-    return paid > owed ? [{ row, owed, paid }] : []
+    return paid > 0 && paid > owed ? [{ row, owed, paid }] : []
   })

@@ -85,13 +85,14 @@ test('a workbook holds one day, and each employee once', () => {
 
 test('wages below what was paid on them are told, whatever else is owed for the day', () => {
   const row = (emp_id: number, net: number) => ({ emp_id, gross: net, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net })
-  const stored = [row(1, 10_000), row(2, 10_000), row(3, 10_000)]
-  // The first has a bonus of 1,000 beside the wages; the third was overpaid before and stays so.
+  const stored = [row(1, 10_000), row(2, 10_000), row(3, 10_000), row(4, 0)]
+  // The first has a bonus of 1,000 beside the wages; the third was overpaid before and stays so; the fourth got nothing yet.
   const due = [
     { emp_id: 1, total: 11_000, paid: 7000 },
     { emp_id: 2, total: 10_000, paid: 7000 },
     { emp_id: 3, total: 10_000, paid: 12_000 },
+    { emp_id: 4, total: 0, paid: 0 },
   ]
-  const beyond = paidBeyond([row(1, 6000), row(2, 6000), row(3, 10_000), row(4, 0)], stored, due)
+  const beyond = paidBeyond([row(1, 6000), row(2, 6000), row(3, 10_000), row(4, -100)], stored, due)
   expect(beyond.map(({ row, owed, paid }) => [row.emp_id, owed, paid])).toEqual([[2, 6000, 7000]])
 })

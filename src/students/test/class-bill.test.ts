@@ -19,3 +19,14 @@ test('a student owes what the fee sheet says, also where a fee takes something o
   expect(await owed()).toEqual([...before, 700])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('students of a workbook come in once, though its answer got lost', async () => {
+  const { db, ask, must } = await openTill({ company: 'NIVRA4' })
+  const row = (cus_name: string) => ({ cus_name, cus_phone: '9845012345', cus_addr: 'Mysuru', cus_cat: 3, opening_debit: 0, opening_credit: 0 })
+  await must('bulkImportCustomers', { rows: [row('Zoya'), row('Zaid')] })
+  expect(await ask('bulkImportCustomers', { rows: [row('Zara'), row('Zaid')] })).toMatchObject({ success: false, message: 'Zaid is there already' })
+  expect(await db.query("SELECT cus_name FROM cus_mas WHERE cus_phone = '9845012345' AND del_flag = 0 ORDER BY cus_name")).toEqual([
+    { cus_name: 'Zaid' },
+    { cus_name: 'Zoya' },
+  ])
+})
