@@ -49,10 +49,7 @@ function build() {
       last: '#generateBtn',
       columns: {
         ...Object.fromEntries(
-          fees.map(fee => [
-            feeBox(fee),
-            { says: fee.prod_name, hint: () => '0', start: () => (Number(fee.default_amt) ? Number(fee.default_amt).toFixed(2) : '') },
-          ]),
+          fees.map(fee => [feeBox(fee), { says: fee.prod_name, hint: () => '0', start: () => (Number(fee.default_amt) ? money(fee.default_amt) : '') }]),
         ),
         per: { says: 'Concession %' },
         amt: { says: 'Concession Amt' },
