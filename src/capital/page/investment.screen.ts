@@ -140,8 +140,8 @@ const page = voucherPage<Row, Investment, Investment>({
       {
         name: 'invest_type_name',
         head: 'Type',
-        show: ({ invest_type_name, is_opening }) =>
-          html`${invest_type_name}${Number(is_opening) === 1 && html` <span class="badge-soft off" title="${atOpenings}">Opening</span>`}`,
+        show: ({ invest_type_name, is_opening }) => html`<span${Number(is_opening) === 1 && html` title="${atOpenings}"`}>${invest_type_name}</span>`,
+        second: ({ is_opening }) => (Number(is_opening) === 1 ? 'Opening' : ''),
       },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },
       { name: 'invest_amt', head: 'Outstanding', kind: 'amount', sum: true },
