@@ -11,7 +11,7 @@ export const template = {
   rows: [['Date', 'Withdrawals', 'Deposits', 'Description', 'Reference Number']],
 }
 
-/** Headings in small letters without blanks and signs. The first that has something in a row counts. */
+/** Headings in small letters without blanks, signs and currency. The first that has something in a row counts. */
 const columns = {
   date: ['date', 'txndate', 'transactiondate', 'trandate', 'valuedate', 'postingdate', 'valuedt', 'txndt'],
   withdrawal: ['withdrawals', 'withdrawal', 'withdrawalamt', 'withdrawalamount', 'debit', 'debits', 'debitamount', 'debitamt', 'dr', 'dramount'],
@@ -28,6 +28,7 @@ type Column = keyof typeof columns
 const headingOf = (cell: SheetCell) =>
   String(cell)
     .toLowerCase()
+    .replace(/\(\s*(in )?(inr|rs)\.?\s*\)/, '')
     .replace(/[^a-z0-9]/g, '')
 
 /** "₹ 1,000.00 Cr" is 1000. */

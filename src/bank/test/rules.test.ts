@@ -9,7 +9,7 @@ import { emptyStore, refsOf, type Store, withStatement } from '../rules/store.ts
 const now = new Date('2026-05-31T10:00Z')
 const lists = (given: Partial<Record<keyof Lists, BankRow[]>>) =>
   ({ ...Object.fromEntries(Object.keys(kinds).map(kind => [kind, []])), ...given }) as unknown as Lists
-const heads = ['Txn Date', 'Value Date', 'Narration', 'Chq./Ref.No.', 'UTR', 'Withdrawal Amt.', 'Deposit Amt.', 'Closing Balance']
+const heads = ['Txn Date', 'Value Date', 'Narration', 'Chq./Ref.No.', 'UTR', 'Withdrawal Amt.', 'Deposit Amount (INR )', 'Closing Balance']
 const sheet = (...rows: SheetCell[][]): SheetCell[][] => [['HDFC Bank'], ['Account 5012'], ...Array(20).fill(['']), heads, ...rows]
 const read = (...rows: SheetCell[][]) => statementIn(sheet(...rows), 'S1')
 const stored = (rows: SheetCell[][], into: Store = emptyStore(), id = 'S1') => withStatement(into, statementIn(sheet(...rows), id).lines, `${id}.csv`, now)
