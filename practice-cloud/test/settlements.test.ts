@@ -44,6 +44,23 @@ test('a receipt with a discount is opened again and replaced whole, or stays as 
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a receipt is corrected though bills have used what it left over, and never to less than that', async () => {
+  const { db, ask, must, sell } = await openTill()
+  const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })
+  const { acc_id } = (await must('getDebtorsList_desk', { cus_id: ganesh })).data.find(({ inv_id }: Request) => inv_id === id)
+  const receipt = { acc_id, cus_id: ganesh, entry_date: today(new Date()), in_cash: 600, in_bank: 0, org_bank_id: 1, discount: 0 }
+  const { group_id } = await must('saveDebtorPayment_desk', receipt)
+  const [advance] = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE group_id = ?', group_id)
+  await sell({ party: ganesh, lines: [[atta, 1, 100, 0]], advances: [[advance!.id, 80]] })
+
+  await must('saveDebtorPayment_desk', { ...receipt, group_id, in_cash: 580, remarks: 'miscounted' })
+  expect(await db.query('SELECT adv_amt, rem_adv_amt, del_flag FROM adv_pay WHERE group_id = ?', group_id)).toEqual([
+    { adv_amt: 80, rem_adv_amt: 0, del_flag: 0 },
+  ])
+  for (const in_cash of [570, 500]) expect(await ask('saveDebtorPayment_desk', { ...receipt, group_id, in_cash })).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('a receipt for a bill of which goods came back since is saved again as it was', async () => {
   const { db, must, sell, balances } = await openTill()
   const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })

@@ -36,7 +36,7 @@ export async function settle(
 ) {
   await needOpenYear(db, entry_date)
   const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
-  const before = group_id ? await undoGroup(db, side, group_id) : new Map<number, number>()
+  const before = group_id ? await undoPayments(db, side, group_id) : new Map<number, number>()
   if (group_id) await db.update('money_group', { id: group_id }, { ...group, del_flag: 0 })
   const id = group_id || (await db.insert('money_group', group))
   const [{ bank_ref_no }] = (await db.query<{ bank_ref_no: string }>('SELECT bank_ref_no FROM money_group WHERE id = ?', id)) as [{ bank_ref_no: string }]
@@ -78,8 +78,9 @@ export async function settle(
       description: remarks ?? '',
       created_usr,
     }
+    // It stays the same advance: what bills have used of it stays used.
     const [earlier] = await db.query<{ id: number }>(
-      'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? AND del_flag = 1 ORDER BY id DESC LIMIT 1',
+      'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? ORDER BY del_flag, id DESC LIMIT 1',
       id,
       per_sub_id,
     )
@@ -87,7 +88,7 @@ export async function settle(
       if (earlier) await db.update('adv_pay', { id: earlier.id }, { del_flag: 0 })
       return saveAdvance(db, earlier?.id ?? null, advance)
     })
-  }
+  } else if (group_id) await cancelMade(db, side, group_id)
   return id
 }
 
@@ -120,8 +121,18 @@ const madeBy = (db: Database, side: Due, group_id: number) =>
     dueKinds[side].advance ?? 0,
   )
 
-/** Takes back the payments, discounts and advance of a group. Answers what it had cleared of each document. */
+async function cancelMade(db: Database, side: Due, group_id: number) {
+  for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
+}
+
+/** Takes back the payments, discounts and advance of a group. */
 export async function undoGroup(db: Database, side: Due, group_id: number) {
+  await undoPayments(db, side, group_id)
+  await cancelMade(db, side, group_id)
+}
+
+/** All but the advance. Answers what the group had cleared of each document. */
+async function undoPayments(db: Database, side: Due, group_id: number) {
   const { kind, part } = dueKinds[side]
   const { money, link } = documents[kind]
   const [group] = await db.query<{ entry_date: Day }>('SELECT entry_date FROM money_group WHERE id = ? AND del_flag = 0', group_id)
@@ -131,7 +142,6 @@ export async function undoGroup(db: Database, side: Due, group_id: number) {
     group_id,
   )
   for (const { id, doc } of paid) await rebook(db, kind, doc, () => db.update(money, { id }, { del_flag: 1 }))
-  for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })
   return new Map(paid.map(({ doc, cleared }) => [doc, cleared]))
 }
