@@ -111,7 +111,13 @@ export const school: Subsystem = {
   answers: {
     ...kept('Class', 'classData', 'class_name', classes, (db, id) => has(db, 'class_id', id)),
     ...kept('Batch', 'batchData', 'batch_name', batches, (db, id) => has(db, 'batch_id', id)),
-    ...kept('AcademicYear', 'ayData', 'academic_year', years, async (db, id) => (await years.find(db, id))?.active === 1),
+    ...kept(
+      'AcademicYear',
+      'ayData',
+      'academic_year',
+      years,
+      async (db, id) => (await years.find(db, id))?.active === 1 || (await db.find('fee_plan', { acd_id: id, del_flag: 0 })).length > 0,
+    ),
     getBatches_desk: async (_request, { db }) => done(await batches.list(db, 'id')),
     getAcademicYears_desk: async (_request, { db }) => done(await years.list(db, 'from_dt')),
 

@@ -23,7 +23,8 @@ import { loadOrder, toBeBilled } from './load-order.ts'
 /** Whether something can be made of the bill; the user knows what is missing. */
 async function isReady(bill: SaleBill, name: string) {
   try {
-    if (!bill.now.party || bill.now.lines.length === 0) throw new NotYet('Incomplete', `Select a customer and add at least one item to generate a ${name}.`)
+    if (!bill.now.party || bill.now.lines.length === 0)
+      throw new NotYet('Incomplete', `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`)
     needSavable(bill as never)
     return true
   } catch (error) {

@@ -42,7 +42,8 @@ export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlo
 
 /** Answers whether there is a file to share; the user knows why not. */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
-  const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : 'invoice'
+  const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
+  const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
   const answer = await ui.busy('Preparing the PDF…', share)
   if (!answer.success || !answer.filePath) {
