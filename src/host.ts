@@ -113,7 +113,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     kitchen,
     origins,
     (billId, from) => ask('leaveUnpaid', billId, from),
-    () => shop.keptOrders(),
+    () => shop.billed(),
   )
   const voice = openVoice(host, speechPlace)
   const shop = openShopNetwork(host, unfinished, origins, { config, standing, server: ownServer, restart })

@@ -46,8 +46,8 @@ export interface WaitingOrder {
 export interface HeldOrders {
   here: WaitingOrder[]
   shared: HeldRow[]
-  /** Keys of those that were billed or given up here, while the server doesn't know. */
-  gone: string[]
+  /** Keys of those that were billed or given up here, while the server doesn't know; and ids of guests' visits that have ended so. */
+  gone: (string | number)[]
   /** The server has answered. */
   online: boolean
 }

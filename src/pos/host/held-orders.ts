@@ -38,13 +38,13 @@ const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply)
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
-/** `leaveUnpaid`: of a bill that is paid later nothing is left to do. `keptBills`: orders whose bills wait on this PC for a server that takes none. */
+/** `leaveUnpaid`: of a bill that is paid later nothing is left to do. `keptBills`: what those are made of that wait on this PC for a server that takes none. */
 export function openHeldOrders(
   { folder, cloud, session, windows }: Around,
   kitchen: Pick<Kitchen, 'take'>,
   origins: OriginTable,
   leaveUnpaid: (billId: number, from: Page) => Promise<unknown>,
-  keptBills: () => string[] = () => [],
+  keptBills: () => Origins[] = () => [],
 ) {
   const kept = new Map<string, Kept>()
   const fileOf = (company: string) =>
@@ -105,8 +105,8 @@ export function openHeldOrders(
   function isLeft({ tableId, partyNo }: HeldOrder, reply: ApiReply) {
     const { holds = [] } = both(reply) ? (reply.data as DiningFloor) : {}
     const there = holds.filter(({ table_id, party_no }) => Number(table_id) === tableId && (Number(party_no) || 1) === (partyNo ?? 1))
-    const kept = keptBills()
-    return there.length > 0 && there.every(({ hold_key }) => kept.includes(hold_key))
+    const billed = keptBills().map(({ heldOrder }) => heldOrder?.key)
+    return there.length > 0 && there.every(({ hold_key }) => billed.includes(hold_key))
   }
 
   let pushing: Promise<void> | undefined
@@ -241,7 +241,10 @@ export function openHeldOrders(
       await push()
       const { orders, ended } = read()
       const reply = await cloud.send(heldOrderAction.posHoldList, undefined as never)
-      const gone = [...ended.flatMap(end => ('hold_key' in end ? end.hold_key : [])), ...keptBills()]
+      const gone = [
+        ...ended.map(end => ('hold_key' in end ? end.hold_key : end.visit_id)),
+        ...keptBills().flatMap(({ heldOrder, tableVisit }) => [heldOrder?.key, tableVisit].filter(key => key !== undefined)),
+      ]
       return {
         here: orders.flatMap(({ entry, isOpen, refused }) => (gone.includes(entry.key) ? [] : { entry, isOpen, refused })),
         shared: (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).filter(({ hold_key }) => !gone.includes(hold_key)),

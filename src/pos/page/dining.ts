@@ -6,6 +6,7 @@ import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
+import type { HeldOrders } from '../operations.ts'
 import { type DiningFloor, labelOf, noFloor, withWaiting } from '../rules/floor.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 
@@ -13,7 +14,7 @@ import type { HeldOrder } from '../rules/held-order.ts'
 let answered: DiningFloor = noFloor
 let floor: DiningFloor = noFloor
 /** Orders that wait on this PC, and those that it has ended. */
-let own: { here: readonly HeldOrder[]; gone: readonly string[] } = { here: [], gone: [] }
+let own: { here: readonly HeldOrder[]; gone: HeldOrders['gone'] } = { here: [], gone: [] }
 let next = own
 /** The server has told who sits where; else only the tables are known. */
 let isLive = false
@@ -73,7 +74,7 @@ export const dining = {
     now => (now ? take(now, true) : take(answered, false)),
   ),
   /** What this PC knows of orders, and the server doesn't yet. Of what that has heard by now it tells itself, first. */
-  async keep(here: readonly HeldOrder[], gone: readonly string[]) {
+  async keep(here: readonly HeldOrder[], gone: HeldOrders['gone']) {
     const now = { here, gone }
     const keys = new Set([...here.map(({ key }) => key), ...gone])
     const before = [...own.here.map(({ key }) => key), ...own.gone]

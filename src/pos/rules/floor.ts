@@ -69,12 +69,13 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * What a counter has put aside and the server doesn't know yet sits at its table all the same; whose order is `gone` there has left. `now` in
+ * What a counter has put aside and the server doesn't know yet sits at its table all the same; whose order or visit is `gone` there has left. `now` in
  * milliseconds.
  */
-export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly string[], now: number): DiningFloor {
+export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
   const holds = told.holds.filter(({ hold_key }) => !gone.includes(hold_key))
-  const floor = holds.length < told.holds.length ? { ...told, holds } : told
+  const visits = told.visits.filter(({ visit_id }) => !gone.includes(Number(visit_id)))
+  const floor = holds.length + visits.length < told.holds.length + told.visits.length ? { ...told, holds, visits } : told
   const known = new Set(holds.map(({ hold_key }) => hold_key))
   const waiting = orders.flatMap(({ key, tableId, partyNo, total, lines, at, waiterName = '' }): FloorOrder[] => {
     if (!tableId || known.has(key)) return []

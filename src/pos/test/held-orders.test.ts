@@ -9,6 +9,7 @@ import type { Session } from '../../core/host/session.ts'
 import type { KotRequest } from '../../print/rules/ticket.ts'
 import type { Page } from '../../shell/windows.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
 import { openHeldOrders } from '../host/held-orders.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 
@@ -33,7 +34,7 @@ async function openCounter(cloud: PracticeCloud, user_id: number, folder = mkdte
   const windows = { warn: async (_title: string, text: string) => void told.push(text) } as unknown as Host['windows']
   const left: number[] = []
   /** Orders whose bills wait on this PC. */
-  const billed: string[] = []
+  const billed: Origins[] = []
   const take = (request: KotRequest, why?: string) => tickets.push({ request, why }) > 0
   const held = openHeldOrders(
     { folder, session, cloud: through, windows },
@@ -166,7 +167,7 @@ test('guests whose bill is kept here have left their table; who comes next waits
   const at = (key: string, id: number) => ({ ...order(key, id), tableId: 1, partyNo: 1, tableName: 'T1' })
   await two.hold(at('A', 1))
   expect(await one.hold(at('B', 2))).toMatchObject({ success: false, status: 409 })
-  one.billed.push('A')
+  one.billed.push({ heldOrder: { key: 'A', from: 1 } })
   expect(await one.hold(at('B', 2))).toEqual({ success: true, waits: true })
   expect([await one.keys(), one.told]).toEqual([{ here: ['B'], shared: [] }, []])
   await two.work.discardHeldOrder({ key: 'A' }, page)

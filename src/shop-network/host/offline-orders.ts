@@ -148,7 +148,7 @@ export function openOfflineOrders(
       })
     },
   }
-  /** Held orders whose bill waits here: their guests have left. */
-  const heldOrders = () => waitingOf(storeOf().read().orders).flatMap(({ origins }) => origins.heldOrder?.key ?? [])
-  return { work, heldOrders, learnName: () => void whoSaves().catch(console.error) }
+  /** What the bills are made of that wait here: their guests have left. */
+  const billed = () => waitingOf(storeOf().read().orders).map(({ origins }) => origins)
+  return { work, billed, learnName: () => void whoSaves().catch(console.error) }
 }

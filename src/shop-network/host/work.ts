@@ -220,7 +220,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
   }
   return {
     work: { ...orders.work, ...inItsWords(work) } satisfies WorkOf<typeof offlineOrders & typeof shopNetwork>,
-    keptOrders: orders.heldOrders,
+    billed: orders.billed,
     close() {
       remote.close()
       standing.close()
