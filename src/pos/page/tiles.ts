@@ -74,7 +74,9 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     act: (does, product) => (does === 'edit' ? void guardEditDelete(() => editProduct(product.id)) : love(product.id)),
     nothing: () =>
       bill.catalogue.products.length === 0
-        ? 'Loading products...'
+        ? bill.catalogue.customers.length === 0 // everybody has a walk-in customer, also on the first day
+          ? 'Loading products...'
+          : 'No products yet — press + above to add the first'
         : strip.chosen === favourites
           ? 'No favourites yet — tap ♡ on a product'
           : 'No products match',
