@@ -35,6 +35,8 @@ test('a day is punched, marked and corrected, and nobody sets his own', async ()
   const mark = (as: number, emp_id: number, fields: object) => says(as, 'AttendanceMark', { emp_id, date: tuesday, status: 'P', force_status: 0, ...fields })
   await mark(lead, deepika, { clock_in: '09:11', clock_out: '14:11' })
   expect(await dayOf(deepika)).toMatchObject({ status: 'HD', late_min: 11, early_min: 229, work_min: 240 })
+  await mark(lead, deepika, { clock_in: '09:11', clock_out: '18:00' })
+  expect(await dayOf(deepika)).toMatchObject({ status: 'P', late_min: 11 }) // a late mark, and no half day besides
   expect(await mark(lead, deepika, { clock_in: '09:11', clock_out: '08:00' })).toBe('The out time must be after the in time')
   const refused = 'You are not allowed to do this'
   expect([await mark(employee, deepika, {}), await mark(lead, await id('Basavaraj Chikkanagoudar'), {})]).toEqual([refused, refused])
@@ -77,6 +79,14 @@ test('leave takes working days from its balance, is there once, and is decided b
   expect(await apply(employee, { from_date: next(0, later), to_date: next(0, later) })).toBe('These days are free anyway')
   expect(await apply(employee, { from_date: later, half_day: '2' })).toEqual({ days: 0.5 })
 
+  // A holiday that is set afterwards takes no leave, for as long as it is one.
+  const daysLeft = async () => (await says(employee, 'LeaveList', { mine: 1 })).at(-1).days
+  const holiday = { entity: 'holiday', row: { hol_date: addDays(monday, 1), hol_name: 'Jatre', hol_type: 'festival', branch_id: 0 } }
+  const { id: holidayId } = await says(owner, 'Save', holiday)
+  expect(await daysLeft()).toBe(6)
+  await says(owner, 'Delete', { entity: 'holiday', id: holidayId })
+  expect(await daysLeft()).toBe(7)
+
   const [, whole] = await says(employee, 'LeaveList', { mine: 1 })
   expect(await says(employee, 'LeaveDecide', { id: whole.id, approve: 1 })).toBe('You are not allowed to do this')
   await says(manager, 'LeaveDecide', { id: whole.id, approve: 1, remarks: '' })
@@ -112,6 +122,7 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   ])
   expect(await says(lead, 'RosterGet', { from: first, to: addDays(first, 13) })).toHaveLength(12)
   expect(await roster({ emp_ids: [deepika, await id('Basavaraj Chikkanagoudar')] })).toMatch(/^Your own days that are over/)
+  expect(await roster({ emp_ids: [deepika, await id('Vikram Shetty')] })).toMatch('leave out Vikram Shetty')
 
   await db.update('payroll', {}, { del_flag: 1 }) // what is paid isn't suggested again
   const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })

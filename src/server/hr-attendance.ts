@@ -8,6 +8,7 @@ import type { Holiday } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, today, weekday } from '../toolkit/rules/calendar.ts'
+import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor } from './hr-days.ts'
@@ -286,15 +287,15 @@ export const hrAttendance: Subsystem = {
     harloHolidays: async ({ year }, { db }) =>
       done((await listOf<Holiday>(db, 'holiday')).filter(({ hol_date }) => hol_date.startsWith(`${Number(year) || today(new Date()).slice(0, 4)}-`))),
 
-    async harloRosterGet({ from, to }, { db, who }) {
-      const sees = await whoseDays(db, who)
-      const rows = await db.query<RosterDay>(
-        'SELECT emp_id, roster_date, shift_id, is_off FROM harlo_roster WHERE roster_date BETWEEN ? AND ? AND del_flag = 0 ORDER BY roster_date, emp_id',
-        dayOf(from),
-        dayOf(to),
-      )
-      return done(rows.filter(({ emp_id }) => sees(emp_id)))
-    },
+    /** Everybody's, for the planner names everybody: without his roster somebody would stand there in a shift that he doesn't have. */
+    harloRosterGet: async ({ from, to }, { db }) =>
+      done(
+        await db.query<RosterDay>(
+          'SELECT emp_id, roster_date, shift_id, is_off FROM harlo_roster WHERE roster_date BETWEEN ? AND ? AND del_flag = 0 ORDER BY roster_date, emp_id',
+          dayOf(from),
+          dayOf(to),
+        ),
+      ),
 
     async harloRosterSave({ emp_ids, from, to, rotation, rotate_every_days, weekdays, clear }, { db, who }) {
       const [first, last] = [dayOf(from), dayOf(to)]
@@ -302,8 +303,13 @@ export const hrAttendance: Subsystem = {
       if (daysFrom(first, last) > 366) throw new Refusal('A roster is planned for a year at most')
       const sees = await whoseDays(db, who)
       const mayChange = (emp_id: number) => emp_id !== who.me || first >= today(new Date()) || holds(who.role, 'hr') // a day off that is over would be a day paid
-      const ids = (Array.isArray(emp_ids) ? emp_ids : []).map(Number).filter(sees)
+      const ids = (Array.isArray(emp_ids) ? emp_ids : []).map(Number)
       if (ids.length === 0) throw new Refusal('Select employees')
+      const others = ids.filter(id => !sees(id))
+      if (others.length > 0) {
+        const names = (await staffOf(db)).flatMap(({ emp_id, emp_name }) => (others.includes(emp_id) ? emp_name : []))
+        throw new Refusal(`You plan the shifts of your own people: leave out ${few(names)}`)
+      }
       if (!ids.every(mayChange)) throw new Refusal('Your own days that are over are changed by HR: leave yourself out, or begin today')
       const items = Number(clear) === 1 ? [''] : ((Array.isArray(rotation) ? rotation : []) as unknown[]).map(String)
       if (items.length === 0) throw new Refusal('Tick at least one shift')

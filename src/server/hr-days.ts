@@ -1,7 +1,7 @@
 // Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
 import { type HrEmployee, isWorking, type Shift, weekOff } from '../hr/rules/boot.ts'
-import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay } from '../hr/rules/days.ts'
+import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, shiftLength } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
@@ -129,4 +129,4 @@ export async function attendedBetween(db: Database, from: Day, to: Day) {
   }
 }
 /** Whoever is marked as there without any times has worked what his shift asks for. */
-const workedIn = ({ worked, work_min, plan: { shift } }: DayFound) => (worked ? work_min || worked * Number(shift?.full_day_min ?? 480) : 0)
+const workedIn = ({ worked, work_min, plan: { shift } }: DayFound) => (worked ? work_min || worked * (shift ? shiftLength(shift) : 480) : 0)

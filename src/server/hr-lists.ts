@@ -151,4 +151,5 @@ export const hrLists: Subsystem = {
   }),
 }
 
-const firstShift = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '#4f46e5', is_night: 0 }
+/** The full day leaves room for late marks: at the whole length of the shift, whoever comes late would have half a day at once. */
+const firstShift = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 420, half_day_min: 240, ot_after_min: 540, color: '#4f46e5', is_night: 0 }

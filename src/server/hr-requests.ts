@@ -13,6 +13,7 @@ import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
+import { changes } from './hr-lists.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -35,6 +36,15 @@ async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_d
   }
   const newYear = `${to.slice(0, 4)}-01-01`
   return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
+}
+
+changes.holiday = {
+  /** Leave that was asked for before takes no holiday either. */
+  async after({ is, was }, { db }) {
+    for (const day of [is, was].flatMap(row => row?.hol_date ?? []))
+      for (const { id, emp_id, from_date, to_date, half_day } of await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day))
+        await db.update('harlo_leave', { id }, await lengthOf(db, emp_id, from_date, to_date, half_day))
+  },
 }
 
 // ---- corrections
@@ -181,6 +191,9 @@ export const hrRequests: Subsystem = {
       const isToCome = leave.status === APPROVED && (isHr || leave.from_date > today(new Date()))
       if (!isOpen(leave) && !isToCome) throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : decidedAlready)
       await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
+      const body = `${leave.lt_name} · ${datesOf(leave)}`
+      // Nobody stays at home on leave that he no longer has.
+      if (leave.emp_id !== who.me) await notify(db, await userOf(db, leave.emp_id), { title: 'Leave cancelled', body, ntype: 'leave', ref_type: 'leave' })
       return done()
     },
 

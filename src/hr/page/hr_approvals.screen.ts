@@ -4,12 +4,18 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type RequestName, type RequestOf, requests, type Waiting } from '../rules/requests.ts'
+import { type RequestName, type RequestOf, requests, statePill, states, type Waiting } from '../rules/requests.ts'
 import { pill } from '../rules/tones.ts'
 import { columnsOf, decisions, personColumn } from './requests.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const said = { approved: 'Approved', rejected: 'Rejected', reject: 'Reject' }
+/** Leave may be asked for in steps. */
+const stage = {
+  ...{ name: 'status', head: 'Stage' },
+  value: ({ status }: { status: number }) => states[Number(status)]?.[0] ?? String(status),
+  show: ({ status }: { status: number }) => statePill(status),
+}
 const names = Object.keys(requests) as RequestName[]
 
 interface Section {
@@ -44,7 +50,7 @@ async function draw({ into, isOver }: At) {
       into: box,
       record: ({ id }) => `${name}:${id}`,
       number: false,
-      columns: [personColumn, ...columnsOf(name)],
+      columns: [personColumn, ...columnsOf(name), ...(name === 'leave' ? [stage] : [])],
       actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said),
       empty: requests[name].empty,
       built(rows) {

@@ -149,7 +149,7 @@ async function draw({ into, isOver }: At) {
     <div>${card({ title: 'Needs attention', body: rows(needsAttention(day), 'All clear 👍') })}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
     <div>${day.trend.length > 0 && trend(day.trend)}${payroll(day)}
-      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_holidays' }, body: rows(holidays, 'No holidays added yet') })}</div>
+      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: rows(holidays, 'No holidays added yet') })}</div>
   </section>${can('hr') && lifecycle()}`.text
   bindClock(into, screen.reload)
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {

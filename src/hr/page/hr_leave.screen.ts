@@ -122,14 +122,15 @@ function drawHolidays({ into, tools }: At) {
   const list = openingList<Holiday>({
     into,
     tools: the('.files', tools),
-    title: `Holidays ${year}`,
+    title: 'Holidays',
     record: ({ id }) => `holiday:${id}`,
     number: false,
     ownCreated: true,
     columns: entities.holiday.columns(boot),
     empty: 'No holidays added yet',
   })
-  return list.read(must('harloHolidays', { year }))
+  // In December the next ones are next year's.
+  return list.read(Promise.all([year, year + 1].map(year => must('harloHolidays', { year }))).then(years => years.flat()))
 }
 
 const screen = hrScreen({

@@ -86,7 +86,10 @@ async function drawShifts({ into, tools, isOver }: At) {
   await refreshBoot()
   if (isOver()) return
   into.innerHTML = '<div id="shifts"></div>'
-  entityList('shift', { into: the('#shifts', into), tools, empty: 'No shifts' })
+  entityList('shift', {
+    ...{ into: the('#shifts', into), tools, empty: 'No shifts' },
+    note: html`Of nine hours with a break of one, a full day after 480 minutes gives half a day to whoever comes late; after 420 it stays at a late mark.`,
+  })
   into.insertAdjacentHTML(
     'beforeend',
     '<p class="muted">The first shift is the default for employees with no shift set. Set an employee\'s regular shift in their profile; use the roster for rotations / changes on specific dates.</p>',

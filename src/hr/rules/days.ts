@@ -58,6 +58,12 @@ function hours({ start_time, end_time, is_night }: Shift) {
   return { from, to: Number(is_night) === 1 || to <= from ? to + DAY : to }
 }
 
+/** What a shift asks for, without its break. */
+export function shiftLength(shift: Shift) {
+  const { from, to } = hours(shift)
+  return Math.max(to - from - Number(shift.break_min), 0)
+}
+
 /** How long after midnight a punch still belongs to the day before: until halfway from the end of that day's shift to the next one. */
 const turn = (before: Shift | undefined, next: Shift | undefined) => (before && next ? (hours(before).to - DAY + hours(next).from) / 2 : 0)
 

@@ -45,7 +45,7 @@ export interface LeaveRequest extends Asked {
   created_at: string
 }
 /** What a day should have been. */
-export const asked = { P: 'Present', HD: 'Half day', OD: 'On duty' }
+export const asked: Record<string, string> = { P: 'Present', HD: 'Half day', OD: 'On duty' }
 export interface Correction extends Asked {
   reason: string
   att_date: string
@@ -122,14 +122,15 @@ const leave: RequestKind<LeaveRequest> = {
     {
       name: 'lt_name',
       head: 'Leave',
-      show: ({ lt_code, lt_name, color }) => html`<span class="badge-soft tinted" style="--tint: ${color}">${lt_code}</span> ${lt_name}`,
+      show: ({ lt_code, lt_name, color }) => html`<span class="badge-soft tinted" style="--tint: ${color}">${lt_code}</span>&nbsp;${lt_name}`,
       words: ({ lt_name }) => lt_name,
     },
     {
       name: 'from_date',
       head: 'Dates',
       kind: 'date',
-      show: request => html`${datesOf(request)}${halves[request.half_day] && html` <small class="muted">(${halves[request.half_day]})</small>`}`,
+      show: request =>
+        html`<span class="dates">${datesOf(request, '\u00a0→ ')}</span>${halves[request.half_day] && html` <small class="muted">(${halves[request.half_day]})</small>`}`,
       words: request => datesOf(request),
     },
     { name: 'days', head: 'Days', kind: 'count' },
@@ -149,7 +150,7 @@ const correction: RequestKind<Correction> = {
   reject: 'Reject correction',
   empty: 'No corrections waiting',
   columns: [
-    { name: 'att_date', head: 'Date', kind: 'date', show: ({ att_date }) => dayText(att_date) },
+    { name: 'att_date', head: 'Date', kind: 'date', show: ({ att_date }) => dayText(att_date), second: ({ req_status }) => asked[req_status] ?? req_status },
     { name: 'req_in', head: 'In', value: ({ req_in }) => timeOfDay(req_in) },
     { name: 'req_out', head: 'Out', value: ({ req_out }) => timeOfDay(req_out) },
     { name: 'reason', head: 'Reason', rest: true },

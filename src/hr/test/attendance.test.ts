@@ -48,6 +48,14 @@ test('a manager filters a day down to one of his people, sets it by keys, and fi
 test('three requests are answered by keys alone, the last one without a reason', async () => {
   const { page, cloud } = await open('hr_approvals', manager)
   await page.waitForSelector('#leave tr[data-rk]')
+  // In a small window, too, nothing that tells of a request lies below its buttons.
+  await page.setViewport({ width: 900, height: 600 })
+  await page.click('#burger')
+  const hidden = () =>
+    page.$$eval('#leave .row-actions', cells =>
+      cells.filter(cell => cell.previousElementSibling!.getBoundingClientRect().right > cell.getBoundingClientRect().left + 1),
+    )
+  await expect.poll(async () => (await hidden()).length).toBe(0)
   const count = () => page.$$eval('#leave tr[data-rk]', rows => rows.length)
   const before = await count()
   await page.keyboard.press('ArrowDown')
