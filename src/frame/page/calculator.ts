@@ -9,7 +9,11 @@ const faces: Record<string, string> = { clear: 'C', backspace: '⌫', percent: '
 let sum = empty
 function use(key: string) {
   sum = press(sum, key)
-  the('#calcDisplay').textContent = shown(sum)
+  const display = the('#calcDisplay')
+  const text = shown(sum)
+  display.textContent = text
+  // A result without its first digits would be another one. Of a long sum the end is enough.
+  display.style.fontSize = `${Math.min(26, Math.max(350 / text.length, sum.isResult ? 0 : 16))}px`
 }
 
 const typed = { ...Object.fromEntries([...'0123456789+-*/.='].map(key => [key, key])), Enter: '=', Backspace: 'backspace', '%': 'percent' }

@@ -19,6 +19,13 @@ test('the calculator opens by a key, keeps the keys from the screen behind, and 
   expect(await text(page, '#calcDisplay')).toBe('12.5×40')
   await page.keyboard.press('Enter')
   expect(await text(page, '#calcDisplay')).toBe('500')
+  await page.keyboard.type('12345678/1.18=')
+  const isWhole = await page.$eval('#calcDisplay', display => {
+    const digits = document.createRange()
+    digits.selectNodeContents(display)
+    return digits.getBoundingClientRect().left >= display.getBoundingClientRect().left
+  })
+  expect([await text(page, '#calcDisplay'), isWhole]).toEqual(['10462438.983050847', true])
   await page.keyboard.press('Escape')
   expect(await text(page, '#calcDisplay')).toBe('0')
   await page.keyboard.press('Escape')
