@@ -202,8 +202,8 @@ export const pos = {
   holdOrder: local<HoldAnswer, OrderToHold>('write', refused),
   /** Sends what waits here, and lists what every counter has put aside. */
   getHeldOrders: local<HeldOrders>('read', { here: [], shared: [], gone: [], online: false }),
-  /** Puts an order on this counter's bill; null when the server doesn't answer. */
-  openHeldOrder: local<Claim | null, { key: string; force: boolean }>('aside', null),
+  /** Puts an order on this counter's bill; null when the server doesn't answer. `newest`: the server's takes the place of what this PC has of it. */
+  openHeldOrder: local<Claim | null, { key: string; force: boolean; newest?: true }>('aside', null),
   /** It was left as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
   /** Then its ticket tells the kitchen. */

@@ -172,14 +172,16 @@ export function openHeldOrders(
   const heldOrder: Origin<NonNullable<Origins['heldOrder']>> = {
     word: 'its held order',
     async whyNot(_cloud, { key, from, isHere }, record) {
-      if (isHere) return
       const about = `held order ${key}`
       const answer = await claim(key, record.answers[about] === 'here')
       if (!answer) return
       const { claimed, entry, status, claimed_by_name } = answer
+      const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
+      // The server may have what it became here, or what that was made of; else others have added to it while the line was cut.
+      if (isHere) return entry && status !== 2 && ![from, here(key)?.from].includes(entry.id) ? changed : undefined
       if (status === 2) return 'This order is already billed.'
       if (!entry) return 'This order is no longer on hold.'
-      if (entry.id !== from) return 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
+      if (entry.id !== from) return changed
       if (!claimed)
         record.ask(about, {
           title: 'Already opened',
@@ -262,12 +264,13 @@ export function openHeldOrders(
       return { success: true }
     },
 
-    async openHeldOrder({ key, force }, at) {
+    async openHeldOrder({ key, force, newest }, at) {
       const of = company()
-      const waiting = here(key)
+      const waiting = newest ? undefined : here(key)
       const answer = waiting ? { claimed: true, entry: waiting.entry, status: 0 } : await claim(key, force)
       if (!answer?.claimed) return answer
       if (waiting) changeOrder(key, { isOpen: true, refused: undefined })
+      else if (here(key)) change({ orders: without(key) })
       open.set(key, { at, of })
       return answer
     },
@@ -278,7 +281,10 @@ export function openHeldOrders(
     },
 
     async discardHeldOrder({ key, ticket }) {
-      if (here(key)) {
+      const waiting = here(key)
+      if (waiting?.refused)
+        change({ orders: without(key) }) // what the server has under this key is another counter's
+      else if (waiting) {
         change({ orders: without(key), ended: [...read().ended, { hold_key: key }] })
         push().catch(console.error)
       } else {

@@ -159,7 +159,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   /** What stands here can't be added to an order that has become another one. */
   async function takeNewer(key: string, message = 'This order was changed at another counter.') {
     if (!(await ui.ask({ title: 'Order changed', text: `${message} Open it as it is now?`, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
-    const answer = await unbroken(ask('openHeldOrder', { key, force: true }))
+    const answer = await unbroken(ask('openHeldOrder', { key, force: true, newest: true }))
     if (!answer?.claimed || !answer.entry) return ui.alert('Resume Held Bill', answer ? 'This order is no longer on hold.' : unreachable)
     await put(answer.entry, false)
     toSearch()

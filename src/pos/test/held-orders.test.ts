@@ -128,6 +128,17 @@ test('one that is refused later is set aside with its reason; the others go on',
   await one.hold(order('A', 3), 7)
   cloud.behave()
   expect(await one.keys()).toEqual({ here: [expect.stringContaining('another counter')], shared: ['B', 'A'] })
+  expect(await one.open('A')).toMatchObject({ entry: { id: 3 } })
+  const whyNot = (from: number) => one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder: { key: 'A', from, isHere: true } })
+  expect([await whyNot(3), await whyNot(1)]).toEqual([expect.stringContaining('changed at another counter'), undefined]) // what was added there isn't lost
+  expect(await one.hold(order('A', 4), 3)).toMatchObject({ status: 412 })
+  expect(await one.work.openHeldOrder({ key: 'A', force: true, newest: true }, page)).toMatchObject({ claimed: true, entry: { id: 1 } })
+  expect(await one.keys()).toMatchObject({ here: [] })
+  cloud.misbehave('posHoldSave_desk', 'drop', 1)
+  await one.hold(order('A', 5), 7)
+  await one.keys()
+  await one.work.discardHeldOrder({ key: 'A' }, page)
+  expect(await one.keys()).toEqual({ here: [], shared: ['B', 'A'] })
 })
 
 test('an order that was held without a line and finds its party taken becomes the next party, and its counter is told', async () => {
