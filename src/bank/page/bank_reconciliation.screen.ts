@@ -90,6 +90,7 @@ const statement = listTable<LineNow>({
     {
       name: 'desc',
       head: 'Bank Statement',
+      note: 'click a line to match',
       rest: true,
       show: ({ desc }) => desc || 'No narration',
       second: ({ date, ref }) => [dmy(date), ref || 'No Ref'].filter(Boolean).join(' · '),
@@ -129,6 +130,7 @@ const books = listTable<Entry>({
     {
       name: 'label',
       head: 'System Records',
+      note: 'bank entries recorded in Nivra for the selected period',
       rest: true,
       second: entry => {
         const given = now.given(entry.key)

@@ -74,6 +74,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
     id: 'investor',
     rows: answer => answer.investors,
     name: ({ name }) => name,
+    unused: 'no Capital entries',
     empty: 'No investors yet — add the first one (it gets 100%).',
     asksName: true,
     figure: { label: 'Share %', clean: cleanShare },

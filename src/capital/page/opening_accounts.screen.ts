@@ -45,10 +45,19 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     name: ({ name }) => name,
     empty: isFund ? 'No owner funds yet — click + New Owner Fund to create one.' : 'No ledgers found.',
     unfound: 'No ledgers match this search.',
+    loading: 'Loading ledgers...',
+    notRead: 'Could not load ledgers',
     actions: isOpen
       ? [
-          { name: 'entries', label: 'Entries', when: ({ existing }) => existing !== 0, act: showEntries },
-          { name: 'delete', label: 'Delete', look: 'danger', when: ({ entries }) => isFund && entries.length === 0, act: removeFund },
+          { name: 'entries', label: 'Entries', says: 'View / delete entries', when: ({ existing }) => existing !== 0, act: showEntries },
+          {
+            name: 'delete',
+            label: 'Delete',
+            says: 'Delete this owner fund',
+            look: 'danger',
+            when: ({ entries }) => isFund && entries.length === 0,
+            act: removeFund,
+          },
         ]
       : [],
   },
@@ -73,7 +82,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   hasOpening: ({ existing }) => existing !== 0,
   async read() {
     const { success, message, data } = await ask('getOpeningAccounts', { kind })
-    if (!success) throw new Unanswered(message || 'Could not load ledgers')
+    if (!success) throw new Unanswered(message)
     return Array.isArray(data?.rows) ? data.rows : []
   },
   entry: (ledger, texts) => ledgerItem(ledger, texts, isFund),

@@ -62,6 +62,8 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     name: ({ cus_name }) => cus_name,
     empty: 'No parties found. Add customers / suppliers in Customer Master first.',
     unfound: 'No parties match this search.',
+    loading: 'Loading parties...',
+    notRead: 'Could not load parties',
   },
   columns: box => [
     { name: 'cus_name', head, rest: true },

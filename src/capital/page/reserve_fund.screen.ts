@@ -68,6 +68,7 @@ const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, Re
       { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `reserve:${id}`,
+    notRead: 'Failed to load transactions.',
   },
   load: () => must('getReserveFundTrans') as Promise<(ReserveFundTrans & { id: number })[]>,
   read: async id => (await must('getReserveFundTrans')).find(entry => Number(entry.id) === id) ?? null,

@@ -41,7 +41,11 @@ const page = recordPage<ReserveFund>({
   },
   form: { ...form, placed: () => saveOnEnter('#fundForm', '#fund_name') },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
-  list: { columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }], record: ({ id }) => `reserve-fund:${id}` },
+  list: {
+    columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }],
+    record: ({ id }) => `reserve-fund:${id}`,
+    notRead: 'Failed to load Reserve Funds.',
+  },
   gate: guardEditDelete,
   load: async () => (funds = await must('getReserveFundMasters')),
   async save({ id, fund_name }, isNew) {

@@ -31,7 +31,8 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<type
   const saveParty = async (endpoint: string, customer: object) => {
     const reply = await cloud.userApi(endpoint, { customer })
     const isSaved = reply.status === 200
-    lastCustomerSaveMessage = isSaved ? '' : whyUnsaved(reply.message ?? '', reply)
+    const why = reply.message || ('opening' in customer ? 'Could not save the party with its opening balance.' : '')
+    lastCustomerSaveMessage = isSaved ? '' : whyUnsaved(why, reply)
     return isSaved
   }
 

@@ -52,7 +52,7 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
       amount('credit', 'Credit'),
     ],
     record: ({ place }) => `line:${place}`,
-    ...{ number: false, ownCreated: true, grows: true, uncounted: isLedgerLine, empty: 'No data found' },
+    ...{ number: false, ownCreated: true, grows: true, uncounted: isLedgerLine, empty: 'No data found', notRead: 'Failed to load report' },
     look: line => isLedgerLine(line) && 'ledger-line',
   },
 })

@@ -42,7 +42,7 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
       amount('cr', 'Cr'),
     ],
     record: ({ place }) => `line:${place}`,
-    ...{ number: false, ownCreated: true, grows: true, empty: 'No data found' },
+    ...{ number: false, ownCreated: true, grows: true, empty: 'No data found', notRead: 'Failed to load report' },
     look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', isOdd && 'banded'].filter(Boolean).join(' '),
   },
   ownFiles: true,

@@ -39,7 +39,9 @@ export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfi
   async downloadStudentTemplate() {
     const { rows, ...sheet } = templateOf(studentSheet, [])
     const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
-    const saved = await save({ name: 'student_import_template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, head))
+    const saved = await save({ name: 'student_import_template.xlsx', kind: 'Excel Files', title: 'Save Student Import Template' }, file =>
+      writeWorkbook(file, head),
+    )
     return saved ? { success: true } : { success: false, canceled: true }
   },
 })

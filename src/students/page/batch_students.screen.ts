@@ -20,7 +20,8 @@ type Boxes = Pick<Student, 'id' | 'cus_name' | 'roll_no' | 'father_name' | 'cus_
 
 show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-soft" id="listOf"></span><input type="search" id="studentSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off">
     <span class="head-tools"></span><button type="button" class="btn btn-quiet" id="addBatchBtn">Add Batch</button><button type="button" class="btn btn-quiet" id="addYearBtn">Add Academic Year</button></div>
-  <div class="sheet school-choices">${choiceBoxes(['class', 'batch', 'year'])}<div class="school-files"><button type="button" class="btn btn-quiet" id="uploadExcelBtn">Upload Excel</button>
+  <p class="muted school-hint">Create batches, manage academic years, and enrol students</p>
+  <div class="sheet school-choices"><p class="muted">Select a class, batch, and academic year to manage students</p>${choiceBoxes(['class', 'batch', 'year'])}<div class="school-files"><span>Import students from Excel file</span><button type="button" class="btn btn-quiet" id="uploadExcelBtn">Upload Excel</button>
     <button type="button" class="btn btn-quiet" id="sampleExcelBtn">Download Sample Excel</button></div></div>
   <p class="muted school-hint" id="contextNotice">Select a class, batch, and academic year above before adding students.</p><div id="students"></div>`)
 

@@ -23,12 +23,16 @@ interface Fee {
   freq_id: number
 }
 
-show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1></div>
+show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1><span class="muted">Build a fee schedule step by step, then apply it to a class and batch</span></div>
   <form class="sheet fee-steps" id="feeSteps" autocomplete="off" novalidate>${steppedMarkup([
-    { title: 'Select Class & Batch', body: html`<div class="school-choices">${choiceBoxes(['class', 'batch'])}</div>` },
-    { title: 'Select Fees', body: html`<div id="feeChoices"></div>` },
-    { title: 'Set Amounts', body: html`<div id="feeAmounts"></div>` },
-    { title: 'Review & Confirm', body: html`<div id="feeReview"></div>` },
+    {
+      title: 'Select Class & Batch',
+      about: 'Choose the class and batch you want to assign fees to',
+      body: html`<div class="school-choices">${choiceBoxes(['class', 'batch'])}</div>`,
+    },
+    { title: 'Select Fees', about: 'Select fee items (fee heads) that apply to this class', body: html`<div id="feeChoices"></div>` },
+    { title: 'Set Amounts', about: 'Enter the amount for each selected fee', body: html`<div id="feeAmounts"></div>` },
+    { title: 'Review & Confirm', about: 'Review and confirm the fee structure', body: html`<div id="feeReview"></div>` },
   ])}<div class="form-foot"><span class="muted" id="feeTotal"></span><button type="button" class="btn btn-quiet" id="stepBack">Back</button><button class="btn btn-primary" id="stepNext"></button></div></form>
   <div class="page-head"><h2>Assigned Fees</h2><input type="search" id="assignedSearch" class="form-control list-search" placeholder="Search class or batch..." autocomplete="off"></div><section id="assigned"></section>`)
 
@@ -173,6 +177,7 @@ const list: ListTable<ClassFee> = listTable<ClassFee>({
     { name: 'cancel', label: 'Cancel', when: isChanging, act: cancel },
   ],
   look: row => isChanging(row) && 'changing',
+  loading: 'Loading assigned fees...',
   empty: 'No fees assigned yet. Use the wizard above to assign fees to a class & batch.',
   grows: true,
 })

@@ -33,6 +33,8 @@ export const batches = (changed: () => unknown) =>
       },
     ),
     columns: [{ name: 'batch_name', head: 'Batch Name', rest: true }],
+    adds: 'Add New Batch',
+    existing: 'Existing Batches',
     empty: 'No batches yet.',
     read: () => must('getBatches'),
     async save({ id, batch_name }, before) {
@@ -104,6 +106,8 @@ export const academicYears = (changed: () => unknown) => {
         show: ({ active }) => html`<span class="badge-soft ${Number(active) === 1 && 'good'}">${Number(active) === 1 ? 'Active' : 'Inactive'}</span>`,
       },
     ],
+    adds: 'Add New Academic Year',
+    existing: 'Existing Academic Years',
     empty: 'No academic years yet.',
     read: () => must('getAcademicYears'),
     async save({ academic_year, ...year }, before) {

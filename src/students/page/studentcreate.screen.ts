@@ -6,6 +6,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Student } from '../operations.ts'
@@ -41,7 +42,7 @@ const page: RecordPage<Student> = recordPage<Student>({
     record: 'Student',
     empty: 'No students yet',
     deleting: 'Deleting student...',
-    notSaved: 'Failed to save student',
+    notSaved: isNew => `Failed to ${isNew ? 'create' : 'update'} student`,
     delete: 'This student will be deleted',
     deleted: 'Student deleted successfully',
     titles: { agree: 'Yes, delete', notSaved: 'Error', notDeleted: 'Error' },
@@ -53,6 +54,7 @@ const page: RecordPage<Student> = recordPage<Student>({
       tabId: 'listTabText',
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
+      hint: 'Search students...',
       body: 'salesCustomerTableBody',
       sheet: partySheets(() => page.reload(), true),
       file: () => partyFile({ gst: false, school: true }) as never,
@@ -62,6 +64,10 @@ const page: RecordPage<Student> = recordPage<Student>({
   gate: async action => action(), // a student is corrected without the password
   load: () => must('getCustomers_stud'),
   save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
+  saved(_student, isNew) {
+    ui.toast(`Student ${isNew ? 'Added' : 'Updated'}`, 'success', '', 1200)
+    return false
+  },
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Student already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted',

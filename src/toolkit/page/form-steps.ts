@@ -8,13 +8,15 @@ import './form-steps.css'
 
 export interface FormStep {
   title: string
+  /** What is to be done there. */
+  about?: string
   body: Markup
 }
 
 export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">${steps.map(
   ({ title }, index) => html`<li class="q-stepper-step"><button type="button" tabindex="-1"><b>${index + 1}</b> ${title}</button></li>`,
 )}</ol>
-  ${steps.map(({ body }) => html`<div class="q-step-panel boxes">${body}</div>`)}`
+  ${steps.map(({ about, body }) => html`<div class="q-step-panel boxes">${about && html`<p class="muted">${about}</p>`}${body}</div>`)}`
 
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`

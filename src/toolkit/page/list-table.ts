@@ -66,6 +66,10 @@ export interface ListTableOptions<Row> {
   empty: string
   /** Said when there are records, but none that is looked for. */
   unfound?: string
+  /** Said while it is read for the first time. */
+  loading?: string
+  /** Said when it can't be read, before the reason. */
+  notRead?: string
   /** Rows that take long to build: so many come first, the others right after them. */
   grows?: boolean | number
   /** What a row is, as classes. */
@@ -106,6 +110,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     search,
     look = () => false,
     empty,
+    loading = 'Loading…',
+    notRead = 'The list could not be read',
     grows = false,
     built,
     groupActions = [],
@@ -167,7 +173,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
   /** What a head says under the mouse, and how it sorts. */
-  function sortMark({ name, head, about }: Column<Row>) {
+  function sortMark({ name, head, note, about = note }: Column<Row>) {
     if (!head || !sorts) return html` title="${about}"`
     const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
     const tips = { asc: 'Sorted ascending — click for descending', desc: 'Sorted descending — click to clear sort' }
@@ -178,7 +184,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns().some(({ second }) => second))
     head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
       column =>
-        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}</th>`,
+        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
     )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 
@@ -497,7 +503,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     },
     /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
     unread(why: string) {
-      nothing = `The list could not be read. ${why}`
+      nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
       draw()
     },
     /**
@@ -507,7 +513,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     async read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
       reading = asked
       if (entries.length === 0) {
-        nothing = 'Loading…'
+        nothing = loading
         draw()
       }
       try {
@@ -519,7 +525,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         if (asked !== reading) return false
         if (orNone) list.show([])
         list.unread(error.message)
-        ui.toast('The list could not be read', 'error', error.message)
+        ui.toast(notRead, 'error', error.message)
         return false
       }
     },

@@ -78,6 +78,8 @@ export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
   mayAdd?: () => Promise<boolean>
   /** Said where there are none yet. */
   empty?: string
+  /** Why one may be deleted, under the mouse. */
+  unused?: string
   /** Words for what was done, where they aren't the usual ones: "Tax added". */
   says?: Partial<typeof usual>
 }
@@ -168,11 +170,19 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
         when: row => mayChange(row) && !isEdited(row) && !(master.asksName && (isOff(row) || row.used)),
         act: edit,
       },
-      { name: 'delete', label: 'Delete', look: 'danger', when: row => mayDelete(row) && !row.used && !isEdited(row), act: remove },
-      { name: 'save', label: 'Save', when: isEdited, act: save },
-      { name: 'cancel', label: 'Cancel', when: isEdited, act: () => cancel() },
+      {
+        name: 'delete',
+        label: 'Delete',
+        says: `Delete (${master.unused ?? 'never used'})`,
+        look: 'danger',
+        when: row => mayDelete(row) && !row.used && !isEdited(row),
+        act: remove,
+      },
+      { name: 'save', label: 'Save', says: 'Save (Enter)', when: isEdited, act: save },
+      { name: 'cancel', label: 'Cancel', says: 'Cancel (Esc)', when: isEdited, act: () => cancel() },
     ],
     empty: master.empty ?? `No ${many} yet.`,
+    notRead: `Could not load ${many}`,
     look: row => [isOff(row) && 'inactive', isEdited(row) && 'current'].filter(Boolean).join(' '),
     built(built) {
       for (const line of built) line.tabIndex = list.rowOf(line)?.id === renamed ? -1 : 0
@@ -360,7 +370,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     save: () => (renamed === undefined ? addTyped() : save(rows.find(isEdited)!)),
     async reload() {
       const { success, message, data } = await master.read()
-      if (!success || !data) return list.unread(message || `Could not load ${many}`)
+      if (!success || !data) return list.unread(message)
       const { can_manage = false, can_delete = can_manage } = data
       rights = { manage: can_manage, delete: can_delete }
       form.hidden = !searches && !rights.manage

@@ -34,7 +34,7 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   record: (row: Row) => string
   boxes: Record<Name, ListBox<Row>>
   follow?: Parameters<typeof listBoxes<Row, Name>>[0]['follow']
-  list: Pick<ListTableOptions<Row>, 'words' | 'empty' | 'unfound' | 'actions' | 'name'>
+  list: Pick<ListTableOptions<Row>, 'words' | 'empty' | 'unfound' | 'loading' | 'notRead' | 'actions' | 'name'>
   /** `box` gives a column its box. */
   columns: (box: ReturnType<typeof listBoxes<Row, Name>>['column'], texts: (row: Row) => Record<Name, string>) => ListTableOptions<Row>['columns']
   /** What stands between the rows. */

@@ -21,6 +21,10 @@ export interface RecordList<R extends { id: number }, Entry> {
   word: string
   form: Editor<R, Entry>
   columns: Column<R>[]
+  /** Above the form, where it isn't "Add Class"; "Edit Class" follows. */
+  adds?: string
+  /** Above the list in a pop-up: "Existing Batches". */
+  existing?: string
   empty: string
   read: () => Promise<readonly R[]>
   /** `before` is the one that is changed. Answers true, or the words of a refusal. */
@@ -38,11 +42,12 @@ export interface RecordList<R extends { id: number }, Entry> {
 }
 
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
-  const { id, word, form, columns, empty, title, search } = options
+  const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
   const name = word.toLowerCase()
-  root.innerHTML = html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
+  root.innerHTML =
+    html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner"><h2 class="form-title"></h2>${form.markup}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="${id}Cancel" hidden>Cancel</button><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button></div></form>
-    <section id="${id}List"></section>`.text
+    ${existing && html`<h2 class="form-title">${existing}</h2>`}<section id="${id}List"></section>`.text
   form.placed?.()
   const element = the<HTMLFormElement>(`#${id}Form`, root)
   let editing: R | undefined
@@ -51,6 +56,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     editing = record
     if (record) form.fill(record)
     else form.reset()
+    the('.form-title', element).textContent = record ? `Edit ${word}` : adds
     the(`#${id}Save`, root).textContent = `${record ? 'Update' : 'Add'} ${word}`
     the(`#${id}Cancel`, root).hidden = !record
   }

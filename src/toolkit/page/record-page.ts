@@ -40,6 +40,8 @@ export interface ListPane<R> {
   tabId?: string
   pane: string
   search: string
+  /** In the search box: "Search this list". */
+  hint?: string
   body: string
   /** Which of the records it shows; all of them when left out. */
   holds?: (record: R) => boolean
@@ -75,7 +77,7 @@ interface Texts {
   /** Empties a new record's form, where it keeps what was entered for the next one. */
   clear?: string
   empty: string
-  notSaved: string
+  notSaved: string | ((isNew: boolean) => string)
   deleting: string
   /** Said when a record that is to be edited is there no more. */
   missing?: Fault
@@ -144,8 +146,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
         tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
       )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${options.boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${options.boxes}</div>`}
       ${options.lists.map(
-        ({ search, pane, boxes }) =>
-          html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
+        ({ search, pane, boxes, hint = 'Search this list' }) =>
+          html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="${hint}" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
       <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${options.more}</section>
@@ -268,8 +270,13 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (!sent) return
     const { entry, saved } = sent
     if (saved !== true) {
+      const { notSaved } = texts
       void reload() // what stands in the way may be new there
-      return tell(typeof saved === 'string' ? { title: titles.notSaved, text: saved || texts.notSaved, icon: 'error' } : saved)
+      return tell(
+        typeof saved === 'string'
+          ? { title: titles.notSaved, text: saved || (typeof notSaved === 'string' ? notSaved : notSaved(isNew)), icon: 'error' }
+          : saved,
+      )
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)

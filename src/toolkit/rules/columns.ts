@@ -35,6 +35,8 @@ export interface Column<Row> {
   party?: true
   /** Said of it under the mouse. */
   about?: string
+  /** Quietly behind its head. */
+  note?: string
   /** Files have it, the page doesn't. */
   fileOnly?: true
   /** The id of the head cell, where others look for it. */
