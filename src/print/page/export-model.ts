@@ -24,8 +24,12 @@ async function sentAhead(model: StatementModel) {
   return rest
 }
 
-/** Makes the file. `done` is what the user reads afterwards; otherwise where it is. A second press while one is made does nothing. */
-export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done?: string) => {
+type Words = readonly [title: string, text?: string]
+/** What the user reads afterwards, where it isn't the usual: of a file that is saved, copied for a chat, or could only be put into a folder for one. */
+export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>>
+
+/** Makes the file. A second press while one is made does nothing. */
+export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
   const { success, canceled, clipboardCopied, filePath, message } = await ui.busy('Exporting…', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
     const company = companyBlock(org ?? {})
@@ -34,10 +38,13 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
   if (canceled) return
   const isShared = way === 'share'
   if (!success) return ui.alert(isShared ? 'Share Failed' : 'Export Failed', message || (isShared ? 'Unable to share' : 'Unable to export'), 'error')
-  if (!isShared) return ui.toast(done ?? 'Exported', 'success', done ? '' : filePath, 2500)
-  if (clipboardCopied) return ui.toast('Copied', 'success', 'Paste it in WhatsApp / mail', 2500)
-  ui.toast('Saved', 'success', filePath, 2500)
-  if (filePath) void ask('open-invoice-folder', filePath)
+  const [title, text] = !isShared
+    ? (done.exported ?? ['Exported', filePath])
+    : clipboardCopied
+      ? (done.copied ?? ['Copied', 'Paste it in WhatsApp / mail'])
+      : (done.kept ?? ['Saved', filePath])
+  ui.toast(title, 'success', text, 2500)
+  if (isShared && !clipboardCopied && filePath) void ask('open-invoice-folder', filePath)
 })
 
 let instead: (way: Way) => boolean = () => false

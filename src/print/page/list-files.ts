@@ -42,8 +42,11 @@ async function exportList(list: AnyList, way: Way) {
     })
     return isHr() ? { ...model, fileBase: `Harlo_${model.fileBase}_${today(new Date())}` } : model
   }
-  const done = isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`
-  return sendModel(make, way, done)
+  return sendModel(make, way, {
+    exported: [isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
+    copied: ['Copied — paste it in WhatsApp / mail'],
+    kept: ['Saved for sharing'],
+  })
 }
 
 /** A master's workbook: the records that its search leaves, in columns of their own. */
@@ -52,7 +55,7 @@ async function exportOwn(list: AnyList) {
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
-  return sendModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', `Exported: ${counted(rows.length, 'record')} saved`)
+  return sendModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', { exported: ['Exported', `${counted(rows.length, 'record')} saved`] })
 }
 
 function exportAs(list: AnyList, way: Way) {

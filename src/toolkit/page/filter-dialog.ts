@@ -33,6 +33,8 @@ let lists: AnyList[] = []
 let list: AnyList
 let fields: AnyField[] = []
 let before: Element | null = null
+/** The list whose details are being learnt. */
+let learning: AnyList | undefined
 /** The list that was filtered last. */
 let last: AnyList | undefined
 
@@ -44,7 +46,9 @@ const select = (does: string, says: string, options: unknown) =>
 const fieldOptions = (chosen: string) => {
   const group = (detail: boolean) => fields.filter(field => Boolean(field.detail) === detail).map(({ name, label }) => option(name, label, name === chosen))
   return html`${option('', 'All Fields', chosen === '')}${group(false)}${
-    fields.some(({ detail }) => detail) && html`<optgroup label="More fields — inside each entry">${group(true)}</optgroup>`
+    fields.some(({ detail }) => detail)
+      ? html`<optgroup label="More fields — inside each entry">${group(true)}</optgroup>`
+      : learning === list && html`<option disabled>Loading more fields…</option>`
   }`
 }
 const operatorOptions = (type: FieldType, chosen: Operator) => operators[type].map(op => option(op, operatorLabel(op), op === chosen))
@@ -219,14 +223,20 @@ async function learnDetails() {
   const module = first && recordsIn(list.record(first))?.module
   if (!module || kind === 'details') return
   const asked = list
+  learning = asked
+  drawFields()
   await readFields(module)
+  if (learning === asked) learning = undefined
   if (!dialog || asked !== list) return
   fields = fieldsIn(list)
+  drawFields()
+  drawNotes(filterOf(list).notes)
+}
+function drawFields() {
   for (const row of rowsNow()) {
     const field = box(row, 'field')!
     field.innerHTML = fieldOptions(field.value).text
   }
-  drawNotes(filterOf(list).notes)
 }
 
 const pickedNotes = () => [...new Set([...dialog!.querySelectorAll<HTMLSelectElement>('[data-does=note]')].map(({ value }) => value).filter(Boolean))]

@@ -7,8 +7,9 @@ type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
 const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
+/** A box can bring its own words: `data-lacks`. */
 const wordsFor = (box: Box) =>
-  box.validity.valueMissing ? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}` : `${nameOf(box)}: ${box.validationMessage}`
+  box.validity.valueMissing ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`) : `${nameOf(box)}: ${box.validationMessage}`
 
 /** What the form lacks first, in the page's words. */
 export function lackOf(form: HTMLFormElement) {
@@ -24,6 +25,11 @@ export function mark(box: Box, words = wordsFor(box), leads = true) {
     shown.classList.add('pg-invalid')
     const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: words })
     shown.after(message)
+    if (getComputedStyle(shown.parentElement!).display === 'flex') {
+      // It would stand where the line of boxes begins.
+      message.style.left = `${shown.offsetLeft}px`
+      message.style.top = `${shown.offsetTop + shown.offsetHeight}px`
+    }
     const clear = () => {
       shown.classList.remove('pg-invalid')
       message.remove()

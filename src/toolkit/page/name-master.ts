@@ -163,7 +163,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
       ...(turn ? [{ name: 'active', head: 'Status', words: state, show: shownState }] : []),
     ],
     actions: [
-      ...(use.onPick ? [{ name: 'pick', label: 'Use', act: use.onPick }] : []),
+      ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', act: use.onPick }] : []),
       {
         name: 'edit',
         label: figure?.of ? 'Edit' : 'Rename',

@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { mountNames, type NameMaster, type NameMasterUse, namePopup, searchHint } from '../../toolkit/page/name-master.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import type { KeptIncomeType } from '../operations.ts'
 
 const words = ['income type', 'income types'] as const
@@ -16,7 +17,7 @@ const master: NameMaster<KeptIncomeType> = {
   system: ['Used by payment discount — cannot be renamed or deleted', 'System'],
   searches: true,
   hint: searchHint(words, name),
-  used: ({ used }) => (used ? `${used} used` : ''),
+  used: ({ used }) => (used ? html`<span title="Entries using this type">${used} used</span>` : ''),
   read: () => ask('getIncomeTypeMaster'),
   save: (id, { name: income_name }) => ask('saveIncomeType', { id, income_name }),
   remove: id => ask('deleteIncomeType', { id }),

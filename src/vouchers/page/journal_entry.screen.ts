@@ -49,6 +49,7 @@ const form: Editor<JournalVoucher, Typed> = {
   placed() {
     lines.placed()
     dateBox('jv_date').addEventListener('change', showDay)
+    dateBox('jv_date').dataset.lacks = 'Select the voucher date.'
   },
   fill(journal) {
     editing = journal
