@@ -50,7 +50,7 @@ export function showPartSale(bill: SaleBill) {
   bill.lineTools.unshift({
     name: 'part',
     icon: 'bi-pie-chart',
-    says: ({ part, part_wdv }) => (part === 1 ? `A part, worth ₹ ${money(part_wdv)}` : 'Sell only a part'),
+    says: ({ part, part_wdv }) => (part === 1 ? `Part WDV: ₹${money(part_wdv)}` : 'Sell only a part'),
     fits: line => Boolean(line.block_id),
     isSet: ({ part }) => part === 1,
     act: (_bill, index) => change(index),

@@ -31,7 +31,7 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   const [{ id, inv_num }] = (await db.query('SELECT id, inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')) as [{ id: number; inv_num: string }]
   expect(inv_num).toContain('AS/')
   await page.goto(`${origin}/billing?edit=${id}`)
-  await page.waitForSelector('[data-does=part].given[title="A part, worth ₹ 10,000.00"]')
+  await page.waitForSelector('[data-does=part].given[title="Part WDV: ₹10,000.00"]')
   expect(await page.$eval('#salesTypeToggle', box => (box as HTMLInputElement).checked)).toBe(true)
   await till.setCell(1, 'prod_price', 13_000)
   await till.generate()

@@ -17,6 +17,8 @@ const jobFields = ['desig_id', 'dept_id', 'emp_type'] as const
 let jobs: JobData | undefined
 /** Whose form it is. */
 let editing: Employee | undefined
+/** Why an employee was saved without designation, department and type. */
+let jobFault = ''
 const jobOf = (id: number): EmployeeJob | undefined => jobs?.rows.find(({ emp_id }) => Number(emp_id) === Number(id))
 const typeName = (code: string) => jobs?.emp_types.find(({ type_code }) => String(type_code) === String(code))?.type_name ?? jobs?.old_emp_types[code] ?? code
 
@@ -54,7 +56,15 @@ function offerJobs(type = '') {
 }
 
 const sheets = sheetImport<EmployeeLine>({
-  texts: { title: 'Preview', unread: 'Upload Failed', saved: 'Employees imported' },
+  texts: {
+    title: 'Preview',
+    unread: 'Upload Failed',
+    saved: 'Bulk inserted',
+    done: 'Saved',
+    take: 'Save All',
+    locked: 'Fix errors before saving',
+    none: ['Error', 'No valid data'],
+  },
   template: () => ask('downloadEmployeeTemplate'),
   async read(file) {
     const [cells, known] = await Promise.all([cellsIn(file), must('getEmployees_master')])
@@ -131,10 +141,16 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
       return { title: 'Duplicate', text: 'Phone already exists', icon: 'warning' }
     const { success, message } = await (isNew ? ask('bulkInsertEmployees', [employee]) : ask('updateEmployee_master', { id, ...employee }))
     if (!success) return message || ''
+    jobFault = ''
     if (!jobs) return true
     const job = await ask('saveEmployeeJob', { emp_id: id, phone: isNew ? employee.phone : '', desig_id, dept_id, emp_type })
-    if (!job.success) await ui.alert('Employee saved', job.message || 'Designation not saved', 'warning')
+    if (!job.success) jobFault = job.message || 'Designation not saved'
     return true
+  },
+  async saved(_employee, isNew) {
+    if (jobFault) await ui.alert('Employee saved', jobFault)
+    else ui.toast(isNew ? 'Saved' : 'Updated', 'success', `Employee ${isNew ? 'added' : 'updated'}`)
+    return false
   },
   async remove({ id }) {
     const { success, message } = await ask('deleteEmployee_master', id)

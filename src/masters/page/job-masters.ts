@@ -24,6 +24,7 @@ function master(word: string, many: string, rows: (data: JobData) => JobRow[], r
       ),
     used: ({ used }) => (used ? `${used} ${used === 1 ? 'employee' : 'employees'}` : '—'),
     read: () => ask('getEmployeeJobData') as Promise<JobAnswer>,
+    empty: 'Nothing added yet',
     loses: () => 'No employee has it.',
     ...requests,
   }

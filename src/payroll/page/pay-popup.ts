@@ -39,6 +39,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
   const paying = (payroll_date: string): Terms => ({
     ...common,
     says: `Payroll ${slashedDay(payroll_date)}`,
+    lacks: { date: 'Select date', bank: 'Select bank' },
     refusesOne: (due, paid) => (paid <= 0 || compareMoney(paid, due) > 0 ? ['Invalid amount', `₹ ${money(due)} is still to be paid.`] : undefined),
     async payOne({ party, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
       const { success, message } = await ask('savePayrollPayment', { emp_id: party, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no })
@@ -48,6 +49,8 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
   const correcting = (payroll_date: string, payment: StoredPayment): Terms => ({
     ...common,
     says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)}`,
+    lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
+    done: 'Payment updated',
     refusesOne(most, paid) {
       if (paid <= 0) return ['Enter a cash and/or bank amount']
       if (paid > most + 0.005) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
@@ -113,7 +116,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
                 name: 'payment_date',
                 head: 'Paid on',
                 show: ({ payment_date, payment_time, match_stat }) =>
-                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${Number(match_stat) === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation"></i>`}`,
+                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${Number(match_stat) === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation — unmatch first"></i>`}`,
               },
               { name: 'in_cash', head: 'Cash', kind: 'amount' },
               { name: 'in_bank', head: 'Bank', kind: 'amount' },

@@ -74,7 +74,7 @@ export function wagePayments({
     ],
     actions: [
       { name: 'pay', label: 'Pay', when: row => open(row) > 0, act: pay },
-      { name: 'edit', label: 'Edit', when: ({ paid }) => Number(paid) > 0, act: edit },
+      { name: 'edit', label: 'Edit', says: 'View / edit / delete payments', when: ({ paid }) => Number(paid) > 0, act: edit },
     ],
     foot: () => html`<tr><td></td><td>${counted(rows.length, 'employee')}</td><td class="amount">${money(sum(rows, ({ total }) => total))}</td>
       <td class="amount">${money(sum(rows, ({ paid }) => paid))}</td><td class="amount"><b>${money(sum(rows, open))}</b></td><td></td><td></td></tr>`,

@@ -14,7 +14,13 @@ const columns: Column<PayrollLine>[] = [
 
 export const payrollSheets = (saved: () => unknown) =>
   sheetImport<PayrollLine>({
-    texts: { title: 'Payroll Preview', unread: 'Upload Failed', saved: 'Payroll imported successfully.' },
+    texts: {
+      title: 'Payroll Preview',
+      unread: 'Upload Failed',
+      saved: 'Payroll imported successfully.',
+      take: 'Save Payroll',
+      locked: 'Please correct highlighted rows before saving',
+    },
     template: () => ask('downloadPayTemplate'),
     async read(file) {
       const [cells, employees] = await Promise.all([cellsIn(file), must('getEmployees_master')])

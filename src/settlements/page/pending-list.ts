@@ -183,7 +183,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
         { name: 'pay', label: pay, key: 'ENTER', act: receive },
-        { name: 'receipt', label: 'Receipt', when: ({ id }) => papers.has(id), act: ({ id }) => kind.paper?.again(id, papers.get(id)!) },
+        { name: 'receipt', label: 'Receipt', says: 'Receipt PDF', when: ({ id }) => papers.has(id), act: ({ id }) => kind.paper?.again(id, papers.get(id)!) },
       ],
       groupActions: [{ name: 'settle', label: 'Full Settlement', when: key => cards.some(card => card.key === key && card.rows.length > 0), act: settle }],
       staysOpen: () => !kind.opensOne,

@@ -65,8 +65,12 @@ export interface Terms {
   /** The same, once they are. */
   chosen?: string
   nothing: Said
+  /** Said without more when a payment lacks its date or its account. */
+  lacks?: { date: string; bank: string }
   /** Above the reason why it wasn't saved. */
   unsaved?: string
+  /** Said when it is, where that isn't the pop-up's word. */
+  done?: string
   payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement, bills: PaidBill[]) => Promise<Outcome>
   /** Each payment has a paper: it is printed at once, in place of a notice, and again for one document. */
@@ -225,14 +229,17 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       return changed()
     }
     const [done, more] = face === single || fixed ? words.saved : ['Done', '']
-    ui.toast(done, 'success', more, 1500)
+    ui.toast(terms.done ?? done, 'success', more, 1500)
     changed()
   }
 
   const saver = (face: Face, check: () => unknown) => {
     const content = the('.modal-content', face.modal)
     const save = once(async () => {
-      if (!face.entered().entry_date) return fixed ? refuse(fixed.undated) : refuse('Error', 'Please select payment date', 'error')
+      if (!face.entered().entry_date) {
+        const undated = fixed?.undated ?? terms.lacks?.date
+        return undated ? refuse(undated) : refuse('Error', 'Please select payment date', 'error')
+      }
       const cursor = document.activeElement as HTMLElement
       content.inert = true
       try {
@@ -288,7 +295,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     const money_ = received()
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
-    const noBank = !single.bank.disabled && (await single.banks.missing(money_.in_bank > 0))
+    const noBank = !single.bank.disabled && (await single.banks.missing(money_.in_bank > 0, terms.lacks && { title: terms.lacks.bank, text: '' }))
     if (noBank) return refuse(noBank.title, noBank.text)
     const why = money_.in_cash < 0 || money_.in_bank < 0 ? (['Invalid Amount'] as Said) : terms.refusesOne(paid.due, sum, discount)
     if (why) return refuse(...why)

@@ -105,11 +105,24 @@ interface SheetImport<Line extends SheetLine> {
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** What follows. */
   saved: () => unknown
-  texts: { title: string; unread: string; saved: string }
+  texts: {
+    title: string
+    unread: string
+    saved: string
+    /** Above that: "Imported". */
+    done?: string
+    /** "Import" */
+    take?: string
+    /** Said below the rows while one is wrong, and none is saved for it. */
+    locked?: string
+    /** Said of a workbook without rows. */
+    none?: readonly [title: string, text: string]
+  }
 }
 
 /** What a master's list does with workbooks of its records. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
+  const { done = 'Imported', take: yes = 'Import', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
       try {
@@ -129,14 +142,25 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
       void expect?.()
       const sheet = await chooseSheet(read)
       if (!sheet) return
-      if (sheet.lines.length === 0) return ui.alert('Empty Excel', 'No data found', 'error')
+      if (sheet.lines.length === 0) return ui.alert(nothing, why, 'error')
       const take = async () => {
         const fault = await save(sheet.lines)
         if (fault) await ui.alert(fault.title, fault.text, 'error')
         return !fault
       }
-      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head: 'Error Description', yes: 'Import', take, empty: '' }))) return
-      ui.toast('Imported', 'success', texts.saved)
+      if (
+        !(await previewSheet<Line>({
+          ...sheet,
+          title: texts.title,
+          head: 'Error Description',
+          note: sheet.locked ? texts.locked : undefined,
+          yes,
+          take,
+          empty: '',
+        }))
+      )
+        return
+      ui.toast(done, 'success', texts.saved)
       await saved()
     }),
   }

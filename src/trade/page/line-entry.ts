@@ -26,7 +26,7 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
-    const why = `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
+    const why = bill.side.fees ? 'Product currently out of stock!' : `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
     refused?.(`Out of Stock — ${why}`)
     await ui.alert('Out of Stock', why)
     return
