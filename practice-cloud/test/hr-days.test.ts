@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addDays, addMonths, type Day, eachDay, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { openTill } from './till.ts'
 
@@ -47,6 +47,11 @@ test('a day is punched, marked and corrected, and nobody sets his own', async ()
   expect((await dayOf(deepika)).status).toBe('A')
   expect([(await bulk([deepika])).updated, (await dayOf(deepika)).work_min, (await bulk([deepika], 'A')).updated]).toEqual([1, 480, 1])
   expect(await dayOf(deepika)).toMatchObject({ status: 'A', by_hand: 1, clock_in: '' })
+
+  // Nobody has left before his shift is over.
+  await says(owner, 'AttendanceBulk', { date: now, emp_ids: [rekha], status: 'P', with_shift_times: 1 })
+  const filled = await dayOf(rekha, now)
+  expect([filled.status, filled.clock_out <= indiaTime(new Date())]).toEqual(['P', true])
 
   const ask = (reason: string) => says(employee, 'CorrectionRequest', { date: tuesday, req_status: 'P', req_in: '09:00', req_out: '18:00', reason })
   const typo = { date: tuesday, req_status: 'P', req_in: '18:00', req_out: '09:00', reason: 'Forgot' }

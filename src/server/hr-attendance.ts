@@ -237,7 +237,8 @@ export const hrAttendance: Subsystem = {
         if (!on || (on.entry?.clock_in && on.entry.in_src !== FROM_SHIFT)) continue
         const { shift } = on.plan
         const isFilled = status === 'P' && Number(with_shift_times) === 1 && shift !== undefined
-        const times = typedTimes(day, on, isFilled ? { clock_in: shift.start_time, clock_out: shift.end_time } : { clock_in: '', clock_out: '' }, FROM_SHIFT)
+        const filled = (clock: string) => (isFilled && momentOf(day, clock, shift) <= days.now ? clock : '') // nobody has left before the evening
+        const times = typedTimes(day, on, { clock_in: filled(shift?.start_time ?? ''), clock_out: filled(shift?.end_time ?? '') }, FROM_SHIFT)
         await keepDay(db, person.emp_id, day, { ...times, status: String(status), by_hand: 1 })
         updated++
       }
@@ -248,12 +249,13 @@ export const hrAttendance: Subsystem = {
     async harloClock({ action }, { db, who }) {
       if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
       const { now, day, on } = dayNow(await lastDays(db, 1, who.me), who.me)
-      const { clock_in = '', clock_out = '', status = '' } = on.entry ?? {}
+      const { clock_in = '', clock_out = '', status = '', in_src = '' } = on.entry ?? {}
       if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
       if (action === 'in' ? clock_in : clock_out) return done()
       const punch = action === 'in' ? { clock_in: now, in_src: 'Desktop' } : { clock_out: now, out_src: 'Desktop' }
-      // Whoever comes was not absent, whatever was marked before.
-      await keepDay(db, who.me, day, { ...punch, ...(action === 'in' && ['P', 'HD', 'A'].includes(status) && { status: '', by_hand: 0 }) })
+      // Whoever comes was not absent, whatever was marked before; and of whom only his shift was filled in, the day is what he makes of it.
+      const isOpen = (action === 'in' || in_src === FROM_SHIFT) && ['P', 'HD', 'A'].includes(status)
+      await keepDay(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
       return done()
     },
 

@@ -91,7 +91,7 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     kpi: {
       ...kpi,
       pending_approvals: count,
-      joiners_month: profiles.filter(({ doj }) => doj >= monthStart(now) && doj <= now).length,
+      joiners_month: all.filter(({ doj }) => doj >= monthStart(now) && doj <= now).length,
       on_notice: staff.filter(({ emp_stat }) => emp_stat === 2).length,
     },
     my,

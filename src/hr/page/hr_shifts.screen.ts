@@ -88,7 +88,7 @@ async function drawShifts({ into, tools, isOver }: At) {
   into.innerHTML = '<div id="shifts"></div>'
   entityList('shift', {
     ...{ into: the('#shifts', into), tools, empty: 'No shifts' },
-    note: html`Of nine hours with a break of one, a full day after 480 minutes gives half a day to whoever comes late; after 420 it stays at a late mark.`,
+    note: html`In nine hours with an hour's break a full day after 480 minutes leaves no room: whoever comes late has half a day. After 420 he has a late mark.`,
   })
   into.insertAdjacentHTML(
     'beforeend',

@@ -287,7 +287,9 @@ export async function openEmployee(id: number): Promise<void> {
         'Edit',
         async () => {
           closeModal(popup)
-          if (await editEmployee(id)) await changed()
+          if (!(await editEmployee(id))) return
+          await changed()
+          if (told.length === 0) await openEmployee(id) // no list here shows what he is now
         },
       ],
       login,
