@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, slashedDay, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { openTill } from './till.ts'
 
@@ -98,6 +98,12 @@ test('leave takes working days from its balance, is there once, and is decided b
   expect(await says(lead, 'LeaveDecide', { id: whole.id, approve: 0 })).toBe('This request is decided already')
   await says(employee, 'LeaveCancel', { id: whole.id })
   expect((await says(employee, 'LeaveList', { mine: 1 })).map(({ status }: { status: number }) => status)).toEqual([0, 3])
+
+  // Who begins next month has a page of his own already, and no clock.
+  await db.update('emp_profile', { emp_id: deepika }, { doj: addMonths(now, 1) })
+  expect([(await says(employee, 'MyToday')).no_clock, await says(employee, 'Clock', { action: 'in' })]).toEqual(
+    Array(2).fill(`Your first day is ${slashedDay(addMonths(now, 1))}`),
+  )
 
   // HR enters leave that has been, and the day knows.
   expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })

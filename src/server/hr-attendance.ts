@@ -7,7 +7,7 @@ import { dayOfPunch, isAhead, isMonth, momentOf, OFF, type RosterDay, rotated } 
 import type { Holiday } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, today, weekday } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, slashedDay, today, weekday } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
@@ -141,18 +141,25 @@ export async function attendanceNow(db: Database, who: Who) {
   }
 }
 
-/** The day that somebody is punching for now: of a night shift it may be yesterday. */
+/** The day that somebody is punching for now: of a night shift it may be yesterday. Or why there is none. */
 function dayNow(days: Days, emp_id: number) {
   const { now, today: current } = days
-  const on = days.daysOf(found(days, emp_id))
+  const person = found(days, emp_id)
+  const on = days.daysOf(person)
   const [before, next] = [on(addDays(current, -1)), on(current)]
-  if (!next) throw new Refusal('Your first day is still to come')
+  if (!next) return `Your first day is ${slashedDay(person.doj)}`
+  if (!isWorking(person)) return 'You don’t work here any more'
   const day = before ? dayOfPunch(now, { ...before.plan, came: Boolean(before.entry?.clock_in) }, next.plan) : current
   return { now, day, on: day === current ? next : before! }
 }
 
 function myDay(days: Days, emp_id: number): MyDay {
-  const { plan, entry, leaveOn, holiday, code, late_min, work_min } = dayNow(days, emp_id).on
+  const today = dayNow(days, emp_id)
+  if (typeof today === 'string') {
+    const none = { clock_in: '', clock_out: '', late_min: 0, work_min: 0, shift_name: '', shift_start: '', shift_end: '', status: '', leave: '', holiday: '' }
+    return { ...none, no_clock: today }
+  }
+  const { plan, entry, leaveOn, holiday, code, late_min, work_min } = today.on
   return {
     ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', late_min, work_min },
     ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
@@ -248,7 +255,9 @@ export const hrAttendance: Subsystem = {
     /** A second press finds the first one's punch, and leaves it. */
     async harloClock({ action }, { db, who }) {
       if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
-      const { now, day, on } = dayNow(await lastDays(db, 1, who.me), who.me)
+      const today = dayNow(await lastDays(db, 1, who.me), who.me)
+      if (typeof today === 'string') throw new Refusal(today)
+      const { now, day, on } = today
       const { clock_in = '', clock_out = '', status = '', in_src = '' } = on.entry ?? {}
       if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
       if (action === 'in' ? clock_in : clock_out) return done()

@@ -86,7 +86,7 @@ async function draw(at: At) {
   const { into, tools, view, isOver } = at
   const cards = view.view === 'cards'
   tools.innerHTML =
-    html`<span class="files head-tools"></span>${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
+    html`<span class="files head-tools">${cards && html`<button type="button" class="btn btn-quiet" id="export" title="From the list">Export</button>`}</span>${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
   into.innerHTML =
     html`<div class="hr-filters"><input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" aria-label="Filter list" autocomplete="off" data-kbd-autofocus>
     <select class="form-select" id="dept" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
@@ -101,6 +101,7 @@ async function draw(at: At) {
   for (const button of into.querySelectorAll<HTMLElement>('[data-view]'))
     button.addEventListener('click', () => void screen.turn({ view: button.dataset.view, dept: undefined }))
   tools.querySelector('#addEmployee')?.addEventListener('click', add)
+  tools.querySelector('#export')?.addEventListener('click', () => void screen.turn({ view: undefined, dept: undefined }))
   tools.querySelector('#import')?.addEventListener('click', () => {
     tools.replaceChildren()
     framedPage(into, {

@@ -16,7 +16,8 @@ const EVERY_MS = 15_000
 const said = (what: string, text: string) => html`<div class="said"><small>${what}</small><span>${text}</span></div>`
 
 /** On leave and on holidays nobody clocks; half a day of leave leaves the other half. */
-function does({ status, leave, holiday, clock_in, clock_out }: MyDay) {
+function does({ status, leave, holiday, clock_in, clock_out, no_clock }: MyDay) {
+  if (no_clock) return pill(no_clock, 'info')
   if (status === 'L' || status === 'HL') return pill(`On leave today — ${leave}`, 'info')
   if (status === 'H') return pill(`Holiday — ${holiday}`, 'violet')
   if (clock_in && clock_out) return pill('Day complete', 'good')

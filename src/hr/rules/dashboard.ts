@@ -15,6 +15,8 @@ export interface MyDay {
   status: string
   leave: string
   holiday: string
+  /** Why somebody doesn't clock at all: he hasn't begun yet, or has left. */
+  no_clock?: string
   upcoming_holidays?: { hol_name: string; hol_date: string }[]
 }
 
