@@ -7,18 +7,6 @@ const sources = readdirSync('src', { recursive: true })
   .map(file => `src/${file.replaceAll('\\', '/')}`)
   .filter(file => file.endsWith('.ts'))
 
-/** Bootstrap's icon sheet names 2,000 icons; pages load those that a source file names. */
-const onlyUsedIcons = {
-  name: 'only-used-icons',
-  setup(build) {
-    build.onLoad({ filter: /bootstrap-icons\.css$/ }, ({ path }) => {
-      const used = new Set(sources.flatMap(file => readFileSync(file, 'utf8').match(/\bbi-[a-z0-9-]+/g) ?? []))
-      const contents = readFileSync(path, 'utf8').replace(/\.(bi-[a-z0-9-]+)::before \{[^}]*\}\s*/g, (rule, name) => (used.has(name) ? rule : ''))
-      return { contents, loader: 'css' }
-    })
-  },
-}
-
 /**
  * A screen begins with what every screen wears: the same for all, it comes in few parts. Then what later folders add to the screen runs, so that its
  * hooks are in place when the page starts. What a family of screens shares is an add-on too: `every-hr-screen` of all `hr_NAME`.
@@ -40,13 +28,24 @@ const addOns = without => ({
   },
 })
 
+/** Bootstrap's sheets name 2,000 icons and as many classes; pages load those that a source names, or begins to: `col-${wide}`. */
+function onlyUsed(sheet) {
+  const scripts = ['modal', 'offcanvas'].map(name => `node_modules/bootstrap/js/dist/${name}.js`)
+  const named = new Set([...sources, ...scripts].flatMap(file => readFileSync(file, 'utf8').match(/[a-z]\w*(?:-\w+)*(?:-(?=\$\{))?/g) ?? []))
+  const isUsed = selector =>
+    [...selector.replace(/:not\([^)]*\)/g, '').matchAll(/\.([a-z][\w-]*)/g)].every(([, name]) => named.has(name) || named.has(name.replace(/[^-]+$/, '')))
+  return sheet.replace(/([^{}/]+)\{[^{}]*\}/g, (rule, selectors) => (selectors.split(',').some(isUsed) ? rule : ''))
+}
+
 /** Number boxes that hold amounts become text boxes; what a style sheet says of number boxes holds for them too. */
-const amountBoxStyles = {
-  name: 'amount-box-styles',
+const amountBoxStyles = sheet => sheet.replace(/(?:\binput)?\[type=(["']?)number\1\]/g, ':is($&, input[data-inr-num])')
+
+const styles = {
+  name: 'styles',
   setup(build) {
     build.onLoad({ filter: /\.css$/ }, ({ path }) => {
-      const contents = readFileSync(path, 'utf8').replace(/(?:\binput)?\[type=(["']?)number\1\]/g, ':is($&, input[data-inr-num])')
-      return { contents, loader: 'css' }
+      const sheet = readFileSync(path, 'utf8')
+      return { contents: amountBoxStyles(/bootstrap(-icons)?\.css$/.test(path) ? onlyUsed(sheet) : sheet), loader: 'css' }
     })
   },
 }
@@ -80,7 +79,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page'], withou
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
     loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl', '.png': 'dataurl' },
-    plugins: [addOns(without), onlyUsedIcons, amountBoxStyles],
+    plugins: [addOns(without), styles],
     logLevel: 'warning',
   }))
   const built = await Promise.all(pages.map(build))

@@ -11,6 +11,7 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
+  await undefined // a page that opens draws first, and then asks
   const response = await fetch(`/host/${name}`, { method: 'POST', body: argsOut(args) })
   const isSqueezed = response.headers.get('content-type') === 'application/gzip'
   const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
