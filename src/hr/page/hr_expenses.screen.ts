@@ -21,18 +21,20 @@ import { type At, hrScreen } from './screen.ts'
 const filters = { '': 'All', 0: 'Pending', 1: 'Approved', 3: 'Paid', 2: 'Rejected' } as const
 const order = ['', '0', '1', '3', '2'] as const
 
-/** Which of them are listed, and the button for a new one. */
-function offers({ tools, view }: At, text: string, form: () => Promise<boolean>) {
+/** The button for a new one; above the list, which of them it shows. */
+function offers({ into, tools, view }: At, text: string, form: () => Promise<boolean>, page: string) {
   const now = order.find(status => status === view.st) ?? ''
-  tools.innerHTML = html`<span class="files head-tools"></span><div class="btn-group" role="group" aria-label="Status">${order.map(
+  tools.innerHTML =
+    html`<span class="files head-tools"></span>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}`.text
+  into.innerHTML = html`<div class="hr-filters"><div class="tabs" role="group" aria-label="Status">${order.map(
     status =>
-      html`<button type="button" class="btn btn-quiet ${status === now && 'active'}" aria-pressed="${status === now}" data-status="${status}">${filters[status]}</button>`,
-  )}</div>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}`.text
-  tools.addEventListener('click', async ({ target }) => {
-    const button = (target as Element).closest('button')
-    if (button?.dataset.status !== undefined) await screen.turn({ st: button.dataset.status })
-    else if (button?.dataset.kbd === 'new' && (await form())) await screen.reload()
+      html`<button type="button" class="tab ${status === now && 'active'}" aria-pressed="${status === now}" data-status="${status}">${filters[status]}</button>`,
+  )}</div></div><div id="requests" class="fills asked"></div>${flow(page)}`.text
+  the('.tabs', into).addEventListener('click', async ({ target }) => {
+    const { status } = (target as HTMLElement).dataset
+    if (status !== undefined) await screen.turn({ st: status })
   })
+  tools.querySelector('[data-kbd="new"]')?.addEventListener('click', async () => void ((await form()) && (await screen.reload())))
   return now
 }
 
@@ -92,9 +94,8 @@ const paying = <R extends { status: number }>(tab: string, label: string, mark: 
 }
 
 async function drawClaims(at: At) {
-  const status = offers(at, 'New claim', claimForm)
+  const status = offers(at, 'New claim', claimForm, 'Expense')
   const { into, tools } = at
-  into.innerHTML = html`<div id="requests" class="fills asked"></div>${flow('Expense')}`.text
   const list = openingList<Claim>({
     into: the('#requests', into),
     tools: the('.files', tools),
@@ -121,9 +122,8 @@ async function drawClaims(at: At) {
 }
 
 async function drawRequests(at: At) {
-  const status = offers(at, 'Request advance', advanceForm)
+  const status = offers(at, 'Request advance', advanceForm, 'Advance → Employee')
   const { into, tools } = at
-  into.innerHTML = html`<div id="requests" class="fills asked"></div>${flow('Advance → Employee')}`.text
   const list = openingList<AdvanceRequest>({
     into: the('#requests', into),
     tools: the('.files', tools),

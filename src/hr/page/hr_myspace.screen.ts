@@ -186,7 +186,7 @@ async function drawAssets({ into, isOver }: At) {
 
 function drawProfile({ into }: At, me: number) {
   into.innerHTML =
-    html`<section class="sheet"><div class="inner"><button type="button" class="btn btn-primary">Open my full profile</button> <span class="muted">To change your details, contact HR.</span></div></section>`.text
+    html`<section class="sheet"><div class="inner"><button type="button" class="btn btn-primary">Open my full profile</button> <span class="muted ms-2">To change your details, contact HR.</span></div></section>`.text
   the('button', into).addEventListener('click', () => void openEmployee(me))
 }
 
