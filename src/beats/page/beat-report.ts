@@ -53,7 +53,7 @@ export function beatReport(into: HTMLElement, office: Office) {
 
   into.innerHTML =
     html`<div class="filters">${kindBox.markup}${period.from.markup}${period.to.markup}${salesman.markup}${beatBox.markup}${!me.sales && customerBox.markup}</div>
-    <p class="tab-note" id="repTitle" hidden><b></b> <span class="muted"></span></p>
+    <p class="tab-note" id="repTitle"><b></b> <span class="muted">Choose a report and its days, then press Show.</span></p>
     <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" hidden></section>`.text
   const [listed, cards] = [the('#repList', into), the('#repCards', into)]
   /** What stands there. */
@@ -109,7 +109,6 @@ export function beatReport(into: HTMLElement, office: Office) {
   function draw() {
     const { kind, rows } = shown!
     const isSummary = kind === 'visitSummary'
-    the('#repTitle', into).hidden = false
     the('#repTitle b', into).textContent = headline()
     the('#repTitle span', into).textContent = tableOf(kind).note
     listed.hidden = isSummary
