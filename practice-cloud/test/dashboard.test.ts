@@ -8,7 +8,7 @@ import { openTill } from './till.ts'
 const day = today(new Date())
 
 test("a period's sums are those of the tiles, the statements and the cash book", async () => {
-  const { must, sell, ask } = await openTill({ onBoth: true })
+  const { db, must, sell, ask } = await openTill({ onBoth: true })
   await sell({ party: 1001, lines: [[1, 10, 260, 5]], cash: 1000 })
   const read = async (endpoint: string, fields: object = {}) => (await must(endpoint, fields)).data
   const [stats, daily] = [await read('getDashboardStats_desk'), await read('getDailyCashBank_desk')]
@@ -21,6 +21,8 @@ test("a period's sums are those of the tiles, the statements and the cash book",
     cash: { net: daily.dailyCash, closing_balance: stats.cashRows },
     bank: { net: daily.dailyBank, closing_balance: stats.bankRows },
   })
+  const cus_id = await db.insert('cus_mas', { cus_name: 'Who owes a commission alone' })
+  await must('addOtherIncome_desk', { data: { other_date: day, inc_id: 1, other_amt: 500, in_credit: 500, cus_id } })
   const ledgers = await read('getLedgerBalance_desk', { fromDate: day, toDate: day, balances: true })
   const sum = (...groups: string[]) =>
     ledgers

@@ -189,3 +189,13 @@ test('a service that was bought is no closing stock', async () => {
   await must('saveStockRowpurchase_desk', { data: { pur_id: purchase!.id, prod_id: String(service!.id), qty: 1, amt: 5000, date: day } })
   expect(await stockValue(db, day)).toBe(worth)
 })
+
+test('goods of last year that go back this year leave the stock’s ledger as they leave its value', async () => {
+  const { db } = await openTill()
+  const day = today(new Date())
+  const prod_id = await db.insert('prod_mas', { prod_name: 'Jaggery' })
+  await bookStock(db, 'entry', { prod_id, qty: 10, cost: 50, pur_id: 900, day: addDays(day, -365) })
+  await bookStock(db, 'entry', { prod_id, qty: 10, cost: 40, pur_id: 901, day })
+  await bookStock(db, 'purchaseReturn', { prod_id, qty: -4, pur_id: 900, day })
+  expect(await disagreements(db)).toEqual([])
+})

@@ -184,13 +184,14 @@ async function statementDifferences(db: Database) {
     const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
     const posted = all.flatMap(({ postings }) => postings)
     const parties = new Set(posted.map(({ party }) => party))
-    for (const [side, { heads }] of Object.entries(partySides)) {
+    for (const [side, { heads: own }] of Object.entries(partySides)) {
       const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
-      const own = posted.filter(({ head }) => (heads as number[]).includes(head ?? 0))
+      // A journal may put income that is to come on its head without saying whose it is.
+      const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || head !== heads.otherReceivables))
       compare(
         `${side} ledgers of the parties and their heads`,
         total(ledgers.flatMap(({ debit }) => debit)) - total(ledgers.flatMap(({ credit }) => credit)),
-        sum(own),
+        sum(owed),
       )
     }
     for (const { kind, id, name, debit, group } of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {

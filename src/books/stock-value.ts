@@ -57,8 +57,8 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** What was used beyond the stock in hand comes off later goods. */
-function remainder(moves: Move[]) {
+/** What is left after these movements of a product. What was used beyond the stock in hand comes off later goods. */
+export function remainder(moves: Pick<Move, 'flow' | 'qty' | 'cost' | 'pur_id' | 'moment'>[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
   const { stocks, uses } = normalizeStockMoves(ins, outs)

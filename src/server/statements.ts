@@ -5,7 +5,7 @@ import type { Database } from '../books/database.ts'
 import { dayBook } from '../books/day-book.ts'
 import { entriesOf, kinds, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
-import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances } from '../books/ledgers.ts'
+import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances, partySides } from '../books/ledgers.ts'
 import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
@@ -88,8 +88,8 @@ const byId =
 /** The parties with entries up to a day, and on which sides. */
 const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
     SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.feeBill} f UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
-    UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
-    UNION ALL SELECT party, head IN (${heads.debtors}, ${heads.advanceReceived}), head IN (${heads.purchaseCreditors}, ${heads.advancePaid}), day FROM ${postingsOf.journal} j
+    UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.otherIncome} o UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
+    UNION ALL SELECT party, head IN (${partySides.sale.heads}), head IN (${partySides.purchase.heads}), day FROM ${postingsOf.journal} j
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
 
 /** No screen asks for these lists of a year. */
