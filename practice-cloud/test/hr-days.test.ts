@@ -146,6 +146,24 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   for (const as of [lead, employee]) expect((await ask('payrollWageGross_desk', { date: monthStart(now) }, as)).success).toBe(false)
 })
 
+test('days that are over keep the shift, its hours and the free days that held on them', async () => {
+  const { says, deepika, dayOf, db } = await openHr()
+  await says(owner, 'AttendanceMark', { emp_id: deepika, date: tuesday, clock_in: '09:00', clock_out: '18:00', status: 'P' })
+  const month = async () => (await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7) })).summary.codes.slice(0, Number(tuesday.slice(8)))
+  const before = [await dayOf(deepika), await month()]
+  const [general, night] = await says(owner, 'List', { entity: 'shift' })
+  const shift = (row: object) => says(owner, 'Save', { entity: 'shift', row: { id: general.id, ...row } })
+  await shift({ start_time: '06:00', end_time: '15:00' })
+  await says(owner, 'SettingsSave', { settings: { default_week_off: '2' } })
+  await says(owner, 'ProfileSave', { emp_id: deepika, profile: { shift_id: night.id, week_off: '2' } })
+  expect([await dayOf(deepika), await month()]).toEqual(before)
+  expect((await dayOf(deepika, now)).shift_name).toBe('Night')
+  // Whoever finds the limits too strict changes them for the month that is still to be paid.
+  await db.remove('harlo_before', {})
+  await shift({ full_day_min: 300 })
+  expect(await db.query('SELECT last_day FROM harlo_before')).toEqual([{ last_day: addDays(monthStart(now), -1) }])
+})
+
 test('who joins or leaves in a month is paid for his own part of it, and a month of paid leave is paid', async () => {
   const { says, db, deepika, rekha, id, must } = await openHr()
   const usha = await id('Usha Kamath')

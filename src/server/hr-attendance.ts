@@ -14,6 +14,7 @@ import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor } from './hr-days.ts'
 import { changes, listOf } from './hr-lists.ts'
 import { staffOf } from './hr-people.ts'
+import { keepShift, planTables } from './hr-plans.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -174,6 +175,9 @@ changes.shift = {
     const users = (await staffOf(db)).filter(person => isWorking(person) && !person.shift_id).length
     if (users > 0) throw new Refusal(`This shift stays: it is the default, and ${users} ${users === 1 ? 'employee has' : 'employees have'} no other`)
   },
+  async after({ is, was }, { db }) {
+    if (is && was) await keepShift(db, was as never, is as never)
+  },
 }
 
 export const hrAttendance: Subsystem = {
@@ -185,6 +189,7 @@ export const hrAttendance: Subsystem = {
       text: 'att_date status clock_in clock_out in_src out_src in_addr remarks',
     }),
     harlo_roster: columns({ entered: true, whole: 'emp_id shift_id is_off', text: 'roster_date' }),
+    ...planTables,
   },
   indexes: { harlo_attendance: ['att_date', 'emp_id'], harlo_roster: ['roster_date'] },
 

@@ -1,6 +1,6 @@
 // Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
-import { type HrEmployee, isWorking, type Shift, weekOff } from '../hr/rules/boot.ts'
+import { type HrEmployee, isWorking, type Shift } from '../hr/rules/boot.ts'
 import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, shiftLength } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
@@ -9,6 +9,7 @@ import { type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calenda
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { listOf } from './hr-lists.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
+import { plansSince } from './hr-plans.ts'
 
 /** "2026-12-22 09:04:00" */
 export const momentNow = () => indiaTime(new Date())
@@ -70,19 +71,22 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
     ),
     lastDays(db),
   ])
+  const { shiftsOn, planOf, lateMarksIn } = await plansSince(db, from, { shifts, settings })
   const [entriesOf, rosterOf, leavesOf] = [byEmployee(entries), byEmployee(roster), byEmployee(leaves)]
 
   /** Nothing for days before somebody joined. */
   function daysOf(person: HrEmployee) {
-    const { emp_id, shift_id, branch_id, doj } = person
-    const free = weekOff(person, settings)
+    const { emp_id, branch_id, doj } = person
+    const planOn = planOf(person)
     const entryOn = new Map(entriesOf.get(emp_id)?.map(entry => [entry.att_date, entry]))
     const rosterOn = new Map(rosterOf.get(emp_id)?.map(row => [row.roster_date, row]))
     const last = lastDay(person) ?? '9999-12-31'
     return (day: Day): DayFound | undefined => {
       if (day < doj) return
       const hasLeft = day > last // nobody is paid for the Sundays after that
-      const [plan, entry] = [planned(day, { shift_id, free: hasLeft ? [] : free }, shifts, hasLeft ? undefined : rosterOn.get(day)), entryOn.get(day)]
+      const { shift_id, free } = planOn(day)
+      const plan = planned(day, { shift_id, free: hasLeft ? [] : free }, shiftsOn(day), hasLeft ? undefined : rosterOn.get(day))
+      const entry = entryOn.get(day)
       const leaveOn = leavesOf.get(emp_id)?.find(leave => leave.from_date <= day && leave.to_date >= day)
       const holiday = hasLeft ? undefined : holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
       // Not spread: a month of 500 people takes half the time.
@@ -90,23 +94,22 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
     }
   }
 
-  const lateMarks = Number(settings.late_count_halfday) || 0
-  return { staff, now, today: now.slice(0, 10), lateMarks, daysOf, lastDay }
+  return { staff, now, today: now.slice(0, 10), lateMarksIn, daysOf, lastDay }
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
 
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 
 /** A month of whoever is asked for, up to today. */
-export function monthFor({ daysOf, today, lateMarks }: Days, ym: string) {
+export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
-  return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks })
+  return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
 }
 
 /** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. Late marks count by the month, so they cost those who are paid by it. */
 export async function attendedBetween(db: Database, from: Day, to: Day) {
-  const { staff, daysOf, lateMarks, today } = await daysBetween(db, from, to)
+  const { staff, daysOf, lateMarksIn, today } = await daysBetween(db, from, to)
   const days = eachDay(from, to).filter(day => day <= today)
   const found = new Map(staff.map(person => [person.emp_id, { person, on: daysOf(person) }]))
   return (emp_id: number, byMonth: boolean): Attended[] => {
@@ -119,7 +122,7 @@ export async function attendedBetween(db: Database, from: Day, to: Day) {
       })
       const pays = paidFor(
         known.map(({ day }) => day),
-        byMonth ? lateMarks : 0,
+        byMonth ? lateMarksIn(month[0]) : 0,
       )
       return [
         ...month.slice(0, month.length - known.length).map(att_date => ({ att_date, work_min: 0, pays: 0 })),

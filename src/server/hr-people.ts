@@ -18,6 +18,7 @@ import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
+import { keepOwn, keepSettings } from './hr-plans.ts'
 import { harlo, whoseDays, whoseRequests } from './hr-who.ts'
 import { mayGive } from './menus.ts'
 import { columns } from './tables.ts'
@@ -232,6 +233,8 @@ export const hrPeople: Subsystem = {
         )
         if (others.length > 0) throw new Refusal(`Employee code ${taken.emp_code} is ${others[0]!.emp_name}’s`)
       }
+      const [known] = await db.find<Profile & { shift_id: number; week_off: string }>('emp_profile', { emp_id: id, del_flag: 0 })
+      if (known) await keepOwn(db, id, known, taken)
       await keepProfile(db, id, taken)
       return done()
     },
@@ -344,6 +347,7 @@ export const hrPeople: Subsystem = {
       return done()
     },
     async harloSettingsSave({ settings = {} }, { db }) {
+      await keepSettings(db, await hrSettings(db), settings)
       for (const [name, value] of Object.entries(settings)) {
         if (!Object.hasOwn(firstSettings, name)) continue
         const fault = settingFault(name, value)

@@ -1,0 +1,79 @@
+// Shifts, free days and late marks change. What held until then is kept, or the wages and slips of a month that is over would follow the new ones.
+import type { Database } from '../books/database.ts'
+import { type Boot, type HrEmployee, type Shift, weekOff } from '../hr/rules/boot.ts'
+import { addDays, type Day, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { columns } from './tables.ts'
+
+type Ids = { emp_id: number; shift_id: number }
+/** Of an employee his shift and free days, of a shift the shift; without either what the company's settings said. */
+interface Kept extends Ids {
+  last_day: Day
+  kept: string
+}
+type Own = Pick<HrEmployee, 'shift_id' | 'week_off'>
+
+export const planTables = { harlo_before: columns({ entered: true, whole: 'emp_id shift_id', text: 'last_day kept' }) }
+
+async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, kept: object, last_day = addDays(today(new Date()), -1)) {
+  const known = await db.query('SELECT id FROM harlo_before WHERE emp_id = ? AND shift_id = ? AND last_day >= ? AND del_flag = 0', emp_id, shift_id, last_day)
+  if (known.length === 0) await db.insert('harlo_before', { emp_id, shift_id, last_day, kept: JSON.stringify(kept) })
+}
+const differs = (names: readonly string[], was: object, is: object) =>
+  names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
+
+/** Another shift, or other free days, are an employee's from today; for days before there is the roster. */
+export async function keepOwn(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
+  const { shift_id, week_off } = was
+  if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
+}
+
+/** Other hours hold from today. Other limits count for all of this month, whose wages are still to come. */
+export async function keepShift(db: Database, was: Shift, is: Shift) {
+  if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
+  const limits = ['grace_min', 'early_grace_min', 'break_min', 'full_day_min', 'half_day_min', 'ot_after_min']
+  if (differs(limits, was, is)) await keep(db, { shift_id: was.id }, was, addDays(monthStart(today(new Date())), -1))
+}
+
+type Settings = Boot['settings']
+export async function keepSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
+  const was = { default_week_off, late_count_halfday }
+  if (differs(Object.keys(was), was, is)) await keep(db, {}, was)
+}
+
+/** What held on the days from one on. */
+export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
+  const [rows, deleted] = await Promise.all([
+    db.query<Kept>('SELECT emp_id, shift_id, last_day, kept FROM harlo_before WHERE last_day >= ? AND del_flag = 0 ORDER BY last_day', from),
+    db.query<Shift>('SELECT * FROM shift_mas WHERE del_flag = 1'),
+  ])
+  const before = groupsOf(
+    rows.map(row => ({ ...row, was: JSON.parse(row.kept) as object })),
+    ({ emp_id, shift_id }) => `${emp_id} ${shift_id}`,
+  )
+  /** Answers what held on a day; nothing when that is what holds now. */
+  const heldOf = <T>(emp_id: number, shift_id: number) => {
+    const held = before.get(`${emp_id} ${shift_id}`)
+    return held && ((day: Day) => held.find(({ last_day }) => last_day >= day)?.was as T | undefined)
+  }
+  const company = heldOf<Settings>(0, 0)
+  const now = today(new Date())
+  const known = new Map<Day, Shift[]>()
+  function shiftsOn(day: Day) {
+    const found = known.get(day) ?? [...shifts, ...(day < now ? deleted : [])].map(shift => heldOf<Shift>(0, shift.id)?.(day) ?? shift)
+    known.set(day, found)
+    return found
+  }
+  return {
+    shiftsOn,
+    /** The shift and the free days of somebody. */
+    planOf(person: HrEmployee) {
+      const own = heldOf<Own>(person.emp_id, 0)
+      const plan = ({ shift_id, week_off }: Own, on = settings) => ({ shift_id, free: weekOff({ week_off }, on) })
+      const current = plan(person)
+      return (day: Day) => (own || company ? plan(own?.(day) ?? person, company?.(day) ?? settings) : current)
+    },
+    /** How many late marks cost half a day in the month of a day. */
+    lateMarksIn: (day: Day) => Number((company?.(monthEnd(day)) ?? settings).late_count_halfday) || 0,
+  }
+}
