@@ -86,3 +86,14 @@ test('a login is one employee’s; whoever gets one is let in as his user type s
   const linked = (await must('harloLogins_desk')).data.filter(({ emp_id }: { emp_id: number }) => [anitha!.id, asha!.id].includes(emp_id))
   expect(linked).toMatchObject([{ username: 'gv004', emp_id: asha!.id }])
 })
+
+test('an announcement whose answer got lost is told once; the same words next month are told again', async () => {
+  const { must, db } = await open()
+  const told = async () => {
+    await must('harloAnnounce_desk', { title: 'Salary is in the bank', body: '' }, accounts)
+    return (await db.query("SELECT id FROM harlo_notif WHERE user_id = ? AND ntype = 'announce'", employee)).length
+  }
+  expect([await told(), await told()]).toEqual([1, 1])
+  await db.update('harlo_notif', {}, { created_at: '2001-01-31 18:00:00' })
+  expect(await told()).toBe(2)
+})

@@ -4,7 +4,7 @@ import { isWorking } from '../hr/rules/boot.ts'
 import type { Dashboard } from '../hr/rules/dashboard.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, indiaTime, monthStart, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { attendanceNow } from './hr-attendance.ts'
@@ -16,6 +16,8 @@ import { harlo, hrUsers, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const SOON_DAYS = 30
+/** Within this time the same announcement is the same one. */
+const AGAIN_MS = 10 * 60_000
 
 /** The next time that a day of the year comes, from a day on. */
 function nextOf(day: Day, from: Day) {
@@ -43,11 +45,15 @@ export const hrHome: Subsystem = {
     async harloAnnounce({ title, body }, { db, user }) {
       if (!String(title ?? '').trim()) throw new Refusal('Title is required')
       const told = { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' }
-      const [last] = await db.query<typeof told>(
-        'SELECT title, body, ntype FROM harlo_notif WHERE user_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1',
+      const again = indiaTime(new Date(Date.now() - AGAIN_MS))
+      const same = await db.query(
+        'SELECT id FROM harlo_notif WHERE user_id = ? AND title = ? AND body = ? AND created_at >= ?',
         user.id,
+        told.title,
+        told.body,
+        again,
       )
-      if (last?.title === told.title && last.body === told.body) return done() // it was sent before, and its answer got lost
+      if (same.length > 0) return done() // it was sent before, and its answer got lost; the same words next month are new
       await notify(
         db,
         (await hrUsers(db)).map(({ user_id }) => user_id),
