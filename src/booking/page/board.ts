@@ -75,9 +75,10 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
 
   function draw() {
     if (!board)
-      return void (
-        failed &&
-        sections.show(empty('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`))
+      return void sections.show(
+        failed
+          ? empty('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`)
+          : [['loading', html`<p class="muted">Loading rooms...</p>`]],
       )
     const { counts, rooms } = board
     for (const button of pane.querySelectorAll<HTMLElement>('.day > *')) {
@@ -121,6 +122,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   )
   /** Asked quietly, a failure leaves the board as it is; otherwise it is never shown for another day. */
   async function load(quietly = false) {
+    if (!board && !failed) draw()
     try {
       await take()
     } catch (error) {

@@ -44,6 +44,7 @@ export function showBookings(open: (id: number) => unknown) {
     ],
     record: ({ id }) => `booking:${id}`,
     empty: 'No bookings. Change the dates or status.',
+    loading: 'Loading bookings...',
     unfound: 'No bookings. Change the dates or status.',
   })
   listCursor(list, { active: () => !pane.hidden, search, leave: () => search.focus(), open: { label: 'Open', act: ({ id }) => open(id) } })

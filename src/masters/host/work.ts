@@ -9,7 +9,7 @@ import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import { masters, type Product } from '../operations.ts'
 import { employeeSheet } from '../rules/employee-sheet.ts'
-import { asSent, batchIn } from '../rules/product.ts'
+import { asSent, batchIn, isService } from '../rules/product.ts'
 import { productTemplate, writtenIn } from '../rules/product-sheet.ts'
 import { buildPartyImportTemplate } from './party-template.ts'
 
@@ -69,7 +69,7 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<type
       writeSteps(cloud.asNow(), unkept, async write => {
         const batch = { prod_id: before.id, batch_id: before.batch_id! }
         await write('The product', masters.updateProduct, product, { undo: asSent(before) })
-        await write('Its batch', masters.updateProductBatch, { ...batchIn(product), ...batch })
+        await write(isService(before) ? 'Its rate' : 'Its batch', masters.updateProductBatch, { ...batchIn(product), ...batch })
         return { success: true }
       }),
   }

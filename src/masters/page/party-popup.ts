@@ -28,6 +28,8 @@ export interface PartyPopupOptions {
   list?: () => Promise<Party[]>
   /** Where others look for it. */
   ids?: { modal: string; form: string; prefix: string }
+  /** What a page says in words of its own: that the name is missing, and that the party wasn't saved. */
+  words?: Record<'nameless' | 'unsaved', readonly [title: string, text: string]>
   /** A new one is saved in a way of its own, perhaps with more than the party's boxes. */
   own?: {
     title: () => string
@@ -50,7 +52,7 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 
 export type PartyPopup = ReturnType<typeof partyPopup>
 
-export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, own }: PartyPopupOptions) {
+export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
   const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1, pupil: isStudent, unasked: own !== undefined })
   const modal = addElement(
@@ -83,7 +85,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     for (const [name, text] of Object.entries(missing) as [keyof typeof missing, string][]) {
       const box = form.box(name)
       if (!box.required || box.value.trim() !== '') continue
-      await ui.alert('Required', text)
+      await ui.alert(...((name === 'cus_name' && words?.nameless) || (['Required', text] as const)))
       box.focus()
       return false
     }
@@ -107,7 +109,8 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
-      await ui.alert(why ? 'Not saved' : 'Error', why || `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+      const [title, text] = words?.unsaved ?? ['Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`]
+      await ui.alert(why ? 'Not saved' : title, why || text, 'error')
       return
     }
     ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)

@@ -162,7 +162,10 @@ const print = once(async () => {
 
 let popup: PartyPopup | undefined
 async function addCustomer() {
-  popup ??= partyPopup({ word: 'Customer', cus_cat: 0, boxes: ['cus_name', 'cus_phone', 'cus_addr'] })
+  popup ??= partyPopup({
+    ...{ word: 'Customer', cus_cat: 0, boxes: ['cus_name', 'cus_phone', 'cus_addr'] },
+    words: { nameless: ['Name Required', "Please enter the customer's name."], unsaved: ['Failed', 'Could not save the customer.'] },
+  })
   const party = (await popup.create())?.party
   if (!party) return
   parties = [...parties, party]

@@ -50,6 +50,7 @@ async function view({ id, so_num }: OrderRow) {
       ],
       record: ({ prod_id }) => `product:${prod_id}`,
       empty: 'No items found',
+      notRead: 'Failed to load items',
     },
     entries: must('getSalesOrderDetails', id),
   })

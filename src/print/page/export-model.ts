@@ -26,11 +26,14 @@ async function sentAhead(model: StatementModel) {
 
 type Words = readonly [title: string, text?: string]
 /** What the user reads afterwards, where it isn't the usual: of a file that is saved, copied for a chat, or could only be put into a folder for one. */
-export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>>
+export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
+  /** And while it is made. */
+  making?: string
+}
 
 /** Makes the file. A second press while one is made does nothing. */
 export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
-  const { success, canceled, clipboardCopied, filePath, message } = await ui.busy('Exporting…', async () => {
+  const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting…', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
     const company = companyBlock(org ?? {})
     return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })

@@ -71,6 +71,7 @@ const list = listTable<AuditEntry>({
   look: ({ lvl }) => lvl === 'step' && 'step',
   grows: true,
   empty: 'No activity recorded for these filters.',
+  notRead: 'Failed to load audit trail',
 })
 const cursor = listCursor(list, { active: inTrail, leave: () => search.focus(), search, open: { label: 'Open Edit Log', act: open } })
 

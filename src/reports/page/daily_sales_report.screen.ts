@@ -50,6 +50,7 @@ const page = reportPage<StaffSales, DailySalesFor>({
     ownCreated: true,
     grows: true,
     empty: 'No sales in this range',
+    notRead: 'Could not load the report.',
   },
   ownFiles: true,
 })

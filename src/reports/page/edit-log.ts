@@ -57,6 +57,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     record: keyOf,
     grows: true,
     empty: 'No versions recorded for this record yet. Changes are recorded from now on.',
+    notRead: 'Failed to load edit log',
   })
   document.querySelector('#logView [data-file=pdf] .key')?.remove() // here the key compares versions
   const compare = (older: number, newer: number) => {

@@ -95,7 +95,7 @@ test('an auditor finds what became of a contra, sees it beside what it was, and 
   await page.waitForSelector('#trailView:not([hidden])')
   cloud.misbehave('getAuditTrail_desk', 'refuse')
   await press(page, 'Alt+G')
-  await page.waitForSelector('#auditList ::-p-text(could not be read)') // instead of entries that other filters have found
+  await page.waitForSelector('#auditList ::-p-text(Failed to load audit trail)') // instead of entries that other filters have found
 
   await page.goto(`${origin}/contra?edit=1`)
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value !== '')

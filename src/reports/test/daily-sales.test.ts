@@ -58,5 +58,5 @@ test('a product’s sales of the month come to what was billed, and a report tha
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')
   await page.keyboard.up('Alt')
-  await page.waitForFunction(() => /could not be read/.test(document.body.textContent!))
+  await page.waitForFunction(() => /Could not load the report/.test(document.body.textContent!))
 })

@@ -10,7 +10,14 @@ import './statements.css'
 
 const amount = (value: number | undefined) => (value === undefined || Math.abs(value) < 0.005 ? '' : money(value))
 
-export function accountView(into: HTMLElement, { open, folds }: { open: (opens: Opens) => unknown; folds: () => boolean }) {
+interface Does {
+  open: (opens: Opens) => unknown
+  /** Said of that under the mouse. */
+  says?: string
+  folds: () => boolean
+}
+
+export function accountView(into: HTMLElement, { open, says, folds }: Does) {
   /** What lines open, by the number on their rows. */
   let opened: Opens[] = []
   const folded = new Set<string>()
@@ -40,7 +47,7 @@ export function accountView(into: HTMLElement, { open, folds }: { open: (opens: 
         html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${!folded.has(text)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
       const leads = opens && (!isHead || folds())
       drawn.push(
-        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && mark(opens)}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${says && html` title="${says}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
         }<td class="amount">${amount(outer)}</td></tr>`,
       )

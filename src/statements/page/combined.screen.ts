@@ -9,7 +9,7 @@ import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period
 import { periodOf, previousResult, yearOf } from '../../ledgers/page/read-ledger.ts'
 import { hasLedgerPages } from '../../ledgers/page/style.ts'
 import { type KeyOf, refOf } from '../../ledgers/rules/ledger-kinds.ts'
-import { exportModel, type Way } from '../../print/page/export-model.ts'
+import type { Way } from '../../print/page/export-model.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -21,6 +21,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { balanceSheet, type Opens, profitAndLoss, type Statement } from '../rules/two-sided.ts'
 import { accountView } from './account-view.ts'
+import { exportStatement } from './export-statement.ts'
 import { openFees } from './fee-breakup.ts'
 
 type SegmentName = 'sectionBS' | 'sectionPL'
@@ -155,7 +156,7 @@ function showResult({ profit, loss }: NetResult) {
 function save(way: Way) {
   const statement = shown[segment]
   if (!statement) return ui.alert(way === 'share' ? 'Nothing to share' : 'Nothing to export', 'There is no data for the selected period.', 'info')
-  return exportModel(statement, way)
+  return exportStatement(statement, way)
 }
 for (const [button, way] of [
   ['#excelBtn', 'xlsx'],

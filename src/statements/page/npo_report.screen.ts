@@ -3,7 +3,6 @@
 import { type Left, ledgerPages } from '../../ledgers/page/ledger-pages.ts'
 import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period-bar.ts'
 import { periodOf } from '../../ledgers/page/read-ledger.ts'
-import { exportModel } from '../../print/page/export-model.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -14,6 +13,7 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { accountOfHead, type Head, type Money, receiptsAndPayments } from '../rules/receipts.ts'
 import type { Opens, Statement } from '../rules/two-sided.ts'
 import { accountView } from './account-view.ts'
+import { exportStatement } from './export-statement.ts'
 
 show(html`<div class="page-head report-head"><h1>Receipts &amp; Payments</h1><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button></div></div>
@@ -42,11 +42,12 @@ function open(opens: Opens) {
   if (opened) return pages.openLedger(accountOfHead(shown!.money, opened, shown!.isSchool))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
-const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false })
+const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false, says: 'Open ledger entries' })
 
 const load = latest(
   async () => {
     for (const button of files) button.disabled = true
+    if (!shown) view.say('Loading report…')
     const period = bar.period()
     const year = bar.years().find(({ id }) => id === bar.fyId())
     const ledger = (per_id: number) => must('getParticularTransactionsl', { per_id, ...period, isCustomer: 0 })
@@ -70,13 +71,13 @@ const load = latest(
   answer => {
     shown = typeof answer === 'string' ? undefined : answer
     if (shown) view.show(shown.statement)
-    else view.say(`The report could not be read. ${answer}`)
+    else view.say(`Failed to load report. ${answer}`)
     for (const button of files) button.disabled = !shown
   },
 )
 
-the('#excelBtn').addEventListener('click', () => exportModel(shown!.statement, 'xlsx'))
-the('#pdfBtn').addEventListener('click', () => exportModel(shown!.statement, 'pdf'))
+the('#excelBtn').addEventListener('click', () => exportStatement(shown!.statement, 'xlsx'))
+the('#pdfBtn').addEventListener('click', () => exportStatement(shown!.statement, 'pdf'))
 
 const left = takeReturn<Left & { stmt: BarState; head?: Head }>('npo_report')
 forgetReturn()

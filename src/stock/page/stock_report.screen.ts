@@ -210,6 +210,7 @@ const page = reportPage<StockRow, Asked>({
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
     name: ({ name }) => name,
     empty: 'No data to display',
+    loading: 'Loading stock report...',
     ownCreated: true,
     actions: [
       { name: 'days', label: 'Day by day', icon: 'bi-calendar3', act: openRow },

@@ -76,7 +76,7 @@ const groups = { brand: grouping('brand'), category: grouping('category'), model
 const location = choice({
   id: 'locationFilter',
   says: 'Location',
-  choices: [['all', 'Location'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
+  choices: [['all', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
 })
 
 // ---- what is listed
@@ -141,6 +141,8 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     words: row => [row.prod_name, row.brand_name, row.category, row.model_name, row.uom].join(' ').toLowerCase(),
     name: ({ prod_name }) => prod_name,
     empty: 'No stock to show for these filters.',
+    loading: 'Loading stock report...',
+    says: 'Click to see the stock register',
     grows: true,
     ownCreated: true,
   },

@@ -72,6 +72,8 @@ export interface ListTableOptions<Row> {
   notRead?: string
   /** Rows that take long to build: so many come first, the others right after them. */
   grows?: boolean | number
+  /** What a click on a row does, told under the mouse. */
+  says?: string
   /** What a row is, as classes. */
   look?: (row: Row) => string | false | undefined
   /** Gets the rows that are new or have changed, for what markup alone can't show. */
@@ -109,6 +111,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     off = () => false,
     search,
     look = () => false,
+    says,
     empty,
     loading = 'Loading…',
     notRead = 'The list could not be read',
@@ -232,7 +235,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return [
       [
         rk,
-        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}">${
+        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
           number !== false && html`<td class="amount muted">${number ? number(row) : view.numberAt(place)}</td>`
         }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`,
       ],

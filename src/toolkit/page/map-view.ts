@@ -6,6 +6,7 @@
 //   view.fit(places.getBounds(), 10)
 import L from 'leaflet'
 import 'leaflet/dist/leaflet.css'
+import './map-view.css'
 
 export { L }
 
@@ -19,17 +20,22 @@ const enough = 4
 
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
+  const lost = Object.assign(document.createElement('p'), { className: 'map-lost', textContent: 'Map could not load — check the internet connection.' })
   return {
     map,
     layer: () => L.featureGroup().addTo(map),
-    /** Lays the world below, from the first of these servers that has it. */
+    /** Lays the world below, from the first of these servers that has it. Where none has, the map says so, and works without. */
     world(servers: readonly string[], place = 0) {
       const { path, attribution } = worlds[place]!
       let [come, failed] = [0, 0]
       const tiles = L.tileLayer(new URL('.', servers[place]).href + path, { maxZoom: 19, attribution }).addTo(map)
-      tiles.on('tileload', () => void come++)
+      tiles.on('tileload', () => {
+        come++
+        lost.remove()
+      })
       tiles.on('tileerror', () => {
-        if (++failed !== enough || come > 0 || !servers[place + 1] || !worlds[place + 1]) return
+        if (++failed !== enough || come > 0) return
+        if (!servers[place + 1] || !worlds[place + 1]) return into.append(lost)
         tiles.remove()
         this.world(servers, place + 1)
       })

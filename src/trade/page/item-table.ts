@@ -34,7 +34,7 @@ export function showItemTable(bill: Bill) {
     const row = body.insertRow()
     row.innerHTML = html`${columns.map(column =>
       'field' in column
-        ? html`<td class="amount"><input class="cell nav-input" inputmode="decimal" autocomplete="off" data-field="${column.field}" aria-label="${column.says}">${column.beside}</td>`
+        ? html`<td class="amount"><input class="cell nav-input" inputmode="decimal" autocomplete="off" data-field="${column.field}" aria-label="${column.says}" title="${column.about ?? column.says}">${column.beside}</td>`
         : html`<td class="${!column.left && 'amount'}"></td>`,
     )}`.text
     return row

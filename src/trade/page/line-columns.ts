@@ -15,7 +15,14 @@ import { editSerial } from './serial-numbers.ts'
 /** A column shows something of the line, or has a box that changes it. `sum` stands under all lines. */
 export type Column = { head: string; width?: number; left?: boolean; isTax?: true; sum?: (lines: readonly BillingItem[]) => Markup | string } & (
   | { show: (line: BillingItem, index: number) => Markup }
-  | { field: LineCell; value: (line: BillingItem) => string; says: string; beside?: Markup }
+  | {
+      field: LineCell
+      value: (line: BillingItem) => string
+      says: string
+      /** Told under the mouse. */
+      about?: string
+      beside?: Markup
+    }
 )
 
 /** Prices stand in line at their points; a finer one shows all that it has. */
@@ -101,15 +108,16 @@ export function columnsOf(bill: Bill) {
       field: 'displayPrice',
       value: line => price(toPaise(line.prod_price - unitDiscount(line))),
       says: 'Price after discount',
+      about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },
     price: { head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
-    percent: { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
+    percent: { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
     discount: {
       head: 'Disc ₹',
       width: 84,
       field: 'productDiscount',
       value: line => orBlank(shownDiscount(line, pricing)),
-      says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
+      says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount per unit',
     },
     /** A dash where none is charged. */
     tax: { head: 'GST', width: 74, isTax: true, show: rate },

@@ -1,0 +1,7 @@
+// How statements leave their page.
+import { exportModel, type Way } from '../../print/page/export-model.ts'
+import type { StatementModel } from '../../print/rules/statement-model.ts'
+
+const making = { xlsx: 'Generating Excel...', pdf: 'Generating PDF...', share: 'Preparing to share...' }
+
+export const exportStatement = (model: StatementModel, way: Way) => exportModel(model, way, { making: making[way] })
