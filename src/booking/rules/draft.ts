@@ -20,6 +20,7 @@ export interface Ordered {
   /** Chosen just now: it follows the guest's prices. */
   fresh?: boolean
 }
+type Quantities = [id: number, qty: number][]
 export interface Draft {
   mode: Mode
   /** Opened to end the stay. */
@@ -43,6 +44,9 @@ export interface Draft {
   /** What its facilities were agreed at, by their ids. */
   facRates: [id: number, rate: number][]
   items: Ordered[]
+  /** What the saved booking had of each product when it was opened, and what was sent since then without an answer. */
+  was?: Quantities
+  tried?: Quantities
   /** Something is not saved yet. */
   dirty: boolean
 }
@@ -69,6 +73,8 @@ function merged(items: Booking['items']) {
   return [...lines.values()]
 }
 
+export const quantities = (items: readonly Pick<Ordered, 'prod_id' | 'qty'>[]): Quantities => items.map(({ prod_id, qty }) => [prod_id, qty])
+
 export const draftOf = (
   saved: Booking,
   { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest },
@@ -80,6 +86,7 @@ export const draftOf = (
   facIds: saved.facilities.map(({ fac_id }) => fac_id),
   facRates: saved.facilities.map(({ fac_id, rate_day }) => [fac_id, Number(rate_day)]),
   items: merged(saved.items),
+  was: quantities(merged(saved.items)),
   dirty: false,
 })
 
@@ -168,6 +175,25 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 }
 
 // ---- saving
+
+/** What others have ordered for the stay, or taken off it, since it was opened here: saved as it is, this list would undo that. */
+export function withOthers(draft: Draft, { items: saved }: Pick<Booking, 'items'>): Draft {
+  const now = new Map(merged(saved).map(line => [line.prod_id, line]))
+  const qtyOf = (id: number) => now.get(id)?.qty ?? 0
+  const opened = new Map(draft.was)
+  const tried = new Map(draft.tried)
+  const changed = [...new Set([...opened.keys(), ...tried.keys()])].filter(id => opened.get(id) !== tried.get(id))
+  /** What was sent may have arrived all the same: then it isn't somebody else's. */
+  const hasArrived = draft.tried && changed.every(id => Math.abs(qtyOf(id) - (tried.get(id) ?? 0)) < Math.abs(qtyOf(id) - (opened.get(id) ?? 0)))
+  const was = hasArrived ? tried : opened
+  const own = new Map(draft.items.map(line => [line.prod_id, line]))
+  for (const id of new Set([...now.keys(), ...was.keys()])) {
+    const more = exact(qtyOf(id) - (was.get(id) ?? 0))
+    const line = own.get(id) ?? now.get(id)
+    if (more !== 0 && line) own.set(id, { ...line, qty: exact(Math.max((own.get(id)?.qty ?? 0) + more, 0)), kot_qty: now.get(id)?.kot_qty ?? 0 })
+  }
+  return { ...draft, items: [...own.values()].filter(({ qty }) => qty > 0), was: quantities([...now.values()]), tried: undefined }
+}
 
 /** Who stays longer than was booked has nights that no bill of the booking has; said before the check-out. */
 export function unbilledText({ bookStat, outDate }: Pick<Draft, 'bookStat' | 'outDate'>, today: Day) {

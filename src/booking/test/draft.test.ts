@@ -5,7 +5,7 @@ import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
 import { stayLines } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
-import { chargesOf, draftOf, isItself, lacks, newDraft, repriced, toSave, unbilledText, withDates, withItem } from '../rules/draft.ts'
+import { chargesOf, draftOf, isItself, lacks, newDraft, quantities, repriced, toSave, unbilledText, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
 import { priceOf, rupees, time } from '../rules/words.ts'
 
@@ -120,6 +120,22 @@ test('the board finds rooms by what is known of them', () => {
     ['Leaves today', true],
     ['Overdue', true],
   ])
+})
+
+test('what two desks order for a stay at once is on it together', () => {
+  const line = (prod_id: number, qty: number, kot_qty = 0) => ({ prod_id, item_name: `${prod_id}`, qty, rate: 20, amount: 0, kot_qty })
+  const opened = draftOf({ ...stay, items: [line(1, 2, 2), line(2, 1), line(3, 1)] }, { mode: 'items' })
+  const here = withItem(withItem(opened, { id: 1, name: 'Dosa', price: 20 }, 3).draft, { id: 4, name: 'Chai', price: 25 }, 1).draft
+  const { items } = withOthers(here, { items: [line(1, 5, 5), line(2, 1), line(5, 2)] }) // three more dosas and two of another dish; one was taken off
+  expect(items.map(({ prod_id, qty, kot_qty }) => [prod_id, qty, kot_qty])).toEqual([
+    [1, 6, 5],
+    [2, 1, 0],
+    [4, 1, 0],
+    [5, 2, 0],
+  ])
+  const sent = { ...here, tried: quantities(here.items) }
+  const dosas = (saved: number) => withOthers(sent, { items: [line(1, saved, 2), line(2, 1), line(3, 1), line(4, saved - 2)] }).items[0]!.qty
+  expect([dosas(2), dosas(3)]).toEqual([3, 3]) // its answer got lost, on the way there or back
 })
 
 test('rooms, photos and prices as a hotel writes them', () => {
