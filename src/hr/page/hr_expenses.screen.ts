@@ -21,20 +21,19 @@ import { type At, hrScreen } from './screen.ts'
 const filters = { '': 'All', 0: 'Pending', 1: 'Approved', 3: 'Paid', 2: 'Rejected' } as const
 const order = ['', '0', '1', '3', '2'] as const
 
-/** The button for a new one; above the list, which of them it shows. */
+/** Above the list: which of them it shows, and the button for a new one. */
 function offers({ into, tools, view }: At, text: string, form: () => Promise<boolean>, page: string) {
   const now = order.find(status => status === view.st) ?? ''
-  tools.innerHTML =
-    html`<span class="files head-tools"></span>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}`.text
+  tools.innerHTML = html`<span class="files head-tools"></span>`.text
   into.innerHTML = html`<div class="hr-filters"><div class="tabs" role="group" aria-label="Status">${order.map(
     status =>
       html`<button type="button" class="tab ${status === now && 'active'}" aria-pressed="${status === now}" data-status="${status}">${filters[status]}</button>`,
-  )}</div></div><div id="requests" class="fills asked"></div>${flow(page)}`.text
+  )}</div>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}</div><div id="requests" class="fills asked"></div>${flow(page)}`.text
   the('.tabs', into).addEventListener('click', async ({ target }) => {
     const { status } = (target as HTMLElement).dataset
     if (status !== undefined) await screen.turn({ st: status })
   })
-  tools.querySelector('[data-kbd="new"]')?.addEventListener('click', async () => void ((await form()) && (await screen.reload())))
+  into.querySelector('[data-kbd="new"]')?.addEventListener('click', async () => void ((await form()) && (await screen.reload())))
   return now
 }
 
