@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { mountIncomeTypes } from './income-types.ts'
 
 show(html`<div class="page-head"><h1>Income Types</h1><span class="badge-soft"><span id="oiTotal">0</span> types</span><span class="muted"><span id="oiUsed">0</span> in use</span></div>
-  <section class="sheet"><div class="inner" id="oiManager"></div></section>`)
+  <div class="names-page" id="oiManager"></div>`)
 
 const types = mountIncomeTypes(the('#oiManager'), {
   onStats(rows) {
