@@ -5,8 +5,8 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-const row = ({ key, label, says }: KeyRow) =>
-  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${says && html` title="${says}"`}><span>${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
+const row = ({ key, label, says, about = says }: KeyRow) =>
+  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${about && html` title="${about}"`}><span>${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
 
 const moving = () =>
   html`<h2>Moving</h2>${[

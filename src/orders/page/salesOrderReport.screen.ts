@@ -126,6 +126,7 @@ const page = reportPage<OrderRow, Filter>({
       {
         name: 'kept',
         label: 'Cancel Order',
+        says: 'Already converted to an invoice',
         icon: 'bi-x-circle',
         look: 'quiet',
         when: ({ del_flag }) => del_flag === 2,

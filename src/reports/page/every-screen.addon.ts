@@ -16,7 +16,8 @@ if (isHere)
     {
       key: 'Alt+O',
       label: 'Edit Log',
-      says: 'Version history of this record',
+      says: 'Edit Log of this record',
+      about: 'Version history of this record',
       group: 'Go to',
       when: () => own() !== undefined,
       act: () => go('audit_trail', { rk: own()!, back: `${document.body.dataset.screen}${location.search}` }),

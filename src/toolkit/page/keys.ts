@@ -42,6 +42,8 @@ export interface KeyRow {
   label?: string
   /** What the key list says, where it has more to tell or the rail no room. */
   says?: string
+  /** Told under the mouse on the rail, where that is something else. */
+  about?: string
   /** The heading on the rail that the row stands under. */
   group?: string
   /** The document that it makes, "the invoice": who presses it in the user's place asks before. */

@@ -8,7 +8,7 @@ import { topModal } from './modals.ts'
 export interface RowAction<Row> {
   name: string
   label: string
-  /** Of a button: what it is for, or why it does nothing, under the mouse. */
+  /** What it is for, or why it does nothing, under the mouse. */
   says?: string | ((row: Row) => string | undefined)
   /** Of the menu. */
   icon?: string
@@ -34,8 +34,8 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   menu.className = 'row-menu'
   menu.role = 'menu'
   menu.innerHTML = html`${offered.map(
-    ({ label, icon, look, key, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
-      <button type="button" role="menuitem" data-index="${index}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
+    ({ label, icon, look, key, aside, says }, index) => html`<div class="${look === 'danger' && 'danger'}">
+      <button type="button" role="menuitem" data-index="${index}" title="${typeof says === 'function' ? says(row) : says}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
       ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
   )}`.text
   ;(topModal() ?? document.body).append(menu)

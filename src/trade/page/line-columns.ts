@@ -117,7 +117,7 @@ export function columnsOf(bill: Bill) {
       width: 84,
       field: 'productDiscount',
       value: line => orBlank(shownDiscount(line, pricing)),
-      says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount per unit',
+      says: pricing.discountOn === 'line' ? 'Discount Amount' : 'Discount per unit',
     },
     /** A dash where none is charged. */
     tax: { head: 'GST', width: 74, isTax: true, show: rate },
