@@ -26,7 +26,7 @@ function stockOf({ available_stock, qty, ledg_stat }: BillingItem) {
 
 export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
   ...(salesOrder as unknown as Side<FieldOrderState, FieldOrder>),
-  words: { ...salesOrder.words, title: 'Create Order', save: 'Save Order', update: 'Save Order', saved: () => 'Order saved' },
+  words: { ...salesOrder.words, title: 'Create Order', save: 'Save Order', update: 'Save Order', saving: 'Saving order...', saved: () => 'Order saved' },
   screen: 'beat_today',
   face: () => ({}),
   own: { visitId: 0, maybeShort: false },

@@ -21,6 +21,16 @@ export function newShop(day: Day) {
     needs: ['cus_phone', 'cus_addr'],
     boxes: ['cus_name', 'cus_phone', 'gst_num', 'cus_addr', 'cus_city', 'cus_pin', 'st_id', 'tax_type', 'cus_pan', 'cus_email', 'cus_pr_type'],
     ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
+    words: {
+      labels: {
+        ...{ cus_name: 'Customer / Shop Name', gst_num: 'GST No.', cus_city: 'City / Area', cus_pin: 'PIN', tax_type: 'Tax Type' },
+        ...{ cus_email: 'Email', cus_pr_type: 'Customer Type' },
+      },
+      lacks: {
+        ...{ cus_name: ['Enter the customer / shop name'], cus_phone: ['Enter the mobile number'] },
+        ...{ cus_addr: ['Enter the address'], st_id: ['Select State'] },
+      },
+    },
     own: {
       title: () => `Add Customer to ${run.beat_name}`,
       more: html`<div class="row g-3 mt-0"><div class="col-5"><label for="newShopPlace">Location (lat, lng)</label><input class="form-control" id="newShopPlace" placeholder="optional" data-inr-skip></div></div>

@@ -65,11 +65,11 @@ export function weekPlan(into: HTMLElement, office: Office) {
   async function load() {
     runs = []
     draw()
+    list.show(runs, { empty: 'Loading schedule...' })
     try {
       await read(start)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      list.show([])
       list.unread(error.message)
       await ui.alert('Not done', error.message, 'error')
     }

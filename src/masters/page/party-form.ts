@@ -58,9 +58,13 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Customer', labelPurchase: 'Supplier' } },
 ]
 
+export type PartyLabels = Partial<Record<keyof Boxes, string>>
+
 interface PartyFormOptions {
   /** Keeps the ids apart on a page that has other forms. */
   prefix?: string
+  /** What this place calls its boxes, where that differs. */
+  labels?: PartyLabels
   /** Boxes that this place can't do without, beside the usual ones. */
   needs?: readonly (keyof Boxes)[]
   /** How promising the party is can be chosen too. */
@@ -73,7 +77,7 @@ interface PartyFormOptions {
   unasked?: boolean
 }
 
-export function partyForm({ prefix = '', needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
+export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
@@ -118,7 +122,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
   ]
   const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id'))
   const form = recordForm(
-    own.map(field => (needs.includes(field.name) ? { ...field, required: true } : field)),
+    own.map(field => ({ ...field, label: labels[field.name] ?? field.label, required: field.required || needs.includes(field.name) })),
     { prefix, checks },
   )
   const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)

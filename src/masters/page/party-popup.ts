@@ -14,7 +14,10 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { student } from '../rules/party.ts'
 import { sameStudent } from '../rules/student.ts'
-import { partyForm } from './party-form.ts'
+import { type PartyLabels, partyForm } from './party-form.ts'
+
+type Told = readonly [title: string, text?: string]
+const required = (text: string): Told => ['Required', text]
 
 export interface PartyPopupOptions {
   /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers, 3 students. */
@@ -28,8 +31,8 @@ export interface PartyPopupOptions {
   list?: () => Promise<Party[]>
   /** Where others look for it. */
   ids?: { modal: string; form: string; prefix: string }
-  /** What a page says in words of its own: that the name is missing, and that the party wasn't saved. */
-  words?: Record<'nameless' | 'unsaved', readonly [title: string, text: string]>
+  /** What a page says in words of its own: its boxes, those that can't stay empty, and that the party wasn't saved. */
+  words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; unsaved?: Told }
   /** A new one is saved in a way of its own, perhaps with more than the party's boxes. */
   own?: {
     title: () => string
@@ -54,7 +57,10 @@ export type PartyPopup = ReturnType<typeof partyPopup>
 
 export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
-  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1, pupil: isStudent, unasked: own !== undefined })
+  const form = partyForm({
+    ...{ prefix: ids.prefix, labels: words?.labels, needs, classed: true },
+    ...{ supplier: cus_cat === 1, pupil: isStudent, unasked: own !== undefined },
+  })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
@@ -63,12 +69,13 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
   form.placed()
   const element = the<HTMLFormElement>(`#${ids.form}`)
   const missing = {
-    cus_name: `${isStudent ? 'Customer' : word} name is required`,
-    roll_no: 'Roll No is required',
-    class_id: 'Class is required',
-    cus_phone: 'Phone number is required',
-    cus_addr: isStudent ? 'Address is required' : `${word} address is required`,
-    st_id: 'Please select state',
+    cus_name: required(`${isStudent ? 'Customer' : word} name is required`),
+    roll_no: required('Roll No is required'),
+    class_id: required('Class is required'),
+    cus_phone: required('Phone number is required'),
+    cus_addr: required(isStudent ? 'Address is required' : `${word} address is required`),
+    st_id: required('Please select state'),
+    ...words?.lacks,
   }
   let isEdit = false
   let saved: SavedParty | undefined
@@ -82,10 +89,10 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     }))
 
   async function isFilled() {
-    for (const [name, text] of Object.entries(missing) as [keyof typeof missing, string][]) {
+    for (const [name, told] of Object.entries(missing) as [keyof typeof missing, Told][]) {
       const box = form.box(name)
       if (!box.required || box.value.trim() !== '') continue
-      await ui.alert(...((name === 'cus_name' && words?.nameless) || (['Required', text] as const)))
+      await ui.alert(...told)
       box.focus()
       return false
     }

@@ -90,7 +90,7 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   if (!(await mayReplace(bill))) return
   bill.change({ found: '' }) // from here on it may be this page's own
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
-  const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
+  const answer = await ui.busy(side.words.saving ?? 'Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
     const { title, message, detail, anyway, isPaused } = answer
     if (isPaused && (await bill.paused.run(false))) return

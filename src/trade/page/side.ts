@@ -113,6 +113,8 @@ export interface Words {
   /** The button that saves it, for a new one and for one that was saved before. */
   save: string
   update: string
+  /** Said while it is saved. */
+  saving?: string
   /** Said when it is saved. */
   saved(number: string, wasSaved: boolean): string
   /** What a discount is called, and what stands on its lines. */
