@@ -39,7 +39,7 @@ async function billStay(bill: SaleBill, { id, clean }: StayToBill) {
     },
     content() {
       const { lines, lost } = stayLines(stay, bill.catalogue.products, bill.pricing())
-      return { lines, lost, changes: { origins: { ...bill.now.origins, stay: { id, clean: clean ? 1 : 0 } } } }
+      return { lines, lost, changes: { origins: { ...bill.now.origins, stay: { id, clean: clean ? 1 : 0, total: Number(stay.tot_amt) } } } }
     },
   })
   say(stay, missing)

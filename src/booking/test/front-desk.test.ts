@@ -109,6 +109,13 @@ test('a booking and a ticket whose answers got lost are there once', async () =>
   await db.update('hotel_booking_item', { booking_id: id }, { qty: 6 })
   expect(await work.hotelBookingKot(id)).toMatchObject({ success: true, items: [{ qty: 4 }] })
 
+  const { tot_amt } = await read(id)
+  const ask = (_about: string, { title }: { title: string }) => {
+    throw new Error(title)
+  }
+  const filledAt = (total: number) => origins.whyNot(host, { ask } as never, { stay: { id, clean: 0, total } })
+  expect(await filledAt(tot_amt)).toBeUndefined()
+  await expect(filledAt(tot_amt - 20)).rejects.toThrow('has changed') // the guest has ordered something since
   const billed = { stay: { id, clean: 0 as const } }
   const whyNot = () => origins.whyNot(host, {} as never, billed)
   expect([await whyNot(), await origins.close(host, 1, billed), await whyNot()]).toEqual([undefined, [], expect.stringContaining('already checked out')])
