@@ -270,7 +270,7 @@ export async function openEmployee(id: number): Promise<void> {
     draw()
   }
 
-  const buttons = (): (readonly [label: string, act: () => unknown, look?: string])[] => {
+  const buttons = (): (readonly [label: string, act: () => unknown, look?: string, says?: string])[] => {
     if (!can('hr')) return []
     const login = known.login
       ? ([
@@ -303,6 +303,7 @@ export async function openEmployee(id: number): Promise<void> {
           await changed()
         },
         'btn-danger-quiet',
+        'Delete from NIVRA Employee Master',
       ],
     ]
   }
@@ -315,7 +316,10 @@ export async function openEmployee(id: number): Promise<void> {
     popup.innerHTML = html`<div class="modal-dialog modal-xl modal-dialog-scrollable"><div class="modal-content">
       <div class="modal-header">${circle(known.emp.emp_name)}<div class="who"><h2 class="modal-title">${known.emp.emp_name}</h2><span class="muted">${what || 'Profile not completed'}</span></div>
         <div class="pills">${pill(label, tone)}${row?.reports_to_name && pill(`Reports to ${row.reports_to_name}`, 'info')}${known.login && pill(`ESS login: ${known.login.username}`, 'good')}</div>
-        <div class="does">${does.map(([label, , look], place) => html`<button type="button" class="btn btn-quiet ${look}" data-does="${place}">${label}</button>`)}</div>
+        <div class="does">${does.map(
+          ([label, , look, says], place) =>
+            html`<button type="button" class="btn btn-quiet ${look}" data-does="${place}"${says && html` title="${says}"`}>${label}</button>`,
+        )}</div>
         <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
       <div class="tabs" role="tablist">${profileTabs.map(({ name, label }) => html`<button type="button" class="tab ${name === tab.name && 'active'}" role="tab" aria-selected="${name === tab.name}" data-tab-name="${name}">${label}</button>`)}</div>
       <div class="modal-body"></div></div></div>`.text

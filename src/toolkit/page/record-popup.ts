@@ -120,7 +120,7 @@ export async function popupForm<R extends object>(options: PopupForm<R>): Promis
   const isHere = () => topModal() === popup
   const submit = () => element.requestSubmit()
   const freeKeys = addKeys([
-    { key: 'Ctrl+Enter', when: isHere, act: submit },
+    { key: 'Ctrl+Enter', says: 'Save the open form', when: isHere, act: submit },
     { key: 'Alt+S', label: agree, group: 'This form', when: isHere, act: submit },
   ])
   await openModal(popup)

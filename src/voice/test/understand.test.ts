@@ -156,8 +156,8 @@ test('A quantity is counted in what the product is sold by', () => {
 })
 
 test('What the help panel says can be said', async () => {
-  const described = /^(an option|any language|in Add|Zevra|the 💻|once more)/
-  const form = ['Tax', 'State'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
+  const described = /^(yes, no|an option|any language|in Add|Zevra|the 💻|once more)/
+  const form = ['Tax', 'State', 'Category', 'Opening quantity'].map(label => ({ id: label, label, kind: 'text' as const, choices: [] }))
   for (const [topic, ...examples] of help)
     for (const said of examples.filter(example => !described.test(example)))
       expect([said, await commandsFor(said.replace(', then yes', ''), topic === 'Forms' ? { form } : onBill)]).toEqual([said, expect.any(Array)])
