@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { practiceOtp } from '../logins.ts'
 import { openTill } from './till.ts'
 
 const [asha, bharat, chitra, esha] = [1, 2, 3, 5] // Super Admin, Admin, Accounts, Sales Person
@@ -27,6 +28,26 @@ test('managers keep the users; nobody changes his own type or makes a Super Admi
     ['saveSettings', { edit_delete_pwd_enabled: '0' }, esha],
   ] as const)
     expect(await ask(endpoint, fields, as), `${endpoint} ${JSON.stringify(fields)}`).toMatchObject({ success: false })
+})
+
+test('a new password ends the logins with the old one, and wrong one-time passwords end the right one', async () => {
+  const { ask, must } = await openTill()
+  const { users } = (await ask('orgUsersList_desk')).data
+  const change = (id: number, as: number) => {
+    const { user_type: new_user_type, ...user } = users.find((user: { id: number }) => user.id === id)
+    return must('orgUsersUpdate_desk', { ...user, new_user_type, target_user_id: id, password: 'monsoon-26' }, as)
+  }
+  await change(chitra, bharat)
+  await change(bharat, bharat)
+  expect([await ask('getStates_desk', {}, chitra), await ask('getStates_desk', {}, bharat)]).toMatchObject([{ status: 401 }, { success: true }])
+
+  const { data } = await ask('login_desk', { email_id: 'chitra', password: 'monsoon-26' })
+  const verify = (otp: string) => ask('verifyOtp_desk', { otp }, data.user_id)
+  for (const otp of ['111111', '222222', '333333', '444444']) expect(await verify(otp)).toMatchObject({ message: 'Invalid OTP' })
+  expect((await verify('555555')).message).toContain('sign in again')
+  expect(await verify(practiceOtp)).toMatchObject({ success: false })
+  await ask('login_desk', { email_id: 'chitra', password: 'monsoon-26' })
+  expect(await verify(practiceOtp)).toMatchObject({ success: true })
 })
 
 test('what a user type may see is one list for the menu, Home and the permissions', async () => {
@@ -58,4 +79,18 @@ test('a list is neither a login key nor a password, a field name is no SQL, and 
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
   const injected = { id: 1001, cus_name: 'Ganesh', 'cus_addr" = (SELECT password FROM user_mas), "cus_city': 'Udupi' }
   await expect(must('updateCustomer_desk', { customer: injected })).rejects.toThrow('The server failed')
+})
+
+test('the password that guards edits is neither told with the company nor set with it', async () => {
+  const { db, ask, must } = await openTill()
+  await must('sendEditDeletePasswordOtp_desk')
+  const [{ edit_otp }] = (await db.query('SELECT edit_otp FROM org_mas WHERE id = 1')) as [{ edit_otp: string }]
+  const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM bill_mas WHERE del_flag = 0')) as [{ id: number }]
+  for (const endpoint of ['getOrganisation_desk', 'getPrintInvoiceMeta', 'getEwayData', 'getEinvoiceData']) {
+    const { data } = await ask(endpoint, { invoiceId: id }, esha)
+    expect(data.org_name ?? data.org.org_name, endpoint).toBeTruthy()
+    expect(JSON.stringify(data), endpoint).not.toContain(edit_otp)
+  }
+  await must('updateOrganisation_desk', { data: { org_id: 1, org_city: 'Udupi', edit_password: 'bharat:his', edit_otp: '000000' } }, bharat)
+  expect(await db.query('SELECT org_city, edit_password, edit_otp FROM org_mas WHERE id = 1')).toEqual([{ org_city: 'Udupi', edit_password: '', edit_otp }])
 })

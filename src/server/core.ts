@@ -1,17 +1,32 @@
 // Sign-in, users' rights, settings and states.
 import { randomBytes } from 'node:crypto'
+import type { Database } from '../books/database.ts'
 import { isPassword } from '../core/host/password.ts'
 import { settingSentAs } from '../core/rules/settings.ts'
 import { managers } from '../organisation/rules/lists.ts'
-import { done, isText, refuse, type Subsystem } from './answers.ts'
+import { done, isText, noted, refuse, type Subsystem } from './answers.ts'
 import { noteLogin } from './history.ts'
 import { allSettings, keepSetting } from './settings.ts'
 import { columns } from './tables.ts'
+
+const MOST_WRONG = 5
+
+/** So few digits would be found by trying: after some wrong ones they end, and the login begins anew. */
+export async function wrongOtp(db: Database, user_id: unknown) {
+  const id = Number(user_id) || 0
+  const [user] = await db.find<{ otp_wrong: number }>('user_mas', { id })
+  const wrong = (Number(user?.otp_wrong) || 0) + 1
+  const ends = wrong >= MOST_WRONG
+  return noted(refuse(ends ? 'Too many wrong codes. Go back and sign in again.' : 'Invalid OTP', 401), db =>
+    db.update('user_mas', { id }, { otp_wrong: wrong, desk_otp: ends ? null : undefined }),
+  )
+}
 
 export const core: Subsystem = {
   tables: {
     user_mas: columns({
       keeps: { user_type: 'the users of this type', godown_id: 'users' },
+      whole: 'otp_wrong',
       text: 'email_id username password f_name l_name mobile desk_auth_key desk_otp',
     }),
     app_settings: columns({ text: 'name value' }),
@@ -35,14 +50,14 @@ export const core: Subsystem = {
       )
       if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
       const otp = newOtp()
-      await db.update('user_mas', { id: user.id }, { desk_otp: otp })
+      await db.update('user_mas', { id: user.id }, { desk_otp: otp, otp_wrong: 0 })
       send({ to: user.email_id, subject: 'Your one-time password', text: otp })
       return done({ user_id: user.id })
     },
     async verifyOtp_desk({ user_id, otp }, { db }) {
       const desk_auth_key = randomBytes(16).toString('hex')
       const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, desk_otp: otp }, { desk_otp: null, desk_auth_key }))
-      if (!accepted) return refuse('Invalid OTP', 401)
+      if (!accepted) return wrongOtp(db, user_id)
       const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
       await noteLogin(db, Number(user_id))
       return done(user)

@@ -8,6 +8,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { soldBy } from '../trade/rules/line.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { shown } from './organisation.ts'
 
 /** The transport of a purchase, a transfer or a challan, and its e-way bill: columns of their tables. */
 export const onTheWay = {
@@ -21,7 +22,8 @@ const ownFields = `${onTheWay.whole} ${onTheWay.text}`.split(/\s+/).filter(name 
 const picked = (sent: Request, names: readonly string[]) =>
   Object.fromEntries(names.flatMap(name => (name in sent ? [[name, name === 'distance' ? String(sent[name]) : sent[name]]] : [])))
 
-const company = async (db: Database) => (await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0] ?? {}
+const company = async (db: Database): Promise<Request> =>
+  shown((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
 const party = async (db: Database, id: unknown) => (await db.query<Request>('SELECT * FROM cus_mas WHERE id = ?', Number(id)))[0] ?? {}
 
 const ofCompany = (org: Request) => ({ name: org.org_name, addr: org.org_addr, city: org.org_city, pin: org.org_pin })

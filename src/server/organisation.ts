@@ -64,12 +64,12 @@ export const organisation: Subsystem = {
       return done({ org: org ? shown(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', Number(id)) })
     },
     async addOrganisation_desk({ banks, org_logo, org_signature, ...org }, { db }) {
-      const org_id = await db.insert('org_mas', { state_code: 29, ...org, org_logo: picture(org_logo), org_signature: picture(org_signature) })
+      const org_id = await db.insert('org_mas', { state_code: 29, ...shown(org), org_logo: picture(org_logo), org_signature: picture(org_signature) })
       await keepBanks(db, org_id, JSON.parse(banks || '[]'))
       return done(undefined, { org_id })
     },
     async updateOrganisation_desk({ data: { org_id, banks, deletedBankIds, ...org } }, { db }) {
-      if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, org))) return refuse('This organisation no longer exists')
+      if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, shown(org)!))) return refuse('This organisation no longer exists')
       await keepBanks(db, org_id, banks, deletedBankIds)
       return done()
     },
@@ -177,7 +177,7 @@ export const organisation: Subsystem = {
 const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
-/** Passwords never leave the server. */
+/** Passwords never leave the server, and no record of the company brings one. */
 export function shown(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, ...rest } = org

@@ -38,6 +38,9 @@ async function userFault(db: Database, id: number, me: number) {
 const emailFault = async (db: Database, email: string, id = 0) =>
   (await users.taken(db, email, id, 'email_id')) ? `${email} is already used by another user` : null
 
+/** Whoever knew the old one is logged out; who changes his own works on. */
+const newPassword = (password: string, isOwn: boolean) => ({ password: hashed(password), desk_otp: null, ...(!isOwn && { desk_auth_key: null }) })
+
 /** Organisation always stays in the opener's own menu, so that nobody locks himself out. */
 const organisationMenu = screens.organisation.menu
 
@@ -120,7 +123,7 @@ export const people: Subsystem = {
       if (id === me && user.user_type !== user_type) return refuse("You can't change your own user type")
       const fault = (await userFault(db, id, me)) ?? (id === me ? null : await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id, id))
       if (fault) return refuse(fault)
-      await users.update(db, id, { ...user, password: password ? hashed(String(password)) : undefined })
+      await users.update(db, id, { ...user, ...(password && newPassword(String(password), id === me)) })
       return done()
     },
     async orgUserMapType_desk({ target_user_id, new_user_type }, { db, user }) {

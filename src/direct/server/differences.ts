@@ -260,8 +260,15 @@ const saveCompany =
 
 export const differently: Differently = {
   ...entered,
-  /** Several PCs may have the same user: one that logs out leaves the others logged in. */
-  logout_desk: () => () => done(),
+  /** Several PCs may have the same user: one that logs out leaves the others logged in. After a one-time password only one PC is. */
+  logout_desk: usual => (request, at) => (at.profile === 'companies' ? usual(request, at) : done()),
+  /** They share its key, too: with a new password of one's own all of them log in again. */
+  orgUsersUpdate_desk: usual => async (request, at) => {
+    const reply = await usual(request, at)
+    const isOwn = reply.success && request.password && Number(request.target_user_id) === at.user.id && at.profile !== 'companies'
+    if (isOwn) await at.db.update('user_mas', { id: at.user.id }, { desk_auth_key: null })
+    return reply
+  },
   /** Partners meet in the cloud, and returns are filed through it. */
   getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...[screens.community, screens.gst_filings_main].map(({ menu }) => ({ menu_id: menu, stat: 0 }))]),
 

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { Database } from '../../books/database.ts'
 import { hashed, isPassword } from '../../core/host/password.ts'
 import { done, refuse, type Subsystem } from '../../server/answers.ts'
+import { wrongOtp } from '../../server/core.ts'
 import { noteLogin } from '../../server/history.ts'
 import { columns } from '../../server/tables.ts'
 import { hashOf } from './key.ts'
@@ -67,7 +68,7 @@ export const inTwoSteps: Differently = {
       if (!user) return refuse('Invalid login', 401)
       if (!user.email_id) return refuse('This user has no e-mail address, and gets no one-time password')
       const otp = newOtp()
-      await db.update('user_mas', { id: user.id }, { desk_otp: hashed(otp) })
+      await db.update('user_mas', { id: user.id }, { desk_otp: hashed(otp), otp_wrong: 0 })
       send(otpLetter(user.email_id, otp, support))
       return done({ user_id: user.id })
     },
@@ -77,7 +78,7 @@ export const inTwoSteps: Differently = {
       if (profile !== 'companies') return noSuchLogin
       const [user] = await db.find<User & { desk_otp: string | null }>('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
       const typed = String(otp ?? '').trim()
-      if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return refuse('Invalid OTP', 401)
+      if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return wrongOtp(db, user_id)
       const desk_auth_key = randomBytes(16).toString('hex')
       const isFirst = await db.update('user_mas', { id: user.id, desk_otp: user.desk_otp }, { desk_otp: null, desk_auth_key: hashOf(desk_auth_key), stat: 1 })
       if (!isFirst) return refuse('Invalid OTP', 401)

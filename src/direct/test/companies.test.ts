@@ -62,6 +62,8 @@ test('a code opens its own database; the right password sends one letter, whose 
   expect(await ask('getUserDataDash', { ...user, secure_code: 'TEST07' })).toMatchObject({ success: true, data: { desk_auth_key: who.desk_auth_key } })
   await addUser('ADMINS')
   expect(await ask('getStates_desk', { ...user, secure_code: 'ADMINS' })).toMatchObject({ status: 401 })
+  await ask('logout_desk', { ...user, secure_code: 'TEST07' })
+  expect(await ask('getStates_desk', { ...user, secure_code: 'TEST07' })).toMatchObject({ status: 401 })
 })
 
 test('letters go by mail with their pictures, or into a folder; one that can’t be sent stops a login, but no expense', async () => {
