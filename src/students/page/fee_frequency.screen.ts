@@ -20,7 +20,7 @@ interface Fee {
 }
 
 show(html`<div class="page-head"><h1>Fee Frequencies</h1><span class="muted" id="feeCount"></span><input type="search" id="feeSearch" class="form-control list-search" placeholder="Search fee item..." autocomplete="off">
-    <button type="button" class="btn btn-primary ms-auto" id="saveAllBtn" data-kbd="save">Save all<span class="key">ALT+S</span></button></div><section id="fees" class="grid fee-frequencies"></section>`)
+    <button type="button" class="btn btn-primary" id="saveAllBtn" data-kbd="save">Save all<span class="key">ALT+S</span></button></div><section id="fees" class="grid fee-frequencies"></section>`)
 
 let fees: Fee[] = []
 const boxes = listBoxes<Fee, 'freq' | 'descr'>({
