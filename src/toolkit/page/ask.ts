@@ -11,8 +11,9 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
+  const body = argsOut(args) // the caller may change them right after
   await undefined // a page that opens draws first, and then asks
-  const response = await fetch(`/host/${name}`, { method: 'POST', body: argsOut(args) })
+  const response = await fetch(`/host/${name}`, { method: 'POST', body })
   const isSqueezed = response.headers.get('content-type') === 'application/gzip'
   const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
   if (outcome.saved) for (const saved of begun) saved()
