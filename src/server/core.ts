@@ -17,7 +17,7 @@ export async function wrongOtp(db: Database, user_id: unknown) {
   const [user] = await db.find<{ otp_wrong: number }>('user_mas', { id })
   const wrong = (Number(user?.otp_wrong) || 0) + 1
   const ends = wrong >= MOST_WRONG
-  return noted(refuse(ends ? 'Too many wrong codes. Go back and sign in again.' : 'Invalid OTP', 401), db =>
+  return noted(ends ? refuse('Too many wrong codes. Go back and sign in again.', 423) : refuse('Invalid OTP', 401), db =>
     db.update('user_mas', { id }, { otp_wrong: wrong, desk_otp: ends ? null : undefined }),
   )
 }

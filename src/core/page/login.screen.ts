@@ -127,6 +127,7 @@ the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
   })
   if (!reply || reply.success) return
   say(whyNot(reply, 'Invalid OTP'))
+  if (reply.status === 423) the('#otpHint').textContent = reply.message! // the right one would be refused now, too
   if (isRefusal(reply)) emptyOtp(box('otp'))
 })
 

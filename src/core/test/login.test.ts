@@ -28,6 +28,13 @@ test('company code, password and one-time password lead Home, and the PC remembe
   await enter(page, '000000')
   await says(page, 'Invalid OTP')
   expect(host.session.checkLocalLogin()).toBe(false)
+  await cloud.books().update('user_mas', { id: 1 }, { otp_wrong: 4 })
+  await enter(page, '000000')
+  await page.waitForSelector('::-p-text(Go back and sign in again.)')
+  await page.click('#step3 .ui-back')
+  await shows(page, 'step2')
+  await page.click('#loginBtn')
+  await shows(page, 'step3')
   const home = page.waitForNavigation()
   await enter(page, cloud.outbox.at(-1)!.text)
   await home
@@ -40,6 +47,8 @@ test('company code, password and one-time password lead Home, and the PC remembe
     ['login_desk', false],
     ['login_desk', true],
     ['verifyOtp_desk', false],
+    ['verifyOtp_desk', false],
+    ['login_desk', true],
     ['verifyOtp_desk', true],
   ])
   const restarted = openSession(folder)
