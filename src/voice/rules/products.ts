@@ -3,20 +3,19 @@ import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
 
-const pieces =
-  'pc pcs piece pieces no nos unit units strip strips kg kgs box boxes packet packets bottle bottles plate plates cup cups glass glasses bowl bowls parcel parcels'
-/** With a name they are words of it, too. */
-const measures = 'g gm gms gram grams kilo kilos ml l ltr litre litres liter liters pkt pkts bag bags tin tins can cans dozen'
-const measured = new Set(`${pieces} ${measures}`.split(' '))
+const pieces = new Set(
+  `pc pcs piece pieces no nos unit units strip strips box boxes packet packets pkt pkts bottle bottles plate plates cup cups glass glasses bowl bowls
+   parcel parcels bag bags tin tins can cans dozen`.split(/\s+/),
+)
+/** How many are meant by them depends on the product, which isn't known yet. */
+const measures = new Set('kg kgs kilo kilos g gm gms gram grams ml l ltr litre litres liter liters dozen'.split(' '))
+const allUnits = new Set([...pieces, ...measures])
 /** For patterns. */
-export const units = [...measured].join('|')
+export const units = [...allUnits].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
-/** Units that count: what is meant by them depends on the product, which isn't known yet. */
-const counting = new Set('kg kgs kilo kilos g gm gms gram grams ml l ltr litre litres liter liters dozen'.split(' '))
-const isPiece = (unit: string | undefined) => unit !== undefined && measured.has(unit) && (!counting.has(unit) || unit === 'dozen')
 type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
-export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && counting.has(unit) && { target: unit }) })
+export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && measures.has(unit) && { target: unit }) })
 
 const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
 /** A quantity without anything else. */
@@ -30,7 +29,7 @@ const priced = new RegExp(String.raw`^(.+?)\s*(?:\bprice|\brate|\bat|@) ?(?:rs\.
 /** "Rice 25 kg" has a number of its own, "Maggi 2-Minute" has none. Who says "25 bags" means so many all the same. */
 const standsIn = (name: string, quantity: number, unit: string | undefined) =>
   [...name.replace(/\([^)]*\)/g, ' ').matchAll(/(?<![^\s])(\d+(?:\.\d+)?)(?=[a-z]*(?:\s|$))(?:(?=\s?(kg|g|gm|l|ltr|ml)\b)|)/gi)].some(
-    ([, own, size]) => Number(own) === quantity && !(size && isPiece(unit)),
+    ([, own, size]) => Number(own) === quantity && !(size && unit && pieces.has(unit)),
   )
 
 interface Reading {
@@ -41,7 +40,7 @@ interface Reading {
 
 function readingsOf(phrase: string): Reading[] {
   const all = phrase.split(' ')
-  const isUnit = (at: number) => measured.has(all[at]!) && Number(all[at - 1]) >= 0
+  const isUnit = (at: number) => allUnits.has(all[at]!) && Number(all[at - 1]) >= 0
   const places = all.flatMap((_word, at) => (isUnit(at) ? [] : [at]))
   const words = places.map(at => all[at]!)
   const numberOf = (word: string | undefined) => (word && /^\d+(\.\d+)?$/.test(word) ? Number(word) : undefined)
@@ -60,11 +59,11 @@ function readingsOf(phrase: string): Reading[] {
 export async function productIn(phrase: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const [, before, price] = priced.exec(phrase) ?? []
   const readings = readingsOf((before ?? phrase).trim())
-  const pieces = readings.find(({ unit }) => isPiece(unit))
+  const counted = readings.find(({ unit }) => unit && pieces.has(unit))
   const found: { reading: Reading; one?: string; best: number }[] = []
   for (const reading of readings) {
     const { item, choices, isLearned } = await known.product(reading.name)
-    if (item && pieces && reading.qty === undefined && !standsIn(item.name, pieces.qty!, pieces.unit)) continue // "atta 10 bags" is no "Atta 10 kg"
+    if (item && counted && reading.qty === undefined && !standsIn(item.name, counted.qty!, counted.unit)) continue // "atta 10 bags" is no "Atta 10 kg"
     const names = item ? [item] : choices
     found.push({ reading, one: item?.id, best: isLearned ? 1 : Math.max(0, ...names.map(({ name }) => score(reading.name, name))) })
     if (item && reading.qty !== undefined && standsIn(item.name, reading.qty, reading.unit)) reading.qty = undefined
