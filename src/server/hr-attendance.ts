@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { bulkMarks, CLEAR, type DayRow, type Muster, marks, type OwnMonth, type Register } from '../hr/rules/attendance.ts'
 import { type HrEmployee, isWorking, weekdays } from '../hr/rules/boot.ts'
 import type { MyDay } from '../hr/rules/dashboard.ts'
-import { dayOfPunch, isAhead, isMonth, momentOf, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
+import { dayOfPunch, isAhead, isMonth, momentOf, monthAsked, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -285,7 +285,7 @@ export const hrAttendance: Subsystem = {
     },
 
     async harloMyAttendance({ ym, emp_id }, { db, who }) {
-      const month = isMonth(ym) ? ym : today(new Date()).slice(0, 7)
+      const month = monthAsked(ym, today(new Date()))
       const id = Number(emp_id) || who.me
       if (!id || !(await whoseDays(db, who))(id)) throw new Refusal('You are not allowed to do this')
       const days = await daysBetween(db, `${month}-01`, monthEnd(`${month}-01`), { employee: id })

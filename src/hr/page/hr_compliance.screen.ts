@@ -7,7 +7,7 @@ import { rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { Compliance } from '../operations.ts'
-import { isMonth } from '../rules/days.ts'
+import { monthAsked } from '../rules/days.ts'
 import { NO_END } from '../rules/settings.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText, monthLabel, wholeRupees } from '../rules/words.ts'
@@ -22,7 +22,7 @@ const plain = (amount: number) => `₹${grouped(amount)}`
 const people = (count: number) => `${count} ${count === 1 ? 'employee' : 'employees'}`
 
 async function read({ tools, view }: At) {
-  const ym = isMonth(view.ym) ? view.ym : today(new Date()).slice(0, 7)
+  const ym = monthAsked(view.ym, today(new Date()))
   tools.innerHTML =
     html`<span class="files head-tools"></span><input type="month" class="form-control" id="month" aria-label="Month" value="${ym}" required>`.text
   const month = the<HTMLInputElement>('#month', tools)

@@ -6,7 +6,7 @@ import { type Day, monthEnd, monthWeeks, today } from '../../toolkit/rules/calen
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { weekdays } from '../rules/boot.ts'
-import { isMonth } from '../rules/days.ts'
+import { monthAsked } from '../rules/days.ts'
 import { entities, type Holiday } from '../rules/entities.ts'
 import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
 import { momentText, monthLabel } from '../rules/words.ts'
@@ -88,7 +88,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
 const SHOWN = 4
 
 async function drawCalendar({ into, tools, view, isOver }: At) {
-  const ym = isMonth(view.ym) ? view.ym : now().slice(0, 7)
+  const ym = monthAsked(view.ym, now())
   const first = `${ym}-01`
   tools.innerHTML = html`<input type="month" class="form-control" aria-label="Month" value="${ym}" required>`.text
   whenSet(the<HTMLInputElement>('input', tools), ym => screen.turn({ ym }))

@@ -5,6 +5,8 @@ import type { Shift } from './boot.ts'
 
 /** "2026-12" */
 export const isMonth = (sent: unknown): sent is string => typeof sent === 'string' && /^\d{4}-(0[1-9]|1[0-2])$/.test(sent)
+/** The month that was asked for, else the one of today. */
+export const monthAsked = (sent: unknown, today: Day) => (isMonth(sent) ? sent : today.slice(0, 7))
 
 // ---- what a day should be
 

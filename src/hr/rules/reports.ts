@@ -6,7 +6,7 @@ import type { HrRight } from '../../toolkit/rules/screens.ts'
 import type { Asset } from './assets.ts'
 import type { MusterRow } from './attendance.ts'
 import type { Boot } from './boot.ts'
-import { isMonth } from './days.ts'
+import { monthAsked } from './days.ts'
 import { dayText, hoursAndMinutes, wholeRupees } from './words.ts'
 
 export interface ReportAsked {
@@ -21,7 +21,7 @@ export interface ReportAsked {
 export function askedIn({ ym, dept = '', year, from, to }: Partial<Record<string, string>>, now: Day): ReportAsked {
   const thisYear = now.slice(0, 4)
   return {
-    ym: isMonth(ym) ? ym : now.slice(0, 7),
+    ym: monthAsked(ym, now),
     dept_id: dept,
     year: Number(year) || Number(thisYear),
     from: isDay(from) ? from : `${thisYear}-01-01`,
