@@ -143,8 +143,7 @@ export async function keepRole(db: Database, user_type: number, role: string) {
 /** Whether somebody in HR may make logins of a type. */
 async function givenBy(db: Database, who: Who, user: User) {
   const isWithin = await mayGive(db, user.user_type)
-  return async ({ id, harlo_role }: { id: number; harlo_role: string }) =>
-    id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && (await isWithin(id))
+  return ({ id, harlo_role }: { id: number; harlo_role: string }) => id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && isWithin(id)
 }
 
 /** A user type for employees begins with HR alone; the owner can tick more. */
@@ -282,8 +281,8 @@ export const hrPeople: Subsystem = {
     },
 
     async harloRoles(_request, { db, who, user }) {
-      const mayGive = await givenBy(db, who, user)
-      return done(await Promise.all((await typesWithRoles(db)).map(async type => ({ ...type, can_give: Number(await mayGive(type)) }))))
+      const isGiven = await givenBy(db, who, user)
+      return done((await typesWithRoles(db)).map(type => ({ ...type, can_give: Number(isGiven(type)) })))
     },
     async harloRoleSave({ type_id, role }, { db }) {
       const id = Number(type_id)
@@ -313,7 +312,7 @@ export const hrPeople: Subsystem = {
       const employee = await employeeOf(db, emp_id)
       const name = String(username ?? '').trim()
       const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
-      if (!type || !(await (await givenBy(db, who, maker))(type))) throw new Refusal('Select a user type')
+      if (!type || !(await givenBy(db, who, maker))(type)) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
       if (String(password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')
       const email = String(email_id ?? '')

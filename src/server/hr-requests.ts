@@ -1,7 +1,7 @@
 // What employees ask for and somebody else decides: leave, and corrections of a day.
 import type { Database } from '../books/database.ts'
 import { leaveDays } from '../hr/rules/days.ts'
-import { type Correction, datesOf, decidedAlready, isOpen, type Waiting } from '../hr/rules/requests.ts'
+import { type Correction, datesOf, decidedAlready, isOpen, type LeaveRequest, type Waiting } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
@@ -10,7 +10,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { found, keepDay, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
-import { daysBetween, momentNow } from './hr-days.ts'
+import { type Days, daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
 import { changes } from './hr-lists.ts'
@@ -27,8 +27,7 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 // ---- leave
 
 /** How many working days leave takes, and how many of them in the year after. */
-async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_day: number) {
-  const days = await daysBetween(db, from, to, { employee: emp_id })
+function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<LeaveRequest, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(found(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}
@@ -41,9 +40,13 @@ async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_d
 changes.holiday = {
   /** Leave that was asked for before takes no holiday either. */
   async after({ is, was }, { db }) {
-    for (const day of [is, was].flatMap(row => row?.hol_date ?? []))
-      for (const { id, emp_id, from_date, to_date, half_day } of await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day))
-        await db.update('harlo_leave', { id }, await lengthOf(db, emp_id, from_date, to_date, half_day))
+    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) {
+      const taken = await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day)
+      if (taken.length === 0) continue
+      const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+      const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
+      for (const leave of taken) await db.update('harlo_leave', { id: leave.id }, lengthOf(days, leave))
+    }
   },
 }
 
@@ -130,7 +133,7 @@ export const hrRequests: Subsystem = {
         return done({ days: other.days })
       if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already`)
 
-      const { days, days_after } = await lengthOf(db, id, from, to, half)
+      const { days, days_after } = lengthOf(await daysBetween(db, from, to, { employee: id }), { emp_id: id, from_date: from, to_date: to, half_day: half })
       if (days === 0) throw new Refusal('These days are free anyway')
       for (const [year, asked] of [[from, days - days_after] as const, [to, days_after] as const]) {
         const left = asked > 0 ? (await balancesOf(db, id, Number(year.slice(0, 4)))).find(({ lt_id }) => lt_id === type.id)!.available : null
