@@ -1,6 +1,7 @@
 // The boxes of a console: one at a time, and what was entered in one goes with it.
 import { focusQuietly, leaveBox, usable } from '../../toolkit/page/controls.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 interface Parts {
@@ -49,6 +50,24 @@ export function rest(button: HTMLButtonElement, says: string) {
   if (document.activeElement === button) leaveBox(button)
   button.disabled = true
   button.textContent = says
+}
+
+/**
+ * For a box whose save may be refused: it tells there why, or over the page once the box was closed. `left`: a refused save was given up, so that what
+ * stands may not be what the page shows. Answers whether it is saved, and then the box is closed.
+ */
+export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
+  let isRefused = false
+  void closed.then(() => isRefused && left())
+  return (why: string) => {
+    isRefused = why !== ''
+    if (!box.isConnected && why) {
+      ui.toast(why, 'error')
+      left()
+    } else if (why) say(why)
+    else if (box.isConnected) closeModal(box.parentElement!)
+    return !why
+  }
 }
 
 /** Writes into a message line. */

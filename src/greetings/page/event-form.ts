@@ -1,5 +1,5 @@
 // One greeting of the team's: its day, its words, and the frame that it wears.
-import { openBox, rest, tell } from '../../consoles/page/box.ts'
+import { openBox, rest, savesFrom, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
 import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -7,7 +7,6 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -18,7 +17,7 @@ import { categories, colours } from '../rules/planner.ts'
 /** `event` has an id when it is edited; else it is what the form begins with. `left`: it was refused and given up, so that what stands isn't what was thought. */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
-  const { box, closed } = openBox({
+  const opened = openBox({
     title: id ? 'Edit event' : 'New event',
     wide: true,
     body: html`<div class="event-form"><div><div class="pairs"><div><label for="fDate">Date</label><input type="date" class="form-control" id="fDate" value="${event.event_date}"></div>
@@ -31,6 +30,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
 <input type="color" id="fColor" aria-label="Another colour" value="${event.frame_color || colours[0]}"></div></div></div><p class="said" id="evMsg" role="alert"></p>`,
     foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="evSaveBtn">Save <span class="key">CTRL+ENTER</span></button>`,
   })
+  const { box, closed } = opened
   const field = (name: string) => the<HTMLInputElement>(`#${name}`, box)
   const [picker, colour, button] = [the('#stylePick', box), field('fColor'), the<HTMLButtonElement>('#evSaveBtn', box)]
   let style = event.frame_style || 'royal'
@@ -56,9 +56,9 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     save: (asked: Greeting) => ask('eventSave', asked),
     among: ({ event_date: day = '' }) => ask('eventList', { from: day, to: day }),
   })
-  let isRefused = false
+  const say = (text: string) => tell(the('#evMsg', box), text)
+  const isSaved = savesFrom(opened, say, left)
   const save = once(async () => {
-    const say = (text: string) => tell(the('#evMsg', box), text)
     const event_date = field('fDate').value
     if (!event_date) return say('Choose a date')
     say('')
@@ -69,23 +69,13 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     const reply = await enter({ event_date, category: field('fCategory').value, ...texts, ...look })
     button.disabled = false
     button.innerHTML = label
-    const why = refusal(reply, 'Could not save')
-    isRefused = why !== ''
-    if (why && box.isConnected) return say(why)
-    if (why) {
-      ui.toast(why, 'error') // the form was closed meanwhile
-      return left()
-    }
-    if (box.isConnected) closeModal(box.parentElement!)
+    if (!isSaved(refusal(reply, 'Could not save'))) return
     ui.toast(id ? 'Event updated' : 'Event created — now upload photos / videos')
     if (reply.data) saved(reply.data)
   })
   button.addEventListener('click', save)
   const withoutKeys = addKeys([{ key: 'Ctrl+Enter', layer: 'popup', when: () => box.isConnected, act: () => void save() }])
-  void closed.then(() => {
-    withoutKeys()
-    if (isRefused) left()
-  })
+  void closed.then(withoutKeys)
   focusQuietly(field('fTitle'))
   field('fTitle').select()
 }

@@ -71,7 +71,8 @@ function draw() {
   monthBox.value = month.slice(5, 7)
   const hadFocus = isOurs(document.activeElement)
   const days = monthWeeks(month, 6).flat()
-  const stop = [panel.day() ?? now].find(day => days.includes(day)) ?? month
+  const chosen = panel.day() ?? now
+  const stop = days.includes(chosen) ? chosen : month
   grid.innerHTML = html`${days.map(day => cell(day, stop))}`.text
   if (hadFocus) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
   const entries = monthEntries(month, eventsOn)

@@ -1,5 +1,5 @@
 // One video of a module, added or edited. What a pasted link leads to shows at once, and gives the title.
-import { openBox, rest, tell } from '../../consoles/page/box.ts'
+import { openBox, rest, savesFrom, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
 import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -7,7 +7,6 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Lesson, LinkInfo, Module, ToSave } from '../operations.ts'
@@ -34,7 +33,7 @@ export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave
 
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]
-  const { box, closed } = openBox({
+  const opened = openBox({
     title: lesson ? 'Edit Video' : 'Add Video',
     body: html`<form class="lesson-form"><label for="fUrl">Video link</label><input id="fUrl" class="form-control" maxlength="600" autocomplete="off" spellcheck="false" value="${lesson?.video_url}">
 <div id="fPrev"></div><label for="fTitle">Title</label><input id="fTitle" class="form-control" maxlength="200" autocomplete="off" value="${lesson?.title}">
@@ -45,6 +44,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     )}</select><p class="said" id="fMsg" role="alert"></p></form>`,
     foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="fSave">Save Video</button>`,
   })
+  const { box } = opened
   const [url, title, description] = ['#fUrl', '#fTitle', '#fDesc'].map(id => the<HTMLInputElement>(id, box)) as [
     HTMLInputElement,
     HTMLInputElement,
@@ -83,8 +83,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   title.addEventListener('input', () => void (isFilled = false))
 
   const enter = lessonEntry(lesson?.id)
-  let isRefused = false
-  void closed.then(() => isRefused && left())
+  const isSaved = savesFrom(opened, say, left)
   const save = once(async () => {
     const module_key = the<HTMLSelectElement>('#fModule', box).value
     const video_url = url.value.trim()
@@ -102,14 +101,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     const reply = await enter({ module_key, video_url, ...texts })
     button.disabled = false
     button.textContent = 'Save Video'
-    const why = refusal(reply, 'Could not save')
-    isRefused = why !== ''
-    if (why && box.isConnected) return say(why)
-    if (why) {
-      ui.toast(why, 'error') // the form was closed meanwhile
-      return left()
-    }
-    if (box.isConnected) closeModal(box.parentElement!)
+    if (!isSaved(refusal(reply, 'Could not save'))) return
     ui.toast(lesson ? 'Video updated' : 'Video added')
     saved(module_key)
   })

@@ -137,8 +137,8 @@ export function openPack({ files, system, free }: Around) {
     const from = `${origin}/api/desktop-updates/shopserver/`
     report(0, 'Checking the Shop Server pack…')
     const { version, files: wanted = [] } = await readManifest(from, signal)
-    const sizeOf = ({ size }: PackFile) => Number(size) || 1
-    const total = wanted.reduce((sum, file) => sum + sizeOf(file), 0) || 1
+    const bytesOf = ({ size }: PackFile) => Number(size) || 1
+    const total = wanted.reduce((sum, file) => sum + bytesOf(file), 0) || 1
     let done = 0
     for (const file of wanted) {
       const { name, sha256, extract, dest } = file
@@ -149,7 +149,7 @@ export function openPack({ files, system, free }: Around) {
         await fetchWhole(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, download, String(sha256), signal, read =>
           report((done + read) / total, `Downloading ${name} (${Math.round(read / MB)} MB)…`),
         )
-        report((done + sizeOf(file)) / total, `Installing ${name}…`)
+        report((done + bytesOf(file)) / total, `Installing ${name}…`)
         signal?.throwIfAborted()
         if (extract) await unpack(download, target, file, signal)
         else {
@@ -163,7 +163,7 @@ export function openPack({ files, system, free }: Around) {
         rmSync(download, { force: true })
         record.write({ files: { ...installed().files, [name]: sha256 }, version })
       }
-      done += sizeOf(file)
+      done += bytesOf(file)
     }
     return version
   }
