@@ -9,7 +9,7 @@ import type { Database } from './database.ts'
 import { CAPITAL, type OtherLedger } from './documents.ts'
 import { type GroupRole, groupsFor, heads } from './heads.ts'
 import { moment } from './money.ts'
-import { needOpenYear, yearOf } from './years.ts'
+import { lockOn, needOpenYear } from './years.ts'
 
 /* ---- of parties ---- */
 
@@ -151,9 +151,8 @@ export interface LedgerOpening extends OpenLedger {
 }
 
 async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: OpenedLedger) {
-  const { active, fy } = await yearOf(db, op_date)
-  if (!active) return `Financial year ${fy} is locked`
-  if (ledger !== 'block') return ''
+  const lock = await lockOn(db, op_date)
+  if (lock || ledger !== 'block') return lock
   const [block] = await db.find<{ blk_amt: number }>('block_mas', { id: ledger_id })
   return block && block.blk_amt < amt - 0.004 ? 'Assets of this block were sold or taken out' : ''
 }
@@ -220,9 +219,8 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   )
   const found = []
   for (const { drawn, ...row } of rows) {
-    const { active, fy } = await yearOf(db, row.op_date)
     const used = row.invest_type === CAPITAL ? 'a withdrawal was made from it' : 'a repayment was made for it'
-    found.push({ ...row, locked: drawn > 0 ? used : active ? '' : `Financial year ${fy} is locked` })
+    found.push({ ...row, locked: drawn > 0 ? used : await lockOn(db, row.op_date) })
   }
   return found
 }

@@ -36,10 +36,16 @@ export async function entryDay(db: Database) {
 export const EVERY_YEAR = 'entries_in_every_year'
 const isOpen = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = ? AND value = '1'", EVERY_YEAR)).length > 0
 
+/** Why entries of a day stay as they are; empty when they can change. */
+export async function lockOn(db: Database, day: Day) {
+  const { active, fy } = await yearOf(db, day)
+  return active || (await isOpen(db)) ? '' : `Financial year ${fy} is locked`
+}
+
 /** For every write that is dated: entries outside the active year stay as they are. */
 export async function needOpenYear(db: Database, ...days: Day[]) {
   for (const day of days) {
-    const year = await yearOf(db, day)
-    if (!year.active && !(await isOpen(db))) throw new YearLocked(`Financial year ${year.fy} is locked`)
+    const why = await lockOn(db, day)
+    if (why) throw new YearLocked(why)
   }
 }

@@ -276,3 +276,10 @@ test('what one asset brought and another lost are not set off against each other
   const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
   expect(await ask('getBlockProfitLoss', fy)).toMatchObject([{ total_profit: 10_000, total_loss: 10_000 }])
 })
+
+test('what was brought along in an earlier year can still be corrected, as every entry can', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const open = (amount: number) => ask('saveOpeningAccounts', { kind: 'current_assets', entry_date: '2025-04-01', rows: [{ key: 'head:1', amount }] })
+  expect([await open(500), await open(700)]).toMatchObject([{ success: true }, { success: true }])
+  expect([await db.query('SELECT amt FROM opening_mas WHERE del_flag = 0'), await disagreements(db)]).toEqual([[{ amt: 700 }], []])
+})
