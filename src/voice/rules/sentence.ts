@@ -11,6 +11,7 @@ import { isLatin, translit } from './script.ts'
 const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
 const between = String.raw`(?:\s*,)?\s*`
+const along = String.raw`${between}(?:(?:and|&|n|plus|then)\b)? ?`
 const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm)'
 const sum = String.raw`\d+(?:\.\d+)?`
 /** What is said in many ways, made one; in this order. */
@@ -21,12 +22,12 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\badd ${article}irn\b`, 'g'), 'addirn'],
   [new RegExp(String.raw`\b(?:draft|hold)${between}(?:and|&|with) (?:print )?(?:the )?kot\b`, 'g'), 'draft with kot'],
   [/\b(?:put|keep|save) it (?:as|in|on) (?:a )?draft\b/g, 'save draft'],
-  [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|then)\b)? ?(?:the bill)? ?(?:and )?print\b`, 'g'), 'print it'],
-  [new RegExp(String.raw`\bprint${between}(?:(?:and|&|n|plus|then)\b)? ?save\b`, 'g'), 'print it'],
-  [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|then)\b)? ?share\b`, 'g'), 'share'],
-  [new RegExp(String.raw`\bshare${between}(?:(?:and|&|n|plus|then)\b)? ?save\b`, 'g'), 'share'],
+  [new RegExp(String.raw`\bsave${along}(?:the bill)? ?(?:and )?print\b`, 'g'), 'print it'],
+  [new RegExp(String.raw`\bprint${along}save\b`, 'g'), 'print it'],
+  [new RegExp(String.raw`\bsave${along}share\b`, 'g'), 'share'],
+  [new RegExp(String.raw`\bshare${along}save\b`, 'g'), 'share'],
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
-  [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|then)\b)? ?close\b`, 'g'), 'save'],
+  [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
   [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]
