@@ -62,9 +62,8 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     work.then(
       () => null,
       error => {
-        if (error instanceof Refusal) return error.message
-        console.error(error)
-        return whyNot(error as NodeJS.ErrnoException)
+        if (!(error instanceof Refusal)) console.error(error)
+        return whyNot(error)
       },
     )
 
@@ -90,15 +89,10 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     base: 'https://cloud.invalid/', // whatever is the cloud's alone finds nobody there
 
     async carry(endpoint, { body, signal }) {
-      const {
-        books,
-        code,
-        profile = 'first',
-        name,
-        support = '',
-      } = await opened().catch(error => {
-        throw error instanceof Refusal ? error : new Refusal(whyNot(error))
+      const company = await opened().catch(error => {
+        throw new Refusal(whyNot(error))
       })
+      const { books, code, profile = 'first', name, support = '' } = company
       if (!endpoints.includes(endpoint)) return JSON.stringify(cloudOnly)
       const request: Request = { ...(await fieldsOf(body)), secure_code: code }
       const key = request.desk_auth_key
@@ -161,9 +155,12 @@ const said: Record<string, string> = {
   ER_BAD_DB_ERROR: 'There is no database with this name on the server. Look into database.json.',
   ENOTFOUND: 'No server has the name that stands in database.json.',
 }
-const whyNot = (error: NodeJS.ErrnoException & { fatal?: boolean }) =>
-  said[error.code ?? ''] ??
-  (isLost(error) ? 'The company’s database can’t be reached. Is its server switched on?' : `The company’s database can’t be opened: ${error.message}`)
+function whyNot(error: NodeJS.ErrnoException & { fatal?: boolean }) {
+  if (error instanceof Refusal) return error.message
+  const known = said[error.code ?? '']
+  if (known) return known
+  return isLost(error) ? 'The company’s database can’t be reached. Is its server switched on?' : `The company’s database can’t be opened: ${error.message}`
+}
 
 async function fieldsOf(body: unknown): Promise<Request> {
   if (!(body instanceof FormData)) return JSON.parse(String(body ?? '{}'))

@@ -83,22 +83,21 @@ export interface Reach {
   status: ServerStatus | null
 }
 
+interface Told {
+  success?: boolean
+  api_running?: boolean
+  data?: ServerStatus
+}
+function faultIn(told: Told | undefined) {
+  if (!told) return 'not reachable'
+  if (!told.success) return 'not paired'
+  if (!told.api_running) return 'Shop Server program not running'
+  return told.data?.phase === 'reset' ? 'no longer the Shop Server' : ''
+}
+
 export async function health({ ip, pair_port }: { ip: string; pair_port: number }, token: string): Promise<Reach> {
-  const ask = postJson<{ success?: boolean; api_running?: boolean; data?: ServerStatus }>(
-    `http://${ip}:${pair_port}/status`,
-    {},
-    { [tokenHeader]: token },
-    HEALTH_MS,
-  )
+  const ask = postJson<Told>(`http://${ip}:${pair_port}/status`, {}, { [tokenHeader]: token }, HEALTH_MS)
   const reply = await ask.catch(() => undefined)
-  const lastError = !reply
-    ? 'not reachable'
-    : !reply.success
-      ? 'not paired'
-      : !reply.api_running
-        ? 'Shop Server program not running'
-        : reply.data?.phase === 'reset'
-          ? 'no longer the Shop Server'
-          : ''
+  const lastError = faultIn(reply)
   return { ok: lastError === '', checkedAt: Date.now(), lastError, status: reply?.data ?? null }
 }
