@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { practiceOtp } from '../logins.ts'
 import { openTill } from './till.ts'
 
-const [asha, bharat, chitra, esha] = [1, 2, 3, 5] // Super Admin, Admin, Accounts, Sales Person
+const [asha, bharat, chitra, esha, farid] = [1, 2, 3, 5, 6] // Super Admin, Admin, Accounts, Sales Person, Auditor
 
 test('managers keep the users; nobody changes his own type or makes a Super Admin', async () => {
   const { ask, must } = await openTill()
@@ -93,4 +93,23 @@ test('the password that guards edits is neither told with the company nor set wi
   }
   await must('updateOrganisation_desk', { data: { org_id: 1, org_city: 'Udupi', edit_password: 'bharat:his', edit_otp: '000000' } }, bharat)
   expect(await db.query('SELECT org_city, edit_password, edit_otp FROM org_mas WHERE id = 1')).toEqual([{ org_city: 'Udupi', edit_password: '', edit_otp }])
+})
+
+test('what people earn, and how they are reached, is told to those alone whose pages show it', async () => {
+  const { ask } = await openTill()
+  const [{ id }] = (await ask('getEmployees', {}, asha)).data
+  const args = { per_id: id }
+  for (const [endpoint, fields] of [
+    ['getPayrollByDate', { date: '2026-12-24' }],
+    ['getPayroll_recon', {}],
+    ['getDayBook_desk', {}],
+    ['getParticularTransactionslemployee_desk', { args }],
+    ['updateEmployee', { id, emp_name: 'Ravi Kamath', phone: '9845012399' }],
+  ] as const) {
+    expect(await ask(endpoint, fields, esha), endpoint).toMatchObject({ success: false, status: 403 })
+    expect(await ask(endpoint, fields, chitra), endpoint).toMatchObject({ success: true })
+  }
+  expect((await ask('getDayBook_desk', {}, farid)).success).toBe(true)
+  const details = async (as: number) => (await ask('getDeepFilterData_desk', { module: 'employee', ids: [id] }, as)).data.rows
+  expect([await details(esha), await details(chitra)]).toMatchObject([{}, { [id]: { phone: '9845012399' } }])
 })

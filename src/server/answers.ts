@@ -62,8 +62,8 @@ export interface Subsystem<More = unknown> {
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
   answers: Record<string, Answer<More>>
-  /** The user types that may ask; an endpoint that isn't named is for everybody. */
-  only?: Record<string, number[]>
+  /** The user types that may ask, or what tells of a user whether he may; an endpoint that isn't named is for everybody. */
+  only?: Record<string, number[] | ((db: Database, user: User) => Promise<boolean>)>
 }
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })

@@ -6,7 +6,7 @@ import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
 import { keepProfile } from './hr-people.ts'
-import { seesStaff } from './menus.ts'
+import { seesStaff, staffPages } from './menus.ts'
 import { columns } from './tables.ts'
 
 export interface Employee {
@@ -19,9 +19,10 @@ export interface Employee {
 export const employees = (db: Database) => db.query<Employee>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY id')
 /** Where people live and how they are reached isn't every login's business; who they are is. */
 async function shownTo(db: Database, user: User, found: Employee[]) {
-  const isWhole = await seesStaff(db, user, 'view', ['employeeMas', 'payroll', 'advance'])
+  const isWhole = await seesStaff(db, user, 'view', staffPages)
   return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
 }
+const keepsStaff = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employeeMas'])
 const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
 
 async function find(db: Database, id: unknown) {
@@ -164,7 +165,12 @@ export const employeeBooks: Subsystem = {
     saveEmpType_desk: saveType,
     deleteEmpType_desk: deleteType,
   },
-  only: Object.fromEntries(
-    ['Designation', 'Department', 'Type'].flatMap(name => [`saveEmp${name}_desk`, `deleteEmp${name}_desk`]).map(name => [name, managers]),
-  ),
+  only: {
+    ...Object.fromEntries(
+      ['Designation', 'Department', 'Type'].flatMap(name => [`saveEmp${name}_desk`, `deleteEmp${name}_desk`]).map(name => [name, managers]),
+    ),
+    ...Object.fromEntries(
+      ['insertEmployee', 'updateEmployee', 'bulkInsertEmployees', 'deleteEmployee', 'saveEmployeeJob_desk'].map(name => [name, keepsStaff]),
+    ),
+  },
 }

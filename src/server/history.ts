@@ -9,6 +9,7 @@ import { addDays, type Day, indiaClock, storedTime } from '../toolkit/rules/cale
 import { money } from '../toolkit/rules/inr.ts'
 import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
+import { seesStaff, staffPages } from './menus.ts'
 import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
 
@@ -372,8 +373,8 @@ export const history: Subsystem = {
       })
       return done({ rows: Object.fromEntries(told.filter(([, { at }]) => at)) })
     },
-    async getDeepFilterData_desk({ module, ids }, { db }) {
-      const kind = kinds[module]
+    async getDeepFilterData_desk({ module, ids }, { db, user }) {
+      const kind = module !== 'employee' || (await seesStaff(db, user, 'view', staffPages)) ? kinds[module] : undefined
       return done(kind ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
     },
 

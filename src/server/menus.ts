@@ -30,3 +30,10 @@ export async function seesStaff(db: Database, user: User, right: HrRight, pages:
   const who = (await hrUsers(db)).find(({ user_id }) => user_id === user.id)
   return (who !== undefined && holds(who.role, right)) || pages.some(await menuOf(db, user.user_type))
 }
+
+/** Pages that show how people are reached. */
+export const staffPages = ['employeeMas', 'payroll', 'advance'] as const satisfies ScreenName[]
+
+const accounts = (Object.keys(screens) as ScreenName[]).filter(page => screens[page].group === 'Accounts' && screens[page].menu !== undefined)
+/** Who reads the whole books reads wages, too. */
+export const seesBooks = (db: Database, user: User) => seesStaff(db, user, 'hr', accounts)

@@ -68,7 +68,8 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
             )
           : []
         if (!user) return refuse('Please log in again', 401)
-        if (only[endpoint] && !only[endpoint].includes(user.user_type)) return refuse('You are not allowed to do this', 403)
+        const may = only[endpoint]
+        if (may && !(typeof may === 'function' ? await may(db, user) : may.includes(user.user_type))) return refuse('You are not allowed to do this', 403)
         const watch = watched(db, user)
         const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })
         if (isPaused(outside.shop) && watch.hasWritten()) return refuse('Saving is paused while the Shop Server is offline', 423)

@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { addDays, type Day, isDay, monthEnd } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, type Request, type Subsystem, type User } from './answers.ts'
 import { seesStaff } from './menus.ts'
 import { columns } from './tables.ts'
 
@@ -44,6 +44,8 @@ export async function takeAttendance(db: Database, attendance: unknown) {
   }
 }
 
+const seesWages = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employee', 'payroll'])
+
 export const staffApp: Subsystem = {
   tables: {
     employee_mas: columns({ whole: 'salaryType', money: 'salary', text: 'employeeId employeeName address barcodeAddress phone' }),
@@ -58,7 +60,7 @@ export const staffApp: Subsystem = {
   answers: {
     async getEmployees_desk(_request, { db, user }) {
       const all = await db.query('SELECT * FROM employee_mas WHERE del_flag = 0 ORDER BY id')
-      const isWhole = await seesStaff(db, user, 'hr', ['employee', 'payroll'])
+      const isWhole = await seesWages(db, user)
       return done(isWhole ? all : all.map(one => ({ ...one, phone: '', address: '', barcodeAddress: '', salary: 0 })))
     },
     async importEmployeesFromFirebase_desk({ employees }, { db }) {
@@ -101,4 +103,5 @@ export const staffApp: Subsystem = {
       return done(rows)
     },
   },
+  only: { importEmployeesFromFirebase_desk: seesWages },
 }
