@@ -1,5 +1,5 @@
 // The staff as their app knows them; payroll has employees of its own.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -28,9 +28,9 @@ const listOf = (into: string, empty: string) =>
 const [staff, workers] = [listOf('#staff', 'No Staff Records'), listOf('#workers', 'No Worker Records')]
 
 async function load() {
-  const all = await ask('getEmployees')
-  staff.show(all.filter(({ salaryType }) => Number(salaryType) === 1))
-  workers.show(all.filter(({ salaryType }) => Number(salaryType) !== 1))
+  const all = must('getEmployees')
+  const those = (areStaff: boolean) => all.then(rows => rows.filter(({ salaryType }) => (Number(salaryType) === 1) === areStaff))
+  await Promise.all([staff.read(those(true)), workers.read(those(false))])
 }
 const bringIn = once(async () => {
   const { success, message } = await ui.busy('Please wait...', () => ask('importEmployeesFromFirebase'))

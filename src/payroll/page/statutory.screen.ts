@@ -165,7 +165,7 @@ addKeys([
 ])
 
 const edited = Number(new URLSearchParams(location.search).get('edit'))
-const [all, known] = await needed(Promise.all([must('getStatutory'), edited ? ask('getStatutoryKey', { id: edited }) : null]))
+const [all, known] = await needed(Promise.all([must('getStatutory'), edited ? must('getStatutoryKey', { id: edited }) : null]))
 head.innerHTML = html`${all.map(({ id, descr }) => html`<option value="${id}">${descr}</option>`)}`.text
 date.value = known?.date ?? today(new Date())
 if (known) head.value = known.statutory_id
