@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { shownDay, today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
@@ -91,7 +92,7 @@ export function openVoiceUsage(console: Console) {
       client.innerHTML = options([everyone, ...clients.map(({ secure_code, org_name }) => ({ value: secure_code, text: org_name || secure_code }))])
       client.value = chosen
       if (client.selectedIndex < 0) client.value = ''
-      the('[role=status]', box).textContent = rows.length > 0 ? `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}` : ''
+      the('[role=status]', box).textContent = rows.length > 0 ? counted(rows.length, 'row') : ''
       say(estimatedNote(total(rows).estimated))
       body.innerHTML = (rows.length > 0 ? table(view.value as VoiceView, rows) : html`<p class="console-note">No voice billing for this selection</p>`).text
     },

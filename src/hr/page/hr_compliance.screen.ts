@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { rupees } from '../../toolkit/rules/columns.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { Compliance } from '../operations.ts'
@@ -19,7 +20,7 @@ import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const plain = (amount: number) => `₹${grouped(amount)}`
-const people = (count: number) => `${count} ${count === 1 ? 'employee' : 'employees'}`
+const people = (count: number) => counted(count, 'employee')
 
 async function read({ tools, view }: At) {
   const ym = monthAsked(view.ym, today(new Date()))

@@ -5,6 +5,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { LeaveAsked, LeaveBalance } from '../operations.ts'
 import { boot, can, employeeOptions } from './harlo.ts'
@@ -96,7 +97,7 @@ export async function leaveForm({ onBehalf = false } = {}) {
     },
   })
   if (!sent) return false
-  ui.toast(`Leave request submitted (${days} ${days === 1 ? 'day' : 'days'})`)
+  ui.toast(`Leave request submitted (${counted(days, 'day')})`)
   void refreshBadges()
   return true
 }

@@ -64,4 +64,4 @@ export function faultIn(rows: readonly Prepared[]) {
 }
 
 export const addedText = (added: number, skipped: number) =>
-  `${added} ${added === 1 ? 'holiday' : 'holidays'} added${skipped > 0 ? ` · ${skipped} skipped (already a holiday)` : ''}`
+  `${counted(added, 'holiday')} added${skipped > 0 ? ` · ${skipped} skipped (already a holiday)` : ''}`

@@ -9,6 +9,7 @@ import { needed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
@@ -97,7 +98,7 @@ const leaves: (() => Promise<unknown>)[] = [
     the('#feeReview').innerHTML = html`<table class="list"><thead><tr><th>Fee</th><th class="amount">Amount</th><th>Frequency</th></tr></thead>
       <tbody>${chosen().map(fee => html`<tr><td>${fee.prod_name}</td><td class="amount">₹ ${money(amountOf(fee))}</td><td>${frequencyName(fee.freq_id)}</td></tr>`)}</tbody>
       <tfoot><tr><td>Total</td><td class="amount">₹ ${money(total())}</td><td></td></tr></tfoot></table>
-      <p class="muted">This will create a fee schedule for <b>${pupils} ${pupils === 1 ? 'student' : 'students'}</b> in <b>${textOf('class')}</b> (${textOf('batch')}) based on the selected fees.</p>`.text
+      <p class="muted">This will create a fee schedule for <b>${counted(pupils, 'student')}</b> in <b>${textOf('class')}</b> (${textOf('batch')}) based on the selected fees.</p>`.text
     return true
   },
   async () => {
@@ -196,7 +197,7 @@ const load = () =>
           const sum = toPaise(own.reduce((sum, { prod_Amt }) => sum + Number(prod_Amt), 0))
           return {
             text: html`<span class="fee-group">${circle(class_name)}<b>${class_name}</b> <span class="muted">Batch ${batch_name} · Total ₹ ${money(sum)}</span>
-              <span class="badge-soft">${own.length} ${own.length === 1 ? 'fee' : 'fees'}</span></span>`,
+              <span class="badge-soft">${counted(own.length, 'fee')}</span></span>`,
             cells: () => ({}),
           }
         },

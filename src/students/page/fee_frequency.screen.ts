@@ -7,6 +7,7 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { FeeFrequency } from '../operations.ts'
 import { frequencyName, frequencyOf, offered } from '../rules/frequencies.ts'
@@ -56,7 +57,7 @@ boxes.on(list)
 
 function count() {
   const [saved, typed] = [fees.filter(fee => fee.saved).length, boxes.typed().length]
-  const parts = [`${fees.length} fee item${fees.length === 1 ? '' : 's'}`, `${saved} saved`, typed > 0 && `${typed} unsaved change${typed === 1 ? '' : 's'}`]
+  const parts = [counted(fees.length, 'fee item'), `${saved} saved`, typed > 0 && counted(typed, 'unsaved change')]
   the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
 }
 
@@ -86,7 +87,7 @@ const save = once(async () => {
   const { success, message } = await ui.busy('Saving changes...', () => ask('saveProductFrequencies', rows))
   if (!success) return ui.alert('Failed', message || 'Could not save changes', 'error')
   await load()
-  ui.toast('Saved', 'success', `${rows.length} fee item${rows.length === 1 ? '' : 's'} updated successfully`, 1500)
+  ui.toast('Saved', 'success', `${counted(rows.length, 'fee item')} updated successfully`, 1500)
 })
 
 async function remove(fee: Fee) {

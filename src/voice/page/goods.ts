@@ -5,6 +5,7 @@ import { walkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { isTyping } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
@@ -271,6 +272,6 @@ export function total() {
 
 export function readTotal() {
   const { length } = desk().bill.now.lines
-  const items = `${length} ${length === 1 ? 'item' : 'items'}`
+  const items = counted(length, 'item')
   ok(`${items} · Total ₹${total()}`, `${items}. Total rupees ${total()}`)
 }
