@@ -1,6 +1,6 @@
 // What the page says to the user and asks of them. Texts are always text, never markup.
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
-import { html, type Markup } from '../rules/html.ts'
+import { escaped, html, type Markup } from '../rules/html.ts'
 import { explained } from '../rules/operations.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
@@ -52,7 +52,11 @@ const look: SweetAlertOptions = {
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
 }
 
+/** The kit would read these as markup, and names stand in them. */
+const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inputLabel'] as const
+
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
+  for (const label of labels) if (options[label]) options[label] = escaped(options[label])
   const cursor = document.activeElement
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text

@@ -22,6 +22,9 @@ the('#entry').addEventListener('submit', event => {
   event.preventDefault()
   void save()
 })
-the('#saveNote').addEventListener('click', async () => (await ui.ask({ title: 'Save the note?' })) && save())
+the('#saveNote').addEventListener(
+  'click',
+  async () => (await ui.ask({ title: 'Save the note?', no: `Keep ${the<HTMLInputElement>('#note').value}` })) && save(),
+)
 the('#saveParty').addEventListener('click', save)
 saveFirst(() => the<HTMLInputElement>('#accounts').checked)

@@ -36,9 +36,10 @@ test('what the user enters counts until its own part is saved', async () => {
   await page.type('#party', 'Rao')
   await page.click('#saveParty')
   await answered(1)
-  await page.type('#note', 'Call back')
+  await page.type('#note', '<b>Call</b>')
   await page.click('#saveNote')
   await title(page)
+  expect(await page.$eval('.swal2-cancel', button => button.textContent)).toBe('Keep 5<b>Call</b>') // as text, whatever it is
   await answer(page, 'y')
   await answered(2)
   expect(await isDirty(page)).toBe(true) // the name isn't saved yet
