@@ -201,7 +201,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
 const reserves = 'Reserves & Surplus'
 
 /** A head's balance brought down, and then what stands against each document, part by part. */
-export async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
+async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const head = Number(args.per_id)
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
   const [master] = await db.query<{ p_name: string; ord_id: number; status: number }>('SELECT p_name, ord_id, status FROM per_mas WHERE id = ?', head)

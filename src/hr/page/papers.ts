@@ -26,7 +26,7 @@ interface Shown {
   file: string
 }
 
-export async function showPaper({ title, page, nothing, file }: Shown) {
+async function showPaper({ title, page, nothing, file }: Shown) {
   const popup = Object.assign(document.createElement('div'), { className: 'modal hr-paper', tabIndex: -1, ariaLabel: title })
   popup.innerHTML = html`<div class="modal-dialog modal-lg"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>

@@ -215,7 +215,7 @@ const leave: Draw = (into, { id, known, again }) => {
 }
 
 /** Later folders of what is issued to him add theirs. */
-export const profileTabs: { name: string; label: string; draw: Draw }[] = [
+const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'overview', label: 'Overview', draw: overview },
   { name: 'pay', label: 'Job & Pay', draw: pay },
   { name: 'attendance', label: 'Attendance', draw: attendance },

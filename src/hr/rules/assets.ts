@@ -36,7 +36,7 @@ export interface Allocation {
   return_cond: string
 }
 
-export const assetTypes: Record<string, string> = {
+const assetTypes: Record<string, string> = {
   ...{ laptop: 'Laptop', desktop: 'Desktop', phone: 'Mobile phone', sim: 'SIM card', idcard: 'ID card', accesscard: 'Access card' },
   ...{ vehicle: 'Vehicle', tools: 'Tools', uniform: 'Uniform', furniture: 'Furniture', other: 'Other' },
 }

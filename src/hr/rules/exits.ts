@@ -76,7 +76,7 @@ export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   return toPaise(sum(given) - sum(taken))
 }
 
-export const NOTICE_DAYS = 30
+const NOTICE_DAYS = 30
 /** Without a setting a month holds. */
 export const noticeDays = (settings: Partial<Record<string, string>>) =>
   settings.notice_days_default?.trim() ? Number(settings.notice_days_default) || 0 : NOTICE_DAYS

@@ -17,7 +17,7 @@ export const rightsOf = (role: HrRole) => held[role]
 export const holds = (role: HrRole, right: HrRight | undefined) => right === undefined || held[role].includes(right)
 
 /** What the company's own user types are here until somebody says otherwise. Any other type is let in as an employee, once its login is linked to one. */
-export const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
+const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
 export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
   if (type === 1) return 'admin' // nobody locks the company out
   return isRole(stored) ? stored : (firstRoles[type] ?? (isLinked ? 'employee' : undefined))

@@ -11,7 +11,7 @@ export interface Schedule {
 }
 
 const ending = (number: number) => (number % 100 >= 11 && number % 100 <= 13 ? 'th' : (['th', 'st', 'nd', 'rd'][number % 10] ?? 'th'))
-export const ordinal = (number: number) => `${number}${ending(number)}`
+const ordinal = (number: number) => `${number}${ending(number)}`
 export const monthDays = Array.from({ length: 31 }, (_, place) => ({ value: place + 1, text: place === 30 ? '31 / last day' : ordinal(place + 1) }))
 
 const fits = ({ frequency, week_day, month_day }: Schedule, day: Day) => {

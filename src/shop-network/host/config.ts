@@ -9,7 +9,7 @@ import { type ServerSystem, windows } from '../../shell/desktop/systems.ts'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 
 /** One set for every shop: the server program, pairing and status, discovery, the local database. */
-export const usualPorts = { api: 47821, pair: 47822, discovery: 47823, db: 3307 }
+const usualPorts = { api: 47821, pair: 47822, discovery: 47823, db: 3307 }
 export type Ports = typeof usualPorts
 
 /** The Shop Server that a shop computer works through. */
@@ -64,7 +64,7 @@ const filesIn = (base: string) => ({
 export type ServerFiles = ReturnType<typeof filesIn>
 
 /** No spaces, and short enough for the database's socket. */
-export function usualFolder({ platform, env } = process) {
+function usualFolder({ platform, env } = process) {
   if (platform === 'darwin') return '/Users/Shared/Nivra/ShopServer'
   const shared = env.ProgramData || env.ALLUSERSPROFILE
   return shared && join(shared, 'Nivra', 'ShopServer')

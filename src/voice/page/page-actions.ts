@@ -151,7 +151,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
 // ---- what the page asks
 
 /** Reads it out; whoever hears it answers by voice or by hand. */
-export function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) {
+function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) {
   const question = title || 'Please confirm'
   const [shown, spoken] = answers.length > 2 ? ['say yes, hold only or cancel', 'Say yes, hold only, or cancel.'] : ['say yes or no', 'Say yes or no.']
   bar.log(`${question} — ${shown}`)
