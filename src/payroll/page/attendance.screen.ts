@@ -1,5 +1,5 @@
 // What staff have recorded in their app: a day of everybody, the sessions of one, and one month.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -53,7 +53,13 @@ const load = () => date.value && list.read(must('getAttendanceByDate', date.valu
 async function showMonth({ employeeId, employeeName }: AttendanceDay) {
   const day = date.value || today(new Date())
   const [month, year] = [Number(day.slice(5, 7)), Number(day.slice(0, 4))]
-  const rows = await ui.busy('Please wait...', () => ask('getMonthlyAttendance', { employeeId, month, year }))
+  const rows = await ui
+    .busy('Please wait...', () => must('getMonthlyAttendance', { employeeId, month, year }))
+    .catch(async error => {
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Monthly Attendance', error.message, 'error')
+    })
+  if (!rows) return
   if (rows.length === 0) return ui.alert('Monthly Attendance', `No attendance found for ${monthText(day)}.`, 'info')
   const { present, weeks, days } = monthOf(rows)
   await ui.form({

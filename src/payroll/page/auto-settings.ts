@@ -1,6 +1,6 @@
 // The pop-up that says when wages fill themselves in: for all, and for employees who have a schedule of their own.
 import type { Employee } from '../../masters/operations.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -47,6 +47,8 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   const rows = keptRows(box('paEmployees'))
   let state: AutoState | null = null
   let employees: Employee[] = []
+  /** Why they aren't known. */
+  let unread = ''
   let own = new Map<number, OwnSchedule>()
 
   const now = () => today(new Date())
@@ -89,7 +91,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   function drawEmployees() {
     const typed = box('paSearch').value.trim().toLowerCase()
     const found = employees.filter(({ emp_name }) => emp_name.toLowerCase().includes(typed))
-    const none = html`<tr class="nothing"><td colspan="5">${employees.length === 0 ? 'No employees yet — add them in Employee Master first.' : 'No matching employees'}</td></tr>`
+    const none = html`<tr class="nothing"><td colspan="5">${unread || (employees.length === 0 ? 'No employees yet — add them in Employee Master first.' : 'No matching employees')}</td></tr>`
     rows.show(found.length > 0 ? found.map(employee => [String(employee.id), rowOf(employee)]) : [['none', none]])
     const all = [...own.values()]
     const mine = ownOnes(all).length
@@ -149,9 +151,14 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   focusFlow('#payrollSettingsModal', [{ at: 'input, select', Enter: along('input:not([type=search]), select, #paSave') }])
 
   return async () => {
-    const [read_, all] = await ui.busy('Please wait...', () => Promise.all([read().then(found => found ?? read()), ask('getEmployees_master')]))
-    state = read_
-    employees = all
+    unread = ''
+    const staff = () =>
+      must('getEmployees_master').catch(error => {
+        if (!(error instanceof Unanswered)) throw error
+        unread = error.message
+        return []
+      })
+    ;[state, employees] = await ui.busy('Please wait...', () => Promise.all([read().then(found => found ?? read()), staff()]))
     const { enabled, frequency, week_day, month_day, start_date } = state?.settings ?? { ...usual, enabled: false, start_date: '' }
     box('paEnabled').checked = Boolean(enabled)
     the<HTMLInputElement>(`[name=paFrequency][value=${frequency in frequencies ? frequency : 'monthly'}]`, modal).checked = true
