@@ -10,7 +10,7 @@ import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from './ledgers.ts'
 import { wanted } from './orders.ts'
 import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.ts'
-import { endOf, stockMoves, stockOn } from './stock.ts'
+import { endOf, piecesIn, stockMoves, stockOn } from './stock.ts'
 import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from './stock-register.ts'
 import { stockLeft } from './stock-value.ts'
 import { EVERY_YEAR, type Year } from './years.ts'
@@ -25,8 +25,8 @@ interface Difference {
 const sentBack = (kind: string, lines: string, header: string, day: string, bill: string) => `
   SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
     SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = '${kind}' AND doc > 0 UNION ALL
-    SELECT h.id, l.prod_id, ${day}, 0, l.qty * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
-    FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas g ON g.id = l.prod_id
+    SELECT h.id, l.prod_id, ${day}, 0, l.qty * ${piecesIn}
+    FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas p ON p.id = l.prod_id
     WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
   ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`
 
@@ -85,8 +85,8 @@ const checks: Record<string, string> = {
   // Of goods that are sold loose, purchases count boxes and the stock counts pieces.
   'stock purchased': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'purchase' UNION ALL
-      SELECT b.id, l.prod_id, b.inv_date, 0, (l.qty + l.free_qty) * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
-      FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas g ON g.id = l.prod_id
+      SELECT b.id, l.prod_id, b.inv_date, 0, (l.qty + l.free_qty) * ${piecesIn}
+      FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.purchase_type = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
   'stock kept for order': `SELECT CONCAT(sums.doc, ' of ', p.prod_name) AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (

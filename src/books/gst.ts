@@ -7,7 +7,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { portalUnit } from './portal-units.ts'
-import { sharedParts } from './shared-discount.ts'
+import { lessParts, sharedParts } from './shared-discount.ts'
 import { keptUnit } from './stock.ts'
 
 export interface TaxedLine {
@@ -110,13 +110,10 @@ function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
   const [{ tax_type, booked_cgst, booked_sgst, booked, discount = 0 }] = rows
   const asLine = ({ taxable, rate, shared }: Stored) => ({ rate, amount: taxable, shared })
   const parts = booked === undefined ? [] : sharedParts(rows.map(asLine), { taxable: booked, tax: booked_cgst + booked_sgst, discount })
-  const lines = rows.map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }, place) => {
-    const left = parts[place] ? 1 - parts[place] / taxable : 1
-    return {
-      ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable - (parts[place] ?? 0)) },
-      ...{ igst: 0, cgst: toPaise(cgst * left), sgst: toPaise(sgst * left) },
-    }
-  })
+  const lines = lessParts(rows, parts, 'taxable', 'cgst', 'sgst').map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }) => ({
+    ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable) },
+    ...{ igst: 0, cgst: toPaise(cgst), sgst: toPaise(sgst) },
+  }))
   share(lines, 'cgst', booked_cgst)
   share(lines, 'sgst', booked_sgst)
   if (tax_type !== 1) return lines

@@ -10,8 +10,8 @@ import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
-import { sharedParts } from './shared-discount.ts'
-import { bookStock, keptUnit, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { lessParts, sharedParts } from './shared-discount.ts'
+import { bookStock, keptUnit, piecesIn, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -66,9 +66,6 @@ export interface Returnable {
 /** Which rows are meant, in SQL, with what to bind. */
 export type Which = readonly [sql: string, ...values: number[]]
 
-/** Goods that are sold loose are bought by the box and kept by the piece. */
-const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
-
 /** The lines of bills `b` that can come back. Assets don't: they leave with their book value. */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
@@ -99,14 +96,10 @@ function takeShared(lines: (Returnable & Row)[]) {
   const { tot_amt, tot_tax, discount_amt } = lines[0]!
   const asLine = ({ tot_price, cgst, shared }: Returnable & Row) => ({ rate: Number(cgst) * 2, amount: tot_price, shared: Number(shared) })
   const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_tax), discount: Number(discount_amt) })
-  for (const [place, line] of lines.entries()) {
-    const part = parts[place]!
-    if (part === 0) continue
-    const left = 1 - part / line.tot_price
-    Object.assign(line, { tot_price: toPaise(line.tot_price - part), tot_cgst: toPaise(line.tot_cgst * left), tot_sgst: toPaise(line.tot_sgst * left) })
-  }
+  for (const [place, less] of lessParts(lines, parts, 'tot_price', 'tot_cgst', 'tot_sgst').entries()) Object.assign(lines[place]!, less)
   return parts.reduce((sum, part) => sum + part, 0)
 }
+
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 
 /** By what each line came to; the last takes what rounding leaves, so that all of them make up the whole. */

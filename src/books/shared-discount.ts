@@ -22,7 +22,7 @@ export interface Booked {
 const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** By what each came to; rounding leaves nothing over. */
-export function spread(discount: number, amounts: readonly number[]) {
+function spread(discount: number, amounts: readonly number[]) {
   let [left, rest] = [Math.min(discount, sumOf(amounts)), sumOf(amounts)]
   return amounts.map(amount => {
     const part = rest > 0 ? toPaise((left * amount) / rest) : 0
@@ -32,31 +32,57 @@ export function spread(discount: number, amounts: readonly number[]) {
   })
 }
 
-/** On which rates it was given: the tax that it has saved tells, for one rate or for two. */
-function byTax(groups: readonly { rate: number; amount: number }[], whole: number, saved: number) {
-  const alone = groups.findIndex(({ rate, amount }) => Math.abs((whole * rate) / 100 - saved) < 0.0101 && whole <= amount)
-  if (alone >= 0) return groups.map((_group, at) => (at === alone ? whole : 0))
-  for (const one of groups)
-    for (const other of groups) {
-      const part = toPaise((saved * 100 - whole * one.rate) / (other.rate - one.rate || 1))
-      if (one !== other && part > 0 && part < whole && part <= other.amount && whole - part <= one.amount)
-        return groups.map(group => (group === other ? part : group === one ? toPaise(whole - part) : 0))
-    }
+/** What each line has of the discount that was given on its rate. */
+export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
+  const parts: number[] = []
+  for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
+    const amounts = places.map(place => lines[place]!.amount)
+    for (const [nth, part] of spread(given.get(rate)!, amounts).entries()) parts[places[nth]!] = part
+  }
+  return parts
+}
+
+/** Lines without their parts. The first of these figures is what a line came to; its taxes go down with it. */
+export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
+  lines: readonly Line[],
+  parts: readonly number[],
+  ...figures: [amount: Figure, ...taxes: Figure[]]
+): Line[] =>
+  lines.map((line, place) => {
+    const [amount, part] = [line[figures[0]], parts[place]]
+    return part ? { ...line, ...Object.fromEntries(figures.map(figure => [figure, toPaise((line[figure] * (amount - part)) / amount)])) } : line
+  })
+
+/**
+ * What was given on each rate, where only the sums were kept: the first of the usual ways that comes to the tax. They are the same part of every rate, all
+ * of it on one, and some on each of two. Of three rates several ways may come to it; the sums are right with any.
+ */
+function givenOn(rates: readonly { rate: number; amount: number }[], whole: number, tax: number) {
+  const amounts = rates.map(({ amount }) => amount)
+  const saved = rates.reduce((sum, { rate, amount }) => sum + (amount * rate) / 100, 0) - tax
+  const even = spread(whole, amounts)
+  const onOne = rates.map(one => rates.map(each => (each === one ? whole : 0)))
+  const onTwo = rates.flatMap(one =>
+    rates.map(other => {
+      const part = toPaise((saved * 100 - whole * one.rate) / (other.rate - one.rate))
+      return rates.map(each => (each === other ? part : each === one ? toPaise(whole - part) : 0))
+    }),
+  )
+  const isIt = (given: readonly number[]) =>
+    given.every((part, at) => part >= 0 && part <= amounts[at]!) &&
+    Math.abs(given.reduce((sum, part, at) => sum + (part * rates[at]!.rate) / 100, 0) - saved) < 0.0101
+  return [even, ...onOne, ...onTwo].find(isIt) ?? even
 }
 
 /** The part of each line in what lines share. */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
-  const amountsAt = (places: readonly number[]) => places.map(place => lines[place]!.amount)
-  const all = [...lines.keys()]
-  const whole = toPaise(sumOf(amountsAt(all)) - taxable)
+  const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)
   if (!(whole > 0 && whole <= discount + 0.01)) return lines.map(() => 0)
-  const placesOf = tax > 0 ? [...groupsOf(all, place => lines[place]!.rate).values()] : [all] // without tax it is all the same
-  const groups = placesOf.map(own => ({ rate: lines[own[0]!]!.rate, amount: sumOf(amountsAt(own)) }))
-  const kept = groups.map(({ amount }, at) => Math.min(Math.max(...placesOf[at]!.map(place => Number(lines[place]!.shared) || 0)), amount))
-  const saved = groups.reduce((sum, { rate, amount }) => sum + (amount * rate) / 100, 0) - tax
-  const amounts = groups.map(({ amount }) => amount)
-  const given = Math.abs(sumOf(kept) - whole) <= 0.01 ? kept : (byTax(groups, whole, saved) ?? spread(whole, amounts))
-  const parts: number[] = []
-  for (const [at, own] of placesOf.entries()) for (const [nth, part] of spread(given[at]!, amountsAt(own)).entries()) parts[own[nth]!] = part
-  return parts
+  const rates = [...groupsOf(lines, ({ rate }) => rate)].map(([rate, own]) => {
+    const amount = sumOf(own.map(({ amount }) => amount))
+    return { rate, amount, kept: Math.min(Math.max(...own.map(({ shared }) => Number(shared) || 0)), amount) }
+  })
+  const kept = rates.map(({ kept }) => kept)
+  const given = Math.abs(sumOf(kept) - whole) <= 0.01 ? kept : givenOn(rates, whole, tax)
+  return partsOf(lines, new Map(rates.map(({ rate }, at) => [rate, given[at]!])))
 }

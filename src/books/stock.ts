@@ -67,6 +67,8 @@ export const stockMoves = `(
 /** What a unit of a product `p` is called in the stock, and what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
 export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '')"
 export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
+/** How many of these units a bought one has. */
+export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
 
 /** The movements that count at a place; without one, for the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)

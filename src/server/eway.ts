@@ -2,7 +2,7 @@ import { noTransport } from '../billing/rules/sales-invoice.ts'
 import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
-import { sharedParts } from '../books/shared-discount.ts'
+import { lessParts, sharedParts } from '../books/shared-discount.ts'
 import { keptUnit } from '../books/stock.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -44,11 +44,7 @@ async function location(db: Database, org: Request, id: unknown) {
 function lessShared({ tot_amt, tot_cgst, tot_sgst, discount_amt }: Request, lines: readonly Request[]) {
   const asLine = ({ tax_percent, tot_price, groupDiscount }: Request) => ({ rate: Number(tax_percent), amount: Number(tot_price), shared: groupDiscount })
   const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) })
-  return lines.map((line, place) => {
-    const left = parts[place] ? 1 - parts[place] / line.tot_price : 1
-    const own = { tot_price: line.tot_price * left, tot_cgst: line.tot_cgst * left, tot_sgst: line.tot_sgst * left }
-    return left === 1 ? line : { ...line, ...Object.fromEntries(Object.entries(own).map(([name, amount]) => [name, toPaise(amount)])) }
-  })
+  return lessParts(lines as Record<'tot_price' | 'tot_cgst' | 'tot_sgst', number>[], parts, 'tot_price', 'tot_cgst', 'tot_sgst')
 }
 
 export interface Travels {

@@ -1,9 +1,10 @@
 // What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
 import { findBill, linesOf, rowsOf, type SentBill } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
+import { piecesIn } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { inclusivePage } from '../orders/rules/from-bill.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
@@ -60,11 +61,10 @@ const orderItems = async (db: Database, id: number) =>
 /** A challan with the lines of a purchase; one that isn't saved yet names no party. Goods that are sold loose are bought by the box and leave by the piece. */
 export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
   const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
-  const loose = await db.query<{ id: number; loose_count: number }>(
-    `SELECT id, loose_count FROM prod_mas WHERE loose_stat = 1 AND loose_count > 0 AND id IN (${sent.map(() => '?').join() || 'NULL'})`,
-    ...sent.map(({ prod_id }) => prod_id),
+  const products = await db.query<{ id: number; pieces: number }>(
+    `SELECT p.id, ${piecesIn} AS pieces FROM prod_mas p WHERE p.id IN ${among(sent.map(({ prod_id }) => prod_id))}`,
   )
-  const pieces = new Map(loose.map(({ id, loose_count }) => [id, loose_count]))
+  const pieces = new Map(products.map(({ id, pieces }) => [id, pieces]))
   const items = sent.map(({ qty, price = 0, ...line }) => {
     const half = toPaise((line.totalPrice * line.taxPercent) / 200)
     const inBox = pieces.get(Number(line.prod_id)) ?? 1

@@ -1,9 +1,8 @@
 // Products with their batches, prices, codes and barcodes. The newest batch is the current one: lists show its prices, older ones keep theirs.
 import type { Database } from '../books/database.ts'
-import { bookStock, correctStock, endOf, placeOf, stockOn, unbookStock } from '../books/stock.ts'
+import { bookStock, correctStock, endOf, keptCost, placeOf, stockOn, unbookStock } from '../books/stock.ts'
 import { activeYear } from '../books/years.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
 import { plainName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
@@ -95,13 +94,12 @@ export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS sto
 
 /** Replaces a product's opening stock, valued at cost for each unit that is sold. It stands on the eve of the active year. */
 export async function openingStock(db: Database, prod_id: number, qty: unknown) {
-  const [product] = await db.query<{ cp: number; batch_id: number; loose_count: number; loose_stat: number }>(
-    `SELECT ${listedProduct} FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
+  const [product] = await db.query<{ cost: number; batch_id: number }>(
+    `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
     prod_id,
   )
   if (!product) throw new Refusal('This product no longer exists')
-  const { cp, batch_id, loose_stat, loose_count } = product
-  const cost = loose_stat && loose_count ? toPaise(cp / loose_count) : cp
+  const { cost, batch_id } = product
   const saved = await db.query<{ id: number; qty: number }>(
     "SELECT id, qty FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0 ORDER BY batch_id",
     prod_id,

@@ -1,10 +1,9 @@
 // A purchase on paper: the company's own copy of what its supplier has billed.
-import { spread } from '../../books/shared-discount.ts'
+import { lessParts, partsOf } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { copyOf } from '../../print/rules/print-payload.ts'
 import { numberWords } from '../../toolkit/rules/amount-words.ts'
-import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -18,21 +17,12 @@ type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discou
 
 /** On paper each line has its part of the discount that lines of its rate share: so its tax, and every sum, is what was booked. */
 function withShares(lines: readonly BillingItem[]): BillingItem[] {
-  const discounts = groupDiscounts(lines)
-  const parts = new Map<BillingItem, number>()
-  for (const [rate, own] of groupsOf(lines, rateGroup))
-    for (const [at, part] of spread(
-      discounts.get(rate)!,
-      own.map(({ amount }) => amount),
-    ).entries())
-      parts.set(own[at]!, part)
-  return lines.map(line => {
-    const share = parts.get(line)!
-    if (share === 0) return line
-    const amount = toPaise(line.amount - share)
-    const part = (figure: number) => toPaise((figure * amount) / line.amount)
-    return { ...line, productDiscount: toPaise(line.productDiscount + share), amount, cgstAmount: part(line.cgstAmount), sgstAmount: part(line.sgstAmount) }
-  })
+  const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))
+  const parts = partsOf(byRate, groupDiscounts(lines))
+  return lessParts(lines, parts, 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
+    ...line,
+    productDiscount: toPaise(line.productDiscount + parts[place]!),
+  }))
 }
 
 export function purchaseCopy(bill: Content, userId: number, totals: BillTotals): InvoiceData {

@@ -18,7 +18,7 @@ export const asBill = (saved: SavedPurchase) => ({
 })
 
 /** What each line was given of the discounts that lines of one rate share. */
-const partsOf = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) =>
+const sharedIn = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) =>
   sharedParts(
     items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
       rate: Number(tax_percent) || 0,
@@ -33,7 +33,7 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
   const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
   const wasTaxed = Number(saved.tot_cgst) + Number(saved.tot_sgst) > 0
   const bill = billFromSaved(saved, catalogue, !wasTaxed && !hasGst(party?.gst_num))
-  const parts = partsOf(saved, bill.lines)
+  const parts = sharedIn(saved, bill.lines)
   // A product may have another rate by now: what its lines were given goes with them.
   const onGroups = new Map<string, number>()
   for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), toPaise((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))

@@ -5,16 +5,25 @@ import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
 import { asBill, purchaseFromSaved } from '../rules/saved-purchase.ts'
 
-const lines = (shared: (number | null)[] = []) => [18, 5, 18].map((rate, at) => ({ rate, amount: [100, 200, 300][at]!, shared: shared[at] }))
+const lines = (shared: (number | null)[] = [], rates = [18, 5, 18]) => rates.map((rate, at) => ({ rate, amount: [100, 200, 300][at]!, shared: shared[at] }))
 
 test.each([
   ['as it was kept', [40, 10, 40], { taxable: 550, tax: 74.3, discount: 50 }, [10, 10, 30]],
   ['of one rate: the tax that it saved tells which', [], { taxable: 560, tax: 74.8, discount: 52.5 }, [10, 0, 30]],
   ['of two rates', [], { taxable: 550, tax: 74.3, discount: 50 }, [10, 10, 30]],
   ['without tax', [], { taxable: 540, tax: 0, discount: 60 }, [10, 20, 30]],
+  ['without tax, as it was kept', [40, 10, 40], { taxable: 550, tax: 0, discount: 50 }, [10, 10, 30]],
   ['none: the whole bill had a discount', [], { taxable: 600, tax: 82, discount: 50 }, [0, 0, 0]],
 ])('what lines of one rate were given together, %s', (_name, shared, booked, parts) => {
   expect(sharedParts(lines(shared), booked)).toEqual(parts)
+})
+
+test.each([
+  ['a tenth of each', { taxable: 540, tax: 74.7, discount: 60 }, [10, 20, 30]],
+  ['all on one', { taxable: 580, tax: 80.6, discount: 20 }, [0, 20, 0]],
+  ['on two', { taxable: 550, tax: 75.3, discount: 50 }, [10, 0, 40]],
+])('of three rates whose discounts were not kept, %s', (_name, booked, parts) => {
+  expect(sharedParts(lines([], [5, 12, 18]), booked)).toEqual(parts)
 })
 
 test('a purchase opened again comes to what it came to, also where lines were kept without their discount, or the rate of a product has changed', () => {
