@@ -314,18 +314,20 @@ export interface InputDocument {
   sgst: number
 }
 
+/** Tax as it is told: between states both halves are one. */
+export const taxesOf = (tax_type: string, cgst: string, sgst: string, end = '') =>
+  `CASE ${tax_type} WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst${end}, CASE ${tax_type} WHEN 1 THEN 0 ELSE ${cgst} END AS cgst${end},
+   CASE ${tax_type} WHEN 1 THEN 0 ELSE ${sgst} END AS sgst${end}`
+
 /** Purchases, of assets too, less what went back to suppliers. Of expenses and other income those with tax: most have nothing to do with GST. */
 export async function inputDocuments(db: Database, { from, to }: Span): Promise<InputDocument[]> {
-  const taxes = (table: string, cgst: string, sgst: string) =>
-    `CASE ${table}.tax_type WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst, CASE ${table}.tax_type WHEN 1 THEN 0 ELSE ${cgst} END AS cgst,
-     CASE ${table}.tax_type WHEN 1 THEN 0 ELSE ${sgst} END AS sgst`
   const rows = await db.query<InputDocument>(
     `SELECT 'Purchase' AS type, 1 AS part, b.id AS id, c.gst_num, c.cus_name, b.inv_num, b.inv_date, a.inv_amt AS invoice_value, b.tot_amt AS taxable,
-       ${taxes('a', 'a.tot_cgst', 'a.tot_sgst')}
+       ${taxesOf('a.tax_type', 'a.tot_cgst', 'a.tot_sgst')}
      FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
      WHERE b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? UNION ALL
      SELECT 'Expense', 2, e.id, c.gst_num, COALESCE(c.cus_name, NULLIF(e.party_name, ''), e.exp_descr), CONCAT(e.id, ''), e.exp_date, e.exp_amt + e.cgst + e.sgst, e.exp_amt,
-       ${taxes('e', 'e.cgst', 'e.sgst')}
+       ${taxesOf('e.tax_type', 'e.cgst', 'e.sgst')}
      FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND e.cgst + e.sgst <> 0 AND e.exp_date BETWEEN ? AND ? UNION ALL
      SELECT 'Purchase Return', 3, MIN(h.id), MAX(c.gst_num), MAX(c.cus_name), MAX(h.purchase_return_inv_num), MAX(h.salesrt_date), -SUM(h.grand_tot_amt), -SUM(h.tot_amt),
        -SUM(CASE a.tax_type WHEN 1 THEN a.tot_cgst + a.tot_sgst ELSE 0 END), -SUM(CASE a.tax_type WHEN 1 THEN 0 ELSE a.tot_cgst END),
@@ -333,7 +335,7 @@ export async function inputDocuments(db: Database, { from, to }: Span): Promise<
      FROM purchase_return_mas h JOIN purchase_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = h.cus_id
      WHERE h.del_flag = 0 AND h.salesrt_date BETWEEN ? AND ? GROUP BY CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END UNION ALL
      SELECT 'Other Income', 4, o.id, c.gst_num, COALESCE(c.cus_name, NULLIF(o.other_cus_name, ''), o.inc_descr), CONCAT(o.id, ''), o.other_date,
-       o.other_amt + o.cgst + o.sgst, o.other_amt, ${taxes('o', 'o.cgst', 'o.sgst')}
+       o.other_amt + o.cgst + o.sgst, o.other_amt, ${taxesOf('o.tax_type', 'o.cgst', 'o.sgst')}
      FROM other_income o LEFT JOIN cus_mas c ON c.id = o.cus_id WHERE o.del_flag = 0 AND o.cgst + o.sgst <> 0 AND o.other_date BETWEEN ? AND ?
      ORDER BY part, inv_date, id`,
     ...[from, to, from, to, from, to, from, to],

@@ -1,6 +1,7 @@
 import { noTransport } from '../billing/rules/sales-invoice.ts'
 import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
+import type { Trade } from '../books/documents.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
 import { lessParts, sharedParts } from '../books/shared-discount.ts'
 import { keptUnit } from '../books/stock.ts'
@@ -25,6 +26,9 @@ const picked = (sent: Request, names: readonly string[]) =>
 const company = async (db: Database): Promise<Request> =>
   shown((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
 const party = async (db: Database, id: unknown) => (await db.query<Request>('SELECT * FROM cus_mas WHERE id = ?', Number(id)))[0] ?? {}
+
+/** With the tax that the bill has charged, wherever the party is by now. */
+const partyOn = async (db: Database, trade: Trade, bill: Request): Promise<Request> => (await partyOf(db, trade, bill as Bill)) ?? {}
 
 const ofCompany = (org: Request) => ({ name: org.org_name, addr: org.org_addr, city: org.org_city, pin: org.org_pin })
 const ofParty = (cus: Request) => ({
@@ -70,7 +74,7 @@ export const travels = {
     bill: kept,
     async read(db, id) {
       const purchase = (await findBill(db, 'purchase', id)) as Request
-      const [org, supplier] = [await company(db), ((await partyOf(db, 'purchase', purchase as Bill)) ?? {}) as Request]
+      const [org, supplier] = [await company(db), await partyOn(db, 'purchase', purchase)]
       return {
         purchase,
         items: lessShared(purchase, await billLines(db, 'purchase', id)),
@@ -118,7 +122,7 @@ export const travels = {
     async read(db, id) {
       const trade = (await db.find('edu_bill_mas', { id, del_flag: 0 })).length > 0 ? 'feeBill' : 'sale' // no id is given twice
       const inv = (await findBill(db, trade, id)) as unknown as Request
-      const [org, cus] = [await company(db), ((await partyOf(db, trade, inv as Bill)) ?? {}) as Request]
+      const [org, cus] = [await company(db), await partyOn(db, trade, inv)]
       return { inv, cus, org, items: asSold(await billLines(db, trade, id)), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
     },
   },

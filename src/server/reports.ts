@@ -1,5 +1,6 @@
 // Lists of saved documents, as reports ask for them.
 import type { Value } from '../books/database.ts'
+import { taxesOf } from '../books/gst.ts'
 import { done, type Subsystem } from './answers.ts'
 
 /** The conditions of the filters that are set; what is missing, empty or "all" doesn't narrow a list. */
@@ -9,9 +10,7 @@ export function narrowedBy(filters: [condition: string, value: unknown][]) {
 }
 
 /** The tax of bills `b` as their accounts `a` have booked it, wherever their parties `c` are by now. */
-const isBetweenStates = 'COALESCE(a.tax_type, c.tax_type) = 1'
-export const bookedTaxes = `CASE WHEN ${isBetweenStates} THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE WHEN ${isBetweenStates} THEN 0 ELSE b.tot_sgst END AS sgst_amt,
-  CASE WHEN ${isBetweenStates} THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt`
+export const bookedTaxes = taxesOf('COALESCE(a.tax_type, c.tax_type)', 'b.tot_cgst', 'b.tot_sgst', '_amt')
 
 export const reports: Subsystem = {
   tables: {},

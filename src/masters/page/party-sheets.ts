@@ -34,7 +34,12 @@ export function partySheets(saved: () => unknown, pupils = false) {
     texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully` },
     template: async () => ask('downloadCustomerTemplate', await asked()),
     async read(file) {
-      const [cells, facts, states, parties] = await Promise.all([cellsIn(file), asked(), ask('getStates'), ask(pupils ? 'getCustomers_stud' : 'getCustomers')])
+      const [cells, facts, states, parties] = await Promise.all([
+        cellsIn(file),
+        asked(),
+        must('getStates'),
+        must(pupils ? 'getCustomers_stud' : 'getCustomers'),
+      ])
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
       const lines = partyLines(records, facts, { states, parties }, pupils)

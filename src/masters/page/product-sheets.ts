@@ -26,7 +26,7 @@ export function productSheets(activeTab: string, saved: () => unknown) {
     template: async () => ask('downloadProductTemplate', await asked()),
     expect: () => ask('expectProductSheet'),
     async read(file) {
-      const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([must('readProductSheet', file), asked(), ask('getUoms'), ask('getTaxes')])
+      const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([must('readProductSheet', file), asked(), must('getUoms'), must('getTaxes')])
       const facts = productSheetFacts(company)
       return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { inUse, uoms, taxes }) }
     },
