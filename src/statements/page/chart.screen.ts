@@ -234,7 +234,13 @@ const loadKPICharts = panelOf(
   choices => must('getKPIData', choices),
   answer => {
     for (const [place, kind] of (['sales', 'purchase', 'expense'] as const).entries()) {
-      const config = chart('bar', { names: ['Average', 'Today'], values: averages(answer[kind]), told: rupees, label: ifAny, ticks: tickText })
+      const config = chart('bar', {
+        names: ['Average', 'Today'],
+        values: averages(answer[kind]),
+        told: rupees,
+        label: value => ifAny(Math.round(value)),
+        ticks: tickText,
+      })
       draw(canvasOf(tiles[place]!), { ...config, options: { ...config.options, interaction: { mode: 'index', intersect: false } } })
     }
   },

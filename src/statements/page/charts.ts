@@ -50,11 +50,12 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
         const isSlice = element instanceof ArcElement
         const { x, y } = element.tooltipPosition(true)
         const words = text(Number(data[index]))
+        const { width } = ctx.measureText(words)
         const room = isSlice ? (element.circumference * (element.innerRadius + element.outerRadius)) / 2 : Infinity
-        if (x === null || y === null || ctx.measureText(words).width > room) continue
+        if (x === null || y === null || width > room) continue
         ctx.fillStyle = isSlice ? '#fff' : colour('ink')
         ctx.textBaseline = isSlice ? 'middle' : 'bottom'
-        ctx.fillText(words, x, isSlice ? y : y - 3)
+        ctx.fillText(words, isSlice ? x : Math.min(x, chart.width - width / 2), isSlice ? y : y - 3)
       }
     ctx.restore()
   },

@@ -31,8 +31,9 @@ export interface StateRow {
 }
 
 const LINE = 12
+const LINES = 3
 
-/** A name in lines of at most 12 characters; a longer word isn't cut. */
+/** A name in lines of at most 12 characters; a longer word isn't cut. The chart keeps its room: what a fourth line would say is "…". */
 export function wrapLabel(name: string | null | undefined) {
   const lines: string[] = []
   for (const word of (name ?? '').split(' ')) {
@@ -40,7 +41,8 @@ export function wrapLabel(name: string | null | undefined) {
     if (line !== undefined && line.length + 1 + word.length <= LINE) lines[lines.length - 1] = `${line} ${word}`
     else lines.push(word)
   }
-  return lines.map(line => line.trim()).filter((line, place) => line || place === 0)
+  const kept = lines.map(line => line.trim()).filter((line, place) => line || place === 0)
+  return kept.length > LINES ? [...kept.slice(0, LINES - 1), `${kept[LINES - 1]}…`] : kept
 }
 
 const grouped = new Intl.NumberFormat('en-IN')

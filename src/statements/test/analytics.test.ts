@@ -7,6 +7,7 @@ import { averages, centreOf, glows, largest, type Outlines, shares, tickText, tr
 test('names take lines of 12 characters, and amounts are short', () => {
   const names = ['Fresh Farm Vegetables', 'Supercalifragi', 'Tea and Milk', '', null]
   expect(names.map(wrapLabel)).toEqual([['Fresh Farm', 'Vegetables'], ['Supercalifragi'], ['Tea and Milk'], [''], ['']])
+  expect(wrapLabel('Sri Venkateshwara Wholesale Provisions & Sons')).toEqual(['Sri', 'Venkateshwara', 'Wholesale…'])
   expect([0, 950, 1000, 12_345, 250_000].map(value => shortAmount(value))).toEqual(['', '950', '1.0K', '12.3K', '2.5L'])
   expect([99_960, -4_50_000, 1_23_45_678].map(value => shortAmount(value))).toEqual(['1.0L', '-4.5L', '1.2Cr'])
   expect([0, 950, 12_345, 250_000].map(tickText)).toEqual(['0', '950', '12K', '2.5L'])

@@ -106,8 +106,8 @@ export function showItemTable(bill: Bill) {
     look = looks(bill)
     columns = bill.side.columns(bill).filter(({ isTax }) => !isTax || bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
-      ({ head, width, left }) =>
-        html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
+      ({ head, width, left, isMoney }) =>
+        html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower${isMoney ? '-money' : ''}, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
     )}</tr>`.text
     body.replaceChildren()
     rows = []

@@ -12,18 +12,30 @@ import { showProductCard } from './product-card.ts'
 import { calculatorButton } from './quantity-calculator.ts'
 import { editSerial } from './serial-numbers.ts'
 
-/** A column shows something of the line, or has a box that changes it. `sum` stands under all lines. */
-export type Column = { head: string; width?: number; left?: boolean; isTax?: true; sum?: (lines: readonly BillingItem[]) => Markup | string } & (
-  | { show: (line: BillingItem, index: number) => Markup }
-  | {
-      field: LineCell
-      value: (line: BillingItem) => string
-      says: string
-      /** Told under the mouse. */
-      about?: string
-      beside?: Markup
-    }
-)
+interface Place {
+  head: string
+  width?: number
+  left?: boolean
+  isTax?: true
+  /** Has lakhs to show, and keeps its room where the others give way to the names. */
+  isMoney?: true
+  /** Stands under all lines. */
+  sum?: (lines: readonly BillingItem[]) => Markup | string
+}
+
+/** A column shows something of the line, or has a box that changes it. */
+export type Column = Place &
+  (
+    | { show: (line: BillingItem, index: number) => Markup }
+    | {
+        field: LineCell
+        value: (line: BillingItem) => string
+        says: string
+        /** Told under the mouse. */
+        about?: string
+        beside?: Markup
+      }
+  )
 
 /** Prices stand in line at their points; a finer one shows all that it has. */
 const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
@@ -110,7 +122,7 @@ export function columnsOf(bill: Bill) {
       says: 'Price after discount',
       about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },
-    price: { head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
+    price: { head: 'Price', width: 110, isMoney: true, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
     percent: { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
     discount: {
       head: 'Disc ₹',
@@ -131,6 +143,7 @@ export function columnsOf(bill: Bill) {
     amount: {
       head: 'Amount',
       width: 122,
+      isMoney: true,
       show: line => html`<b>${line.amount.toFixed(2)}</b>${withTax(inclusive(line))}`,
       sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}${withTax(sumOf(lines, inclusive))}`,
     },
