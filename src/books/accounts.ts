@@ -6,7 +6,7 @@ import { openAdvances } from './advances.ts'
 import { save } from './balances.ts'
 import { findBill } from './bills.ts'
 import type { Database, Row } from './database.ts'
-import { documents, type Trade, trades } from './documents.ts'
+import { documents, paidWith, type Trade, trades } from './documents.ts'
 import { needSum, pending, type Split, splitOf, writeSplit } from './money.ts'
 import { returnCredits } from './returns.ts'
 import { needOpenYear } from './years.ts'
@@ -38,6 +38,18 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
   return accounts ?? null
 }
 
+/** The receipt that came with a bill and has paid older ones. A counter that got no answer to it can't name it. */
+async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
+  if (trade !== 'sale') return 0
+  const [receipt] = await db.query<{ id: number | null }>(
+    `SELECT MAX(g.id) AS id FROM money_group g WHERE g.cus_id = ? AND g.remarks = ? AND g.del_flag = 0
+     AND NOT EXISTS (SELECT a.id FROM acc_mas a WHERE a.settlement_group_id = g.id AND a.del_flag = 0)`,
+    cus_id,
+    paidWith(number),
+  )
+  return receipt?.id ?? 0
+}
+
 export async function saveAccounts(db: Database, trade: Trade, id: number | null, { inv_id, ...sent }: Partial<Accounts>) {
   const { header } = documents[trade]
   const saved = id && (await findAccounts(db, trade, id))
@@ -48,7 +60,8 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
   await needOpenYear(db, sent.date!, ...(saved ? [saved.date] : []))
   const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(sent.cus_id))
   const { type } = trades[trade]
-  const accounts = { ...sent, [type]: bill[type], tax_type: party?.tax_type }
+  const settlement_group_id = sent.settlement_group_id || (await receiptWith(db, trade, Number(sent.cus_id), bill.inv_num))
+  const accounts = { ...sent, settlement_group_id, [type]: bill[type], tax_type: party?.tax_type }
   if (!saved) return save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
   await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
   return saved.id

@@ -111,6 +111,8 @@ export const trades = {
   feeBill: { bill: 'edu_bill_mas', lines: 'edu_bill_det', type: 'sales_type', reference: 'FEE', advance: heads.advanceReceived },
 } as const
 export type Trade = keyof typeof trades
+/** What the receipt says that came with a bill and pays older ones. */
+export const paidWith = (number: string) => `Paid with invoice ${number}`
 
 const net = 'h.inv_amt - h.tot_cgst - h.tot_sgst'
 /** Opening bills are old debts: nothing was sold or bought with them, so they stand against the capital. */
@@ -329,7 +331,7 @@ const table = {
     posts: 'h.jv_id = 0',
     balances: 'screen',
     narration: "CASE h.opening WHEN 1 THEN 'Opening salary' ELSE 'Salary' END",
-    total: 'CASE h.gross_salary WHEN 0 THEN h.net_wages ELSE h.gross_salary END',
+    total: 'CASE h.gross_salary WHEN 0 THEN ABS(h.net_wages) ELSE h.gross_salary END',
     flow: -1,
     credit: heads.netSalary,
     moves: [

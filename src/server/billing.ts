@@ -67,6 +67,7 @@ export const billing: Subsystem = {
     bill_det: ['bill_mas_id'],
     acc_mas: ['inv_id', 'cus_id'],
     acc_det: ['acc_id', 'group_id'],
+    money_group: ['cus_id'],
   },
 
   answers: {

@@ -1,6 +1,7 @@
 // Recording how a saved bill is paid: the older bills that an overpayment clears, the advances that the bill uses, its accounts, the ledger heads,
 // and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the bill's record tells it, and the next
 // try goes on from there.
+import { paidWith } from '../../books/documents.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
@@ -246,7 +247,7 @@ async function clearOlderBills(cloud: UserCloud, record: Record, write: Write, p
       org_bank_id: received.in_bank > 0 ? org_bank_id : 0,
       bank_ref_no: bankReference(bankRef, received.in_bank),
       group_id: group || null,
-      remarks: `Paid with invoice ${number}`,
+      remarks: paidWith(number),
     }
     const told = group ? {} : { mark: 'receipt', was: owed, is: toPaise(owed - receivedIn(received)) } // with a group it replaces what the group held
     const { group_id } = await write("The payment of the customer's older bills", older.settle, settlement, told)

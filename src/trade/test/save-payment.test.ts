@@ -128,3 +128,13 @@ test('a bill that another till has paid since the page opened it stays as it was
   expect(await openSaves().savePayment(cloud, asOpened)).toMatchObject({ success: false, title: 'Paid Already', isOver: true })
   expect(await books()).toEqual(paid)
 })
+
+test('older bills that a payment has cleared are owed again when its bill is deleted, though nobody heard of their receipt', async () => {
+  const { payment, books, cloud } = await unpaid()
+  const before = await books()
+  const { savePayment } = openSaves()
+  await savePayment(failing(cloud, 1, 'lost').cloud, payment)
+  expect(await savePayment(cloud, payment)).toMatchObject({ success: true })
+  expect(await cloud.userApi('markInvoiceDeleted_desk', { invoiceId: payment.invoiceId })).toMatchObject({ success: true })
+  expect(await books()).toEqual(before)
+})
