@@ -4,10 +4,9 @@ import { fileBox } from '../../toolkit/page/file-box.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
-import { scanBill } from './scan-bill.ts' // loaded later, it would split what the page shares with it into more files
 
 tradePage.on(opened => {
-  const scan = once(() => scanBill(opened))
+  const scan = once(async () => (await import('./scan-bill.ts')).scanBill(opened))
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
     html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`

@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
-import { readWhenOnline } from './network.ts'
+import { readAfterScreen } from './network.ts'
 import { register } from './standard-keys.ts'
 
 const SCROLL = 220
@@ -151,6 +151,6 @@ export function installMenu() {
   installGroups()
   installScrolling()
   installSideMenu()
-  readWhenOnline(() => must('getMenuAccess').then(applyRights, () => {})) // without an answer everything stays as it is
-  readWhenOnline(applyBusinessType)
+  readAfterScreen(() => must('getMenuAccess').then(applyRights, () => {})) // without an answer everything stays as it is
+  readAfterScreen(applyBusinessType)
 }

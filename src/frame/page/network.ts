@@ -30,6 +30,8 @@ export function readWhenOnline(read: () => unknown) {
   void read()
   followers.push(read)
 }
+/** The same for what stands around a screen, which asks first. */
+export const readAfterScreen = (read: () => unknown) => void setTimeout(readWhenOnline, 0, read)
 
 export function readAgain() {
   for (const read of followers) void read()
@@ -73,5 +75,5 @@ export function installNetworkMonitor() {
   the('#netStatusBtn').addEventListener('click', check)
   setInterval(check, EVERY_MS)
   readWithShopServer()
-  void check()
+  setTimeout(check)
 }

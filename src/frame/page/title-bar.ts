@@ -9,7 +9,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Asked } from '../../toolkit/rules/operations.ts'
-import { readWhenOnline } from './network.ts'
+import { readAfterScreen } from './network.ts'
 
 export interface TitleIcon {
   id: string
@@ -116,5 +116,5 @@ export function installTitleBar() {
   }
   publish({ logout, goToSettings })
   void askWhoIsHere()
-  readWhenOnline(showCompany)
+  readAfterScreen(showCompany)
 }
