@@ -134,14 +134,10 @@ const bought = assets(trades.purchase)
 const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
 
+const dueLines = 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id'
 /** What the lines of a GST due take from the heads on which their section stands. */
 const gstLines = (when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
-  (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({
-    head: taxed[place],
-    amount: `-l.${tax}`,
-    when,
-    and: 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id',
-  }))
+  (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({ head: taxed[place], amount: `-l.${tax}`, when: `${when} AND l.cost_head = 0`, and: dueLines }))
 
 const account = { posts: 'h.inv_id >= 0', link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
 const advance = {
@@ -346,7 +342,8 @@ const table = {
     ],
   },
   // What is owed to the state. Of the provident fund and its like the wages have kept back a part already, and a due adds the rest to it. GST stands on the
-  // heads of sales and purchases: from there a due takes what its lines name. One that isn't above 0 is kept, and nothing is to be paid.
+  // heads of sales and purchases: from there a due takes what its lines name, but for what nobody has charged, which is the company's own cost. One that
+  // isn't above 0 is kept, and nothing is to be paid.
   statutory: {
     header: 'payable_mas',
     money: 'payable_det',
@@ -363,6 +360,7 @@ const table = {
       { head: heads.grossSalary, amount: 'h.extra', when: `h.per_sub_id <> ${heads.gstDue}` },
       ...gstLines('n.stat = 1', heads.igst, heads.cgst, heads.sgst),
       ...gstLines('n.stat <> 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
+      { head: 'l.cost_head', amount: 'l.igst + l.cgst + l.sgst', when: 'l.cost_head > 0', and: dueLines },
     ],
   },
   // Cash to the bank (0), from the bank (1), or from one account to another (2).

@@ -1,10 +1,12 @@
 // What is owed to the state: a due for each day and head, which takes the place of the one before until it is paid.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
-import { heads } from './heads.ts'
+import { postings } from './documents.ts'
+import { groupFor, heads } from './heads.ts'
 import { moment } from './money.ts'
 import { needOpenYear } from './years.ts'
 
@@ -42,6 +44,37 @@ async function unclaimed(db: Database, head: number, day: Day, without: number) 
   return Math.max(toPaise(sums!.kept - sums!.claimed), 0)
 }
 
+/** The nature of what comes on top of the taxes. */
+export const lateFee = 'Interest and late fee'
+
+/** The ledger of an expense, which is made when it is first needed. */
+async function expenseHead(db: Database, p_name: string) {
+  const [known] = await db.query<{ id: number }>('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND del_flag = 0 ORDER BY id', p_name)
+  if (known) return known.id
+  const id = await db.insert('per_mas', { p_name, status: 1, acc_map_id: await groupFor(db, 'indirectExpenses'), apply_show: 1 })
+  await db.update('per_mas', { id }, { ord_id: id })
+  return id
+}
+
+/**
+ * The head that bears a line of a GST due where no customer has paid it: interest and late fees, and the tax of a company that charges none, as under the
+ * composition scheme. What such a company still holds from the days when it did charge GST is paid first. 0 where the line clears what was charged.
+ */
+async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { stat: number; descr: string }, due: number) {
+  const taxes = igst + cgst + sgst
+  if (nature.stat !== 1 || taxes === 0) return 0
+  if (nature.descr === lateFee) return expenseHead(db, 'Interest & Late Fee on GST')
+  const [org] = await db.query<{ org_gst: string | null; org_gst_type: string | null }>(
+    'SELECT org_gst, org_gst_type FROM org_mas WHERE del_flag = 0 ORDER BY id',
+  )
+  if (hasGst(org?.org_gst) && org?.org_gst_type?.trim().toLowerCase() !== 'composition') return 0
+  const [charged] = await db.query<{ left: number }>(
+    `SELECT COALESCE(SUM(p.amount), 0) AS "left" FROM ${postings} p WHERE p.head IN (${heads.igst}, ${heads.cgst}, ${heads.sgst}) AND NOT (p.kind = 'statutory' AND p.doc = ?)`,
+    due,
+  )
+  return toPaise(charged!.left - taxes) >= 0 ? 0 : expenseHead(db, 'GST Borne by the Company')
+}
+
 export async function saveDue(
   db: Database,
   { pay_date, statutory_id, net }: { pay_date: Day; statutory_id: number; net: number },
@@ -51,24 +84,26 @@ export async function saveDue(
   await needOpenYear(db, pay_date)
   const [kind] = await db.find<{ descr: string; per_id: number }>('statutory_mas', { id: statutory_id, del_flag: 0 })
   if (!kind) throw new Refusal('There is no such statutory head')
-  const natures = new Map((await db.find<{ id: number; stat: number }>('nature_mas', { statutory_id, del_flag: 0 })).map(({ id, stat }) => [id, stat]))
+  const natures = new Map((await db.find<{ id: number; stat: number; descr: string }>('nature_mas', { statutory_id, del_flag: 0 })).map(row => [row.id, row]))
   const known = lines.filter(({ nature_id }) => natures.has(nature_id))
   const amount = toPaise(
     known.reduce((sum, line) => {
       const taxes = line.igst + line.cgst + line.sgst
-      return sum + (kind.per_id === heads.gstDue ? (natures.get(line.nature_id) === 1 ? taxes : -taxes) : line.other_amt)
+      return sum + (kind.per_id === heads.gstDue ? (natures.get(line.nature_id)!.stat === 1 ? taxes : -taxes) : line.other_amt)
     }, 0),
   )
   if (Math.abs(amount - net) >= 0.01) throw new Refusal('The lines do not add up to the amount')
   const before = await findDue(db, pay_date, statutory_id)
   if (before && (await isPaid(db, before))) throw new Refusal(`${kind.descr} of this day is already paid`)
   const extra = kind.per_id === heads.gstDue ? 0 : Math.max(toPaise(amount - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
+  const costs: number[] = []
+  for (const line of known) costs.push(kind.per_id === heads.gstDue ? await costHead(db, line, natures.get(line.nature_id)!, before?.id ?? 0) : 0)
   const record = { pay_date, statutory_id, name: kind.descr, per_sub_id: kind.per_id, amount, extra }
   return rebook(db, 'statutory', before?.id ?? null, async () => {
     if (before) await db.update('payable_mas', { id: before.id }, record)
     const pay_id = before?.id ?? (await db.insert('payable_mas', { ...record, created_usr }))
     await db.remove('payable_line', { pay_id })
-    for (const line of known) await db.insert('payable_line', { pay_id, ...line })
+    for (const [at, line] of known.entries()) await db.insert('payable_line', { pay_id, ...line, cost_head: costs[at]! })
     const owed = { in_credit: Math.max(amount, 0), entry_date: moment(pay_date) }
     if (!(await db.update('payable_det', { pay_id, entry_stat: 0 }, owed))) await db.insert('payable_det', { pay_id, entry_stat: 0, ...owed })
     return pay_id

@@ -154,6 +154,8 @@ export interface ReturnToSave {
 /** A header in the list; those of one return share a `group_id`. */
 export interface ReturnRow extends ReturnHeader {
   group_id?: number
+  /** 1: between states, and the two halves of its tax are IGST. */
+  tax_type?: number
   inv_num: string
   cus_name: string
 }

@@ -9,6 +9,7 @@ const uses = [
   'SELECT id FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0',
   "SELECT id FROM jv_det WHERE led_src = 'head' AND led_id = ? AND del_flag = 0",
   'SELECT id FROM adv_pay WHERE adv_stat = 1 AND cus_id = ? AND del_flag = 0',
+  'SELECT id FROM payable_line WHERE cost_head = ? AND del_flag = 0',
 ]
 
 /** What is wrong with a name stands where other answers have their words. */

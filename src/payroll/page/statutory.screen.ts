@@ -28,6 +28,7 @@ const saveButton = () => the<HTMLButtonElement>('#saveDueBtn')
 const isGst = () => head.value === GST
 
 let rows: readonly Row[] = []
+let hint = 'What is due is the first section less the second.'
 const heads = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST', other_amt: 'Amount' }
 const shown = (amount: unknown) => (Number(amount) ? Number(amount).toFixed(2) : '')
 const box = (part: DuePart): ListBox<Row> => ({ says: heads[part], hint: () => '0', start: ({ stored }) => shown(stored?.[part]) })
@@ -94,7 +95,7 @@ function place(found: readonly Row[]) {
   boxes.clear()
   rows = isGst() ? [...found.filter(isFirst), ...found.filter(row => !isFirst(row))] : found
   the('#dueTitle').textContent = titleOf(head.value)
-  the('#dueHint').textContent = isGst() ? 'What is due is the first section less the second.' : ''
+  the('#dueHint').textContent = isGst() ? hint : ''
   list.setColumns(columns())
   list.show(
     isGst()
@@ -165,7 +166,10 @@ addKeys([
 ])
 
 const edited = Number(new URLSearchParams(location.search).get('edit'))
-const [all, known] = await needed(Promise.all([must('getStatutory'), edited ? must('getStatutoryKey', { id: edited }) : null]))
+const [all, known, { is_composition }] = await needed(
+  Promise.all([must('getStatutory'), edited ? must('getStatutoryKey', { id: edited }) : null, ask('getOrganisation')]),
+)
+if (is_composition === 1) hint = 'Under the composition scheme the tax is a cost of the company, and there is no input tax credit.'
 head.innerHTML = html`${all.map(({ id, descr }) => html`<option value="${id}">${descr}</option>`)}`.text
 date.value = known?.date ?? today(new Date())
 if (known) head.value = known.statutory_id

@@ -53,6 +53,25 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
   expect(await disagreements(db)).toEqual([])
 })
 
+test('GST that no customer has paid is a cost: a late fee, and the tax of a composition dealer once that of his regular days is cleared', async () => {
+  const { db, must } = await openTill()
+  const [outward, , late] = (await must('getNatureSupplies', { statutory_id: '1' })).data.map(({ id }: { id: number }) => id)
+  const cost = async (name: string) =>
+    (await db.query<{ amount: number }>('SELECT SUM(t.per_amt) AS amount FROM per_mas_trans t JOIN per_mas m ON m.id = t.per_id WHERE m.p_name = ?', name))[0]!
+      .amount
+  const pay = (date: string, nature_id: number, half: number) =>
+    must('saveStatutory', { date, statutory_id: '1', net: String(2 * half), subData: [{ nature_id, cgst: half, sgst: half }] })
+  await pay('2026-12-20', late, 25)
+  expect(await cost('Interest & Late Fee on GST')).toBe(50)
+
+  await db.update('org_mas', {}, { org_gst_type: 'composition' })
+  await pay('2026-12-21', outward, 100)
+  expect(await cost('GST Borne by the Company')).toBeNull()
+  for (const half of [90_000, 80_000]) await pay('2026-12-22', outward, half)
+  expect(await cost('GST Borne by the Company')).toBe(160_000)
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('the amounts of a head are walked by keys, and belong to the day that is chosen', async () => {
   const { page } = await openScreen('statutory')
   const text = (selector: string) => page.$eval(selector, one => one.textContent)

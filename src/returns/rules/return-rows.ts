@@ -13,13 +13,20 @@ export interface ReturnFilter {
 }
 
 export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
+  /** The whole tax of what came back from another state; the two halves are 0 then. */
+  tot_igst: number
   /** The bills, joined by commas. */
   against: string
   /** Its headers. */
   ids: number[]
 }
 
-const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'grand_tot_amt'] as const
+const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'tot_igst', 'grand_tot_amt'] as const
+
+const taxed = (row: ReturnRow) => {
+  const [cgst, sgst] = [Number(row.tot_cgst) || 0, Number(row.tot_sgst) || 0]
+  return Number(row.tax_type) === 1 ? { ...row, tot_cgst: 0, tot_sgst: 0, tot_igst: cgst + sgst } : { ...row, tot_igst: 0 }
+}
 
 /** Filtered first: a number that is on one bill of a return shows what came back of that bill. The newest stand first. */
 export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, party, search }: ReturnFilter): ListedReturn[] {
@@ -29,7 +36,7 @@ export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, pa
     const isInside = !day || ((!fromDate || day >= fromDate) && (!toDate || day <= toDate))
     return isInside && nameMatch(cus_name, party.trim()) && (inv_num ?? '').toLowerCase().includes(number)
   })
-  const newest = shown.toSorted((one, other) => (other.salesrt_date ?? '').localeCompare(one.salesrt_date ?? ''))
+  const newest = shown.map(taxed).toSorted((one, other) => (other.salesrt_date ?? '').localeCompare(one.salesrt_date ?? ''))
   return [...groupsOf(newest, ({ id, group_id }) => (Number(group_id) ? `group ${group_id}` : id)).values()].map(own => ({
     ...own[0],
     ...Object.fromEntries(amounts.map(amount => [amount, toPaise(own.reduce((sum, row) => sum + (Number(row[amount]) || 0), 0))])),

@@ -62,6 +62,8 @@ test('a return over several bills is one row; looked for by one of them, it show
   ])
   expect(shown('b7')).toEqual([['13', 'B7', 20, [3]]])
   expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
+  const between = { ...rows[0]!, tax_type: 1, tot_cgst: 4.5, tot_sgst: 4.5 }
+  expect(listedReturns([between], all)).toMatchObject([{ tot_cgst: 0, tot_sgst: 0, tot_igst: 9 }])
 })
 
 async function told(page: Page) {
