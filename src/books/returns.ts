@@ -274,6 +274,13 @@ async function dropHeader(db: Database, kind: ReturnKind, id: number) {
   await db.update(header, { id }, { del_flag: 1 })
 }
 
+/** Whether the tax of a purchase was part of its cost, as it is where the company can't claim it: then it comes back so, too. */
+async function borneTax(db: Database, kind: ReturnKind, inv_id: number) {
+  if (kind !== 'purchaseReturn') return false
+  const [accounts] = await db.find<Record<'tot_cgst' | 'tot_sgst', number>>(documents.purchase.header, { inv_id, del_flag: 0 })
+  return accounts !== undefined && accounts.tot_cgst + accounts.tot_sgst === 0
+}
+
 /** Says how a return was refunded, and books it: once, however often it is sent. */
 export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
   const rows = await headersOf(db, kind, id)
@@ -299,7 +306,8 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
       left[way] = toPaise(left[way] - own[way])
       due = toPaise(due - own[way])
     }
-    const { cus_id, inv_id, tax_type, tot_cgst, tot_sgst, salesrt_date: date, created_usr } = row
+    const { cus_id, inv_id, tax_type, salesrt_date: date, created_usr } = row
+    const { tot_cgst, tot_sgst } = (await borneTax(db, kind, inv_id)) ? { tot_cgst: 0, tot_sgst: 0 } : row
     const entry = { ...own, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, cus_id, inv_id, tax_type, tot_cgst, tot_sgst, date, created_usr }
     const { refund: table } = returnKinds[kind]
     const paid = await refundOf(db, kind, row.id)

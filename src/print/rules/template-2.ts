@@ -4,7 +4,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
 import { compositionDeclarationHtml, picture, printedPage } from './pieces.ts'
-import { orgAddress, printOrgGstin } from './print-meta.ts'
+import { isCompositionSaleDoc, orgAddress, printOrgGstin } from './print-meta.ts'
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
 
@@ -75,20 +75,22 @@ const columns = (heads: Record<'number' | 'price', string>, hasHsn = true): Prin
   { head: 'Amount', width: 18, align: 'amount', cell: line => rupees(line.amount), sum: '' },
 ]
 
-/** Other documents print in the same frame, under their own names. */
-const called = (data: InvoiceData, meta: PrintMeta) => (data.docType ? wordsOf(data, meta) : { title: 'INVOICE', number: 'Invoice No', party: '' })
+/** Other documents print in the same frame, under their own names, and so do the bills of a composition dealer: the law wants them called so. */
+const called = (data: InvoiceData, meta: PrintMeta) =>
+  data.docType ? wordsOf(data, meta) : { title: isCompositionSaleDoc(meta.org, data) ? 'BILL OF SUPPLY' : 'INVOICE', number: 'Invoice No', party: '' }
 const page = (data: InvoiceData, meta: PrintMeta, style: Markup, body: Markup) =>
   printedPage(`${called(data, meta).title} ${data.invoiceNo}`, html`${shared}${style}`, body)
 
 export const invoiceTemplate2: Template = (data, meta) => {
   const base = size(data.items.length, 14, [8, 12], [15, 10])
-  const { number, party } = called(data, meta)
+  const { title, number, party } = called(data, meta)
   const style = html`
 @page { size: A4; margin: 15mm }
 body { min-height: 266mm; font-size: ${base}px }
 header, .thanks { background: #1f6f8b; color: #fff; padding: 12px 16px; font-size: ${base - 1}px }
 header img { height: 60px }
 .heading { margin: 14px 0 }
+h1 { margin: 14px 0 0; font-size: ${base + 3}px; text-align: center }
 .lines > * > tr > * { padding: 6px; border-bottom: 1px solid #ddd }
 .lines > thead th { background: #eee }
 .totals { width: 45% }
@@ -100,7 +102,7 @@ header img { height: 60px }
 `
   const end = html`${totals(data, meta, 'Grand Total')}<div class="foot"><div class="words">${data.totals.amountInWords}</div>${bank(meta)}${compositionDeclarationHtml(meta, data)}</div>`
   const body = html`<header class="between firm"><div>${picture(meta.org.org_logo, 'logo')}</div><div class="right">${firm(meta)}</div></header>
-<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
+${isCompositionSaleDoc(meta.org, data) && html`<h1>${title}</h1>`}<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
 <div class="party right"><div>${party || 'Bill To'}:</div>${billed(data)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}
 <div class="bottom">${signed(meta, 'Authorized Signatory')}<div class="thanks">Thank you for your business!</div></div>`
@@ -160,7 +162,7 @@ header h1 { margin: 0; font-size: 46px; font-weight: 400; letter-spacing: 8px; c
   const end = html`${totals(data, meta, 'Grand Total')}${bank(meta)}${compositionDeclarationHtml(meta, data)}<div class="words">${data.totals.amountInWords}</div>${signed(meta, 'Authorized Signatory')}`
   const body = html`<header class="between"><h1>${title}</h1>${picture(meta.org.org_logo, 'logo')}</header>
 <div class="between heading"><div class="party"><div>${party || 'Bill To'}:</div>${billed(data, { withState: false })}</div>
-<div class="right">${row(`Date: ${data.invoiceDate}`)}${row(`${number}: ${data.invoiceNo}`)}</div></div>
+<div class="right">${row(`Date: ${data.invoiceDate}`)}${row(`${number}: ${data.invoiceNo}`)}${isCompositionSaleDoc(meta.org, data) && row(`GSTIN: ${printOrgGstin(meta.org)}`)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}`
   return page(data, meta, style, body)
 }

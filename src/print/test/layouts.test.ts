@@ -46,6 +46,14 @@ test.each([
   expect(page.includes('Declaration:- "')).toBe(title === 'BILL OF SUPPLY')
 })
 
+test.each(Object.keys(layouts) as (keyof typeof layouts)[])(
+  'template %s calls the bill of a composition dealer what the law does, and names his GSTIN',
+  template => {
+    const page = textOf(printed(template, {}, { org: composition }))
+    for (const text of ['BILL OF SUPPLY', composition.org_gst_display, 'Composition taxable person']) expect(page).toContain(text)
+  },
+)
+
 const priced = { gst_price_mode: 1 }
 test.each([
   ['9', {}, {}, 'S.No Particulars HSN Qty MRP Retail Price DiscAmt Taxable GST% CGST Amt SGST Amt Incl. Amt'],

@@ -34,6 +34,9 @@ export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Parti
   discountOn: 'line',
 })
 
+/** Without a GSTIN, and under the composition scheme, nobody gives back the GST on goods. */
+const bearsTax = ({ now, facts }: Pick<Bill, 'now' | 'facts'>) => !facts.taxed && now.salesType !== 1
+
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
   cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { wanted })
 
@@ -88,11 +91,11 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   previewNumber,
   checksStock: false,
 
-  record({ now, pricing, totals }) {
+  record({ now, facts, pricing, totals }) {
     const beside = { autoInvNum: isOffered(now), uploaded_invoice_base64: fileBox.value() || null }
     return {
       ...purchaseRecord(now, pricing(), totals(), beside),
-      stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date),
+      stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts })),
       blocks: blockAmounts(now.lines),
       origins: now.salesType === 1 ? {} : now.origins, // assets are none of the ordered goods
     }
@@ -110,6 +113,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     advances: ({ party, id }) => ask('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
     owed: async () => 0,
     save: payment => ask('savePurchaseAccounts', payment),
+    bearsTax,
     finish: { id: 'printInvoiceBtn', label: 'Save To Account', key: 'Ctrl+S' },
   },
 }

@@ -5,23 +5,25 @@ import type { BillingItem } from '../../trade/rules/line.ts'
 export interface StockRow {
   prod_id: number
   qty: number
-  /** With GST where the purchase's prices include it. */
+  /** With GST where the purchase's prices include it, or nobody gives it back. */
   amt: number
   date: string
 }
 
 /** Free goods count too: with GST in the price they are valued at their rate, else they lower what a unit has cost. */
-function stockOf({ qty, free_qty, prod_price, productDiscount, amount, loose_stat, loose_count }: BillingItem, inclusive: boolean) {
+function stockOf(line: BillingItem, inclusive: boolean, bearsTax: boolean) {
+  const { qty, free_qty, prod_price, productDiscount, amount, loose_stat, loose_count } = line
   const total = qty + free_qty
-  const value = inclusive ? Math.max(toPaise(total * prod_price) - productDiscount, 0) : amount
+  const paid = amount + (bearsTax ? line.cgstAmount + line.sgstAmount : 0)
+  const value = inclusive ? Math.max(toPaise(total * prod_price) - productDiscount, 0) : paid
   const pieces = Number(loose_stat) === 1 && Number(loose_count) > 0 ? total * Number(loose_count) : total
   return { qty: pieces, amt: pieces > 0 ? toPaise(value / pieces) : prod_price }
 }
 
-export function stockRows(lines: readonly BillingItem[], inclusive: boolean, date: string): StockRow[] {
+export function stockRows(lines: readonly BillingItem[], inclusive: boolean, date: string, bearsTax = false): StockRow[] {
   const rows = new Map<number, StockRow>()
   for (const line of lines) {
-    const { qty, amt } = stockOf(line, inclusive)
+    const { qty, amt } = stockOf(line, inclusive, bearsTax)
     const before = rows.get(line.id)
     const sum = (before?.qty ?? 0) + qty
     const cost = before && sum > 0 ? toPaise((before.qty * before.amt + qty * amt) / sum) : amt

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import { taxedPurchases } from '../../books/gst.ts'
+import { heads } from '../../books/heads.ts'
 import { ofBills, returnable } from '../../books/returns.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -150,7 +151,7 @@ test('Enter alone leads through a purchase, also to what is missing; a walk-in s
   expect(await till.wrong()).toEqual([])
 })
 
-test('a company without a GSTIN enters that of its supplier on the way, and pays him GST', async () => {
+test('a company without a GSTIN enters that of its supplier on the way, and pays him GST, which is part of what the goods cost', async () => {
   const till = await openTill('login')
   const { page, db, origin } = till
   await db.update('org_mas', {}, { org_gst: '' })
@@ -165,6 +166,22 @@ test('a company without a GSTIN enters that of its supplier on the way, and pays
   await till.add('Maggi', 10)
   expect([await till.text('#customerDetails'), await till.text('#roundedGrandTotal')]).toEqual([expect.stringContaining('GST: 29AAGFD5540B1ZX'), '519.00'])
   expect(await till.text('#customerSearch')).toBe('Nandi Mills')
+
+  const booked = async () =>
+    Object.fromEntries(
+      (await db.query<{ per_id: number; sum: number }>('SELECT per_id, ROUND(SUM(per_amt), 2) AS sum FROM per_mas_trans GROUP BY per_id')).map(
+        ({ per_id, sum }) => [per_id, sum],
+      ),
+    )
+  const before = await booked()
+  await page.click('#invoiceNo')
+  await page.keyboard.type('NM/7', { delay: 100 })
+  await till.generate()
+  await till.pay()
+  const after = await booked()
+  expect([heads.purchases, heads.inputCgst].map(head => Math.round(after[head]! - before[head]!))).toEqual([519, 0])
+  expect(await db.query("SELECT stock_amt FROM stock_mas WHERE kind = 'purchase' ORDER BY id DESC LIMIT 1")).toEqual([{ stock_amt: 51.92 }])
+  expect(await till.wrong()).toEqual([])
 })
 
 const day = '2026-12-01'

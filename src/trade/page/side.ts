@@ -100,6 +100,8 @@ export interface Payments {
   /** What the party owes on older documents that money beyond this one clears. */
   owed(due: Due): Promise<number>
   save(payment: SalePayment): Promise<PaymentAnswer>
+  /** Tax that the company can't claim back is part of what it pays for the goods: the ledgers hear of none. */
+  bearsTax?(bill: Pick<Bill, 'now' | 'facts'>): boolean
   /** The popup's main button. */
   finish: Finish
 }
