@@ -12,7 +12,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { DepositWithdrawal, OpenDeposit } from '../operations.ts'
 import { AT_BANK, IN_HAND } from '../rules/withdrawal.ts'
-import { amountIn, box, choose, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, choose, entryBody, isMissing, offer, putAmount, readFor, saveEntry, select } from './entry-form.ts'
 
 type Row = DepositWithdrawal & { id: number }
 const isBank = (asset: string) => /bank/i.test(asset)
@@ -60,14 +60,14 @@ async function showBank() {
 }
 
 const showDeposits = latest(
-  async (): Promise<OpenDeposit[]> => {
+  async () => {
     const deposit_type = Number(select('deposit_type').value)
-    return deposit_type ? ask('getDepositsForWithdrawal', { deposit_type, include_id: editing?.deposit_id ?? 0 }) : []
+    return deposit_type ? readFor('deposits', must('getDepositsForWithdrawal', { deposit_type, include_id: editing?.deposit_id ?? 0 })) : []
   },
   found => {
-    open = found
-    const isNone = select('deposit_type').value !== '' && found.length === 0
-    const choices = found.map(({ id, depositor_name, dep_date, os_amt }) => ({
+    open = found ?? []
+    const isNone = select('deposit_type').value !== '' && found?.length === 0
+    const choices = open.map(({ id, depositor_name, dep_date, os_amt }) => ({
       value: id,
       text: `${depositor_name} - ${dep_date} (O/S ₹${Number(os_amt).toFixed(2)})`,
     }))

@@ -1,5 +1,5 @@
 // What the forms for money of owners, lenders and deposits share.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
@@ -24,6 +24,15 @@ export function offer(id: string, first: string, choices: readonly Choice[]) {
   const { value } = select(id)
   select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
+}
+/** What is to be offered; nothing when it can't be read, and the user knows. */
+export async function readFor<T>(words: string, asked: Promise<T>) {
+  try {
+    return await asked
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    ui.toast(`The ${words} could not be read`, 'error', error.message)
+  }
 }
 /** One that is no longer offered stays with its entry. */
 export function choose(id: string, { value, text }: Choice) {

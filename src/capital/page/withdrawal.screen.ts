@@ -12,7 +12,7 @@ import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Withdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isLoan, LOAN_FROM } from '../rules/withdrawal.ts'
-import { amountIn, box, type Choice, choose, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, type Choice, choose, entryBody, isMissing, offer, putAmount, readFor, saveEntry, select } from './entry-form.ts'
 
 type Row = Withdrawal & { id: number }
 const CAPITAL = 1
@@ -36,14 +36,14 @@ const ofName = (name: string) => `n${name}`
 const lists = Promise.all([ask('getInvestTypes'), ask('getWithdrawalAssets')])
 const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('amount')))
 
-/** Those that something is left of; and of the capital every owner, for one whose own is used up may still draw. */
+/** Those that something is left of; and of the capital every owner, for one whose own is used up may still draw: who has any left must be known. */
 async function ownersOf(type: number): Promise<Choice[]> {
   if (!type) return []
-  const drawn = (await ask('getWithdrawalOwners', type)).map(({ id, investor_name, inv_date }) => ({
+  const drawn = (await must('getWithdrawalOwners', type)).map(({ id, investor_name, inv_date }) => ({
     ...{ value: ofInvestment(id), text: `${investor_name} - ${inv_date}`, name: investor_name },
   }))
   if (type !== CAPITAL) return drawn
-  const [investors, investments] = await Promise.all([ask('getInvestors'), ask('getInvestments')])
+  const [investors, investments] = await Promise.all([must('getInvestors'), must('getInvestments')])
   const names = [...investors, ...investments.filter(({ invest_type }) => Number(invest_type) === CAPITAL)].map(({ investor_name }) =>
     (investor_name ?? '').trim(),
   )
@@ -56,8 +56,8 @@ async function ownersOf(type: number): Promise<Choice[]> {
   return [...drawn, ...others]
 }
 const showOwners = latest(
-  () => ownersOf(typeNow()),
-  owners => offer('owner', 'Select Owner', owners),
+  () => readFor('owners', ownersOf(typeNow())),
+  (owners = []) => offer('owner', 'Select Owner', owners),
 )
 
 /** Where the money leaves from decides on the other boxes. */
@@ -185,7 +185,7 @@ const form: Editor<Withdrawal> = {
 /** What can still be drawn from an investment; what this entry took before is there for it. */
 async function leftOf({ invest_own_id, id }: Withdrawal) {
   const found = (await must('getInvestments')).find(row => row.id === invest_own_id)
-  const { cash, bank } = found ? { cash: 0, bank: 0 } : await ask('getOwnerCashBankBalance', invest_own_id)
+  const { cash, bank } = found ? { cash: 0, bank: 0 } : await must('getOwnerCashBankBalance', invest_own_id)
   const before = id && Number(editing?.invest_own_id) === invest_own_id ? Number(editing!.amt) : 0
   return toPaise((found ? Number(found.invest_amt) : cash + bank) + before)
 }

@@ -11,6 +11,7 @@ async function entries(address: string) {
   const gone = () => page.waitForSelector('.swal2-container', { hidden: true })
   return {
     page,
+    cloud,
     db,
     open: (address: string) => page.goto(`${origin}/${address}`),
     async choose(id: string, text: string) {
@@ -65,7 +66,7 @@ test('a loan comes in, and is paid back with its interest in two parts', async (
 })
 
 test('an owner draws no more than is left, and what was drawn goes back with the entry', async () => {
-  const { page, db, type, save, answered, gone } = await entries('withdrawal')
+  const { page, cloud, db, choose, type, save, answered, open, gone } = await entries('withdrawal')
   await page.waitForFunction(() => document.querySelectorAll('#invest_withdrawal_id option').length > 2)
   const cash = () => db.query('SELECT * FROM per_mas WHERE id = 1')
   const before = await cash()
@@ -85,6 +86,12 @@ test('an owner draws no more than is left, and what was drawn goes back with the
   await page.waitForSelector('::-p-text(Withdrawal removed successfully.)')
   expect(await cash()).toEqual(before)
   expect(await disagreements(db)).toEqual([])
+
+  cloud.misbehave('getWithdrawalOwners_desk', 'refuse', 1)
+  await open('withdrawal')
+  await choose('invest_withdrawal_id', 'Capital')
+  await page.waitForSelector('::-p-text(The owners could not be read)')
+  expect(await page.$$eval('#owner option', options => options.length)).toBe(1) // an owner with capital would draw as one without
 })
 
 test('a deposit is made, and comes back with more than was put in', async () => {

@@ -5,7 +5,7 @@
 //   pages.openCategory('Current Assets', rows)
 //   pages.openLedger(ledger)
 import { heads } from '../../books/heads.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type Day, nearest } from '../../toolkit/rules/calendar.ts'
@@ -275,7 +275,7 @@ export function ledgerPages(profile: LedgerProfile) {
    * other income was owed by then.
    */
   async function startOf(day: Day) {
-    const years = await ask('getFinancialYears')
+    const years = await must('getFinancialYears')
     const year = yearOf(years, day)
     if (!year) return day
     const { from } = periodOf(year)
