@@ -25,7 +25,7 @@ const standsOn = {
   orders: ['purchase'],
   pos: ['orders'],
   voice: ['pos'],
-  assistant: ['purchase'],
+  assistant: ['purchase', 'vouchers'],
   booking: ['orders'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],

@@ -10,6 +10,7 @@ import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
+import { paidTo } from '../../vouchers/rules/expense.ts'
 import { type Section, topicsOf } from './knowledge.ts'
 
 type Operations = typeof operations
@@ -253,7 +254,6 @@ export const tools: Record<string, Tool> = {
     otherwise: 'Could not load expenses',
     asks: ({ fromDate, toDate }) => ({ expenses: ['getExpenses', { from_date: text(fromDate), to_date: text(toDate) }] }),
     tells({ expenses }, { search, ...given }) {
-      const paidTo = (row: (typeof expenses & object)[number]) => row.party_name || row.exp_cus_name || row.cus_name // as the list of expenses
       const rows = expenses!.filter(row => !search || says(search, row.exp_descr, row.party_name, row.exp_cus_name, row.cus_name))
       return {
         ...period(given),

@@ -8,7 +8,6 @@ import { use } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -317,7 +316,7 @@ export function installHistory(bill: Bill) {
         at.click()
       },
     },
-    { key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', when: () => !topModal(), act: () => void toggle() },
+    { key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', act: () => void toggle() },
   ])
 
   the('.party-marks').insertAdjacentHTML(

@@ -2,7 +2,6 @@
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { timeText, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { boardMarkup, showBoard } from './board.ts'
@@ -54,8 +53,8 @@ for (const name of names)
     does(({ open }) => open(name))
   })
 addKeys([
-  { key: 'Alt+N', label: 'New booking', when: () => !topModal(), act: () => does(({ newBooking }) => newBooking()) },
-  { key: 'Alt+L', label: 'Bookings', when: () => !topModal(), act: () => does(({ open }) => open('list')) },
+  { key: 'Alt+N', label: 'New booking', act: () => does(({ newBooking }) => newBooking()) },
+  { key: 'Alt+L', label: 'Bookings', act: () => does(({ open }) => open('list')) },
   { key: 'Alt+F', label: 'Search', act: ['#roomSearch', '#bookSearch', '#cardSearch', '#itemSearch'] },
   { key: 'Alt+G', label: 'Load again', when: () => now === 'board' || now === 'list', act: () => does(({ again }) => again()) },
 ])

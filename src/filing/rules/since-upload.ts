@@ -24,6 +24,3 @@ export function changedSince(uploaded: Gstr1Return, now: Gstr1Return): string[] 
   const found = [...papers, ...consumers!]
   return found.length > 0 ? found : summaries.flat()
 }
-
-/** "SLT/12, SLT/15 and 4 more" */
-export const inShort = (names: readonly string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ` and ${names.length - 3} more` : '')

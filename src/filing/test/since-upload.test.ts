@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Gstr1Return } from '../../gst/rules/return-json.ts'
-import { changedSince, inShort } from '../rules/since-upload.ts'
+import { few } from '../../toolkit/rules/counted.ts'
+import { changedSince } from '../rules/since-upload.ts'
 
 const item = (txval: number) => ({ num: 1, itm_det: { txval, rt: 5, iamt: txval / 20, csamt: 0 } })
 const invoice = (inum: string, txval: number) => ({ inum, idt: '04-11-2026', val: txval, pos: '27', rchrg: 'N', inv_typ: 'R', itms: [item(txval)] }) as const
@@ -19,5 +20,5 @@ test('bills that were corrected, made or deleted since the upload are named; the
   expect(changedSince(uploaded, { ...file(invoice('A/1', 100), invoice('A/2', 90), invoice('A/4', 100)), hsn: hsn(190) })).toEqual(['A/2', 'A/3', 'A/4'])
   expect(changedSince(uploaded, { ...uploaded, hsn: hsn(100, 'Sona rice') })).toEqual([])
   expect(changedSince(uploaded, { ...uploaded, hsn: hsn(90) })).toEqual(['the HSN summary'])
-  expect(inShort(['A/1', 'A/2', 'A/3', 'A/4'])).toBe('A/1, A/2, A/3 and 1 more')
+  expect(few(['A/1', 'A/2', 'A/3', 'A/4'], 3)).toBe('A/1, A/2, A/3 and 1 more')
 })

@@ -37,7 +37,7 @@ const written = (pattern: RegExp) => () => {
   return found.find(control => !control.disabled) ?? found[0]
 }
 
-/** What makes such a file for the user alone, and shares it with nobody. */
+/** What makes such a file for the user alone, and shares it with nobody. "Excel-style" tells how a page looks. */
 const fileNamed = (kind: string) => new RegExp(`^(?!.*\\bshare\\b).*${kind}(?!-)`, 'is')
 
 const searchBox = () =>

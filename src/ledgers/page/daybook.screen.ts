@@ -5,7 +5,6 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
@@ -172,7 +171,6 @@ addKeys([
   {
     key: 'Alt+G',
     label: 'Run Report',
-    when: () => !topModal(),
     act() {
       rows = news = undefined
       the('.page-head .figure').textContent = ''

@@ -5,7 +5,6 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -53,7 +52,7 @@ salesPage.on(opened => {
 
   the('#posModeToggleBtn').addEventListener('click', mode.toggle)
   the('#posBackBtn').addEventListener('click', () => mode.leave())
-  addKeys([{ key: 'Alt+L', label: 'POS', says: 'POS / Standard billing', group: 'This bill', when: () => !topModal(), act: mode.toggle }])
+  addKeys([{ key: 'Alt+L', label: 'POS', says: 'POS / Standard billing', group: 'This bill', act: mode.toggle }])
 
   void takeVisit(bill)
 

@@ -65,13 +65,10 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
   let isLater = false
   /** Where its guests sit. One that waits for its payment may be corrected: they have another coffee, and still pay when they leave. */
   function seatOf(id: number): Seat | undefined {
-    const pending = dining.now.unpaid.find(({ bill_id }) => Number(bill_id) === id)
-    const row =
-      pending &&
-      floorRows(dining.now)
-        .flatMap(({ parties }) => parties)
-        .find(row => row.bill === pending)
-    return bill.now.seat ?? (row && seatAt(row, null))
+    if (bill.now.seat) return bill.now.seat
+    const parties = floorRows(dining.now).flatMap(({ parties }) => parties)
+    const row = parties.find(({ bill }) => Number(bill?.bill_id) === id)
+    return row && seatAt(row, null)
   }
   /** Answers whether its table is kept. */
   async function keep(bill_id: number) {

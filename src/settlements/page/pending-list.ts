@@ -274,10 +274,8 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   }
   const isInList = () => !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
-    { key: 'Alt+G', label: 'Load again', when: () => !topModal(), act: () => void loadAll() },
-    ...kinds.flatMap(own =>
-      own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', when: () => !topModal(), act: () => void choose(own) } : [],
-    ),
+    { key: 'Alt+G', label: 'Load again', act: () => void loadAll() },
+    ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
     // Pressed ahead of the list it is for the party that is marked then.
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(() => settle(markedParty())) },
   ])

@@ -17,7 +17,7 @@ import { Unanswered } from './ask.ts'
 import { createdLine, createdParts, readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type KeptRow, keptRows } from './kept-rows.ts'
-import { type RowAction, rowMenu } from './row-menu.ts'
+import { type RowAction, rowMenu, saysOf } from './row-menu.ts'
 import { ui } from './ui.ts'
 import './list-table.css'
 
@@ -221,8 +221,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`
     return html`<td class="row-actions">${actions
       .filter(({ when }) => when?.(row) ?? true)
-      .map(({ name, label, look, says }) => {
-        const title = typeof says === 'function' ? says(row) : says
+      .map(action => {
+        const { name, label, look } = action
+        const title = saysOf(action, row)
         return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${title && html` title="${title}"`}>${label}</button>`
       })}</td>`
   }

@@ -21,6 +21,8 @@ export interface RowAction<Row> {
   aside?: { icon: string; title: string; act: () => unknown }
 }
 
+export const saysOf = <Row>({ says }: RowAction<Row>, row: Row) => (typeof says === 'function' ? says(row) : says)
+
 let close: (() => void) | undefined
 let openedBy: HTMLElement | undefined
 
@@ -34,8 +36,8 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   menu.className = 'row-menu'
   menu.role = 'menu'
   menu.innerHTML = html`${offered.map(
-    ({ label, icon, look, key, aside, says }, index) => html`<div class="${look === 'danger' && 'danger'}">
-      <button type="button" role="menuitem" data-index="${index}" title="${typeof says === 'function' ? says(row) : says}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
+    ({ label, icon, look, key, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
+      <button type="button" role="menuitem" data-index="${index}" title="${saysOf(offered[index]!, row)}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
       ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
   )}`.text
   ;(topModal() ?? document.body).append(menu)

@@ -148,18 +148,8 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         if (fault) await ui.alert(fault.title, fault.text, 'error')
         return !fault
       }
-      if (
-        !(await previewSheet<Line>({
-          ...sheet,
-          title: texts.title,
-          head: 'Error Description',
-          note: sheet.locked ? texts.locked : undefined,
-          yes,
-          take,
-          empty: '',
-        }))
-      )
-        return
+      const note = sheet.locked ? texts.locked : undefined
+      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head: 'Error Description', note, yes, take, empty: '' }))) return
       ui.toast(done, 'success', texts.saved)
       await saved()
     }),

@@ -85,12 +85,5 @@ export async function aBill() {
 
 // ---- lines
 
-/** A line is another record after each change; the same goods stay the same line. */
-const isSame = (one: BillingItem, other: BillingItem) => one.id === other.id && one.batch_id === other.batch_id && one.block_id === other.block_id
-
-/** Where a line stands now: others may have been added or removed since. -1: it is gone. */
-export function placeOf(line: BillingItem, { bill }: Pick<Desk, 'bill'> = desk()) {
-  const { lines } = bill.now
-  const place = lines.indexOf(line)
-  return place >= 0 ? place : lines.findIndex(other => isSame(other, line))
-}
+/** Where a line stands now. -1: it is gone. */
+export const placeOf = (line: BillingItem, { bill }: Pick<Desk, 'bill'> = desk()) => bill.placeOf(line)
