@@ -12,7 +12,7 @@ export async function notifyCustomer({ party, number, total }: Due, owes = () =>
   if (!party.cus_phone) return
   const { send_whatsapp, whatsapp_rtf } = settingsOf(await ask('getSettings'))
   if (!send_whatsapp) return
-  const { final_credit } = await owes()
+  const { success, final_credit } = await owes() // unread it would be told as 0
   const names: Record<string, string> = { name: party.cus_name, inv_no: number, amount: money(total) }
   const greeting = (whatsapp_rtf ? plainText(whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
   const text = `
@@ -21,7 +21,6 @@ ${greeting}
 Customer : ${party.cus_name}
 Invoice No : ${number}
 Amount : ₹${money(total)}
-Pending: ₹${money(final_credit)}
-`
+${success ? `Pending: ₹${money(final_credit)}\n` : ''}`
   window.open(`https://wa.me/91${encodeURIComponent(party.cus_phone)}?text=${encodeURIComponent(text)}`)
 }
