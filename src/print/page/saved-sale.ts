@@ -1,6 +1,6 @@
 // Saved sales bills on paper, on the screen and in a chat, as they were made.
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { InvoiceData } from '../rules/document.ts'
@@ -14,7 +14,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!settings) return
   if (!saved?.customer) throw new Unanswered('Invoice not found')
   const bill = saleFromSaved(saved)
-  const { final_credit: pending } = await ask('getCustomerPendingAmountSigned', { cus_id: saved.customer.id, exclude_inv_id: invoiceId })
+  const { final_credit: pending } = await must('getCustomerPendingAmountSigned', { cus_id: saved.customer.id, exclude_inv_id: invoiceId })
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party: saved.customer }, billed, { terms: await termsOf(settings), pending, soldUnits: true })
   return { templateId: settings.template_id, payload }
