@@ -1,4 +1,6 @@
 // What this cloud answers: a company's books as every server does, and beside them what companies share and what the portals say.
+import { differently } from '../src/direct/server/differences.ts'
+import { login } from '../src/direct/server/login.ts'
 import { openServer } from '../src/server/server.ts'
 import { subsystems as commonOnes } from '../src/server/subsystems.ts'
 import { community } from './community.ts'
@@ -16,6 +18,9 @@ import type { CloudSubsystem, Shared } from './shared.ts'
 import { shopServers } from './shop/answers.ts'
 import { register } from './taxpayers.ts'
 
+/** With `OWN_DATABASE=1` it answers as companies with a database of their own are answered: then every scenario tries their books. */
+const own = (process.env.OWN_DATABASE ? [[login], differently] : [[], {}]) as unknown as Parameters<typeof openServer<Shared>>
+
 export const subsystems: CloudSubsystem[] = [
   ...commonOnes,
   releaseNotes,
@@ -31,10 +36,11 @@ export const subsystems: CloudSubsystem[] = [
   community,
   shopServers,
   menuPhotos,
+  ...own[0],
 ]
 /** What any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
-export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { bulkCreateMenuProducts_desk: withPhotos })
+export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { ...own[1], bulkCreateMenuProducts_desk: withPhotos })
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
 export const version = 13

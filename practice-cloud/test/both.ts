@@ -16,10 +16,8 @@ export async function openOnBoth(company: Company): Promise<Books> {
   const folder = inject('mariadb')
   if (!folder) return one
   const other = await openDatabase(await newDatabase(folder))
-  for (const { tables, indexes } of subsystems) {
-    await other.createTables(tables, indexes)
-    for (const table of Object.keys(tables)) await copyRows(table, one.db, other.db)
-  }
+  for (const { tables, indexes } of subsystems) await other.createTables(tables, indexes)
+  for (const table of new Set(subsystems.flatMap(({ tables }) => Object.keys(tables)))) await copyRows(table, one.db, other.db)
   const db = alike(one.db, other.db)
   return {
     ...one,

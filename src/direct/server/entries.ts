@@ -55,25 +55,32 @@ const keepDiscount =
 
 // ---- returns: a bill has one, and it grows
 
-const liveReturn = async (db: Database, kind: ReturnKind, bill: unknown) =>
-  (await db.find<{ id: number }>(returnKinds[kind].header, { inv_id: Number(bill) || 0, del_flag: 0 }))[0]
+/** Which return each of these bills has. */
+async function returnsOf(db: Database, kind: ReturnKind, bills: readonly number[]) {
+  const rows = await db.query<{ id: number; inv_id: number }>(
+    `SELECT MIN(id) AS id, inv_id FROM ${returnKinds[kind].header} WHERE del_flag = 0 AND inv_id IN ${among(bills)} GROUP BY inv_id`,
+  )
+  return new Map(rows.map(({ id, inv_id }) => [inv_id, id]))
+}
+const billsOf = (saved: Awaited<ReturnType<typeof savedReturn>>) => saved!.mas.map(({ inv_id }) => inv_id)
 
-/** What is saved for a bill that has a return already is that return, whole. */
+/** What is saved for bills that have a return already is that return, whole. */
 const oneReturn =
   (kind: ReturnKind, part?: 'data') =>
   (usual: Answer): Answer =>
   async (request, at) => {
     const sent = (part ? request[part] : request) as SentReturn
-    const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
-    const [bill] = bills
-    const known = !sent.edit_id && bills.size === 1 && (await liveReturn(at.db, kind, bill))
-    if (!known) return usual(request, at)
-    const items = sent.items.filter(({ qty }) => Number(qty) > 0)
-    const edited = { ...sent, items, edit_id: known.id }
+    const bills = new Set(sent.items.map(({ invoice_id }) => Number(invoice_id)))
+    const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
+    if (!edit_id) return usual(request, at)
+    const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))
+    if (earlier.size !== bills.size || [...earlier].some(bill => !bills.has(bill)))
+      throw new Refusal('One of these bills has a return already. Open that return, and change it there.')
+    const edited = { ...sent, items: sent.items.filter(({ qty }) => Number(qty) > 0), edit_id }
     return usual(part ? { ...request, [part]: edited } : edited, at)
   }
 
-/** A bill is shown with its return. Among all bills of a party only those stand that have none yet. */
+/** A bill is shown with its return, and that with all its bills. Among all bills of a party only those stand that have none yet. */
 const withReturn =
   (kind: ReturnKind) =>
   (usual: Answer): Answer =>
@@ -82,13 +89,18 @@ const withReturn =
     const found = reply.data as { items: { bill_id: number }[] } | null | undefined
     if (!reply.success || !found) return reply
     if (request.invoiceIds?.length > 0) return reply // a return that is open already
-    const returns = await at.db.query<{ id: number; inv_id: number }>(
-      `SELECT MIN(id) AS id, inv_id FROM ${returnKinds[kind].header} WHERE del_flag = 0 AND inv_id IN ${among(found.items.map(({ bill_id }) => bill_id))} GROUP BY inv_id`,
+    const returns = await returnsOf(
+      at.db,
+      kind,
+      found.items.map(({ bill_id }) => bill_id),
     )
-    const saved = new Map(returns.map(({ id, inv_id }) => [inv_id, id]))
-    if (!request.invoiceId) return { ...reply, data: { ...found, items: found.items.filter(({ bill_id }) => !saved.has(bill_id)) } }
-    const own = saved.get(Number(request.invoiceId))
-    return own ? { ...reply, data: { ...found, saved: await savedReturn(at.db, kind, own) } } : reply
+    if (!request.invoiceId) return { ...reply, data: { ...found, items: found.items.filter(({ bill_id }) => !returns.has(bill_id)) } }
+    const own = returns.get(Number(request.invoiceId))
+    if (!own) return reply
+    const saved = await savedReturn(at.db, kind, own)
+    const invoiceIds = billsOf(saved)
+    const whole = invoiceIds.length > 1 ? await usual({ ...request, invoiceId: 0, invoiceIds }, at) : reply
+    return { ...whole, data: { ...(whole.data as object), saved } }
   }
 
 // ---- owners: their capital is one sum, whenever they brought it

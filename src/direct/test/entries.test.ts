@@ -56,6 +56,22 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect([await own.balances(), await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, 1])
 })
 
+test('a bill whose goods came back with those of another one is shown with both, and neither goes back out unseen', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, cloud, stock } = own
+  const bills = [await onCredit(own), await onCredit(own)]
+  const back = (...bills: number[]) => {
+    const items = bills.map(invoice_id => ({ invoice_id, prod_id: 1, qty: 2, price: 100, tot_price: 200, tot_cgst: 0, tot_sgst: 0 }))
+    return cloud.userApi('saveSalesReturn_desk', { data: { salesrt_date: day, grand_tot_amt: 200 * bills.length, items } })
+  }
+  await back(...bills)
+  const { saved, items } = await ask('getInvoiceForSalesReturn', { invoiceId: bills[1], customerId: 0 })
+  expect([saved.sub.length, items.map(({ bill_id }: Request) => bill_id).sort()]).toEqual([2, bills])
+  expect(await back(bills[1]!)).toMatchObject({ success: false, message: expect.stringContaining('has a return already') })
+  expect(await back(...bills)).toMatchObject({ success: true })
+  expect(await stock()).toBe(14)
+})
+
 test('a period lists the newest debt first, but money that is shared out goes to the oldest', async () => {
   const own = await aCompany({ on: '' })
   const bills = [await onCredit(own), await onCredit(own)]
