@@ -129,3 +129,16 @@ test('a receipt in a ledger leads to the list of what is pending, which knows th
     expect(asked).toMatchObject({ kind })
   }
 })
+
+test('expenses and other income are paid without a discount, for no head takes it', async () => {
+  const { db, ask, must, balances } = await openTill()
+  const [[income], [expense]] = [(await must('getOtherReceivablesList_desk')).data, (await must('getCreditorsList_desk')).data]
+  const before = await balances()
+  const money = { in_cash: 5, in_bank: 0, discount: 5, entry_date: today(new Date()) }
+  for (const [save, whose] of [
+    ['saveOtherReceivablePayment_desk', { oi_id: income.oi_id, cus_id: income.cus_id }],
+    ['saveCreditorPayment_desk', { exp_id: expense.exp_id, per_id: expense.per_sub_id }],
+  ] as const)
+    expect(await ask(save, { ...money, ...whose })).toMatchObject({ success: false, message: expect.stringContaining('discount') })
+  expect([await balances(), await disagreements(db)]).toEqual([before, []])
+})

@@ -59,6 +59,7 @@ export async function settle(
   for (const { acc_id, amount } of discounts) if (Number(amount) > 0) share(acc_id).discount += Number(amount)
 
   for (const [acc_id, { amount, discount }] of shares) {
+    if (discount > 0 && !documents[dueKinds[side].kind].discount) throw new Refusal('A discount is only given on bills and purchases')
     const due = owed.get(acc_id) ?? 0
     if (amount + discount - due >= 0.01) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
     const paid = take(left, amount)
