@@ -112,7 +112,7 @@ export async function practiceCloud({
     const code = String(request.secure_code)
     return answer(books.get(code), endpoint, request, {
       ...{ base: base(), send: desk.send, newOtp: () => practiceOtp, shop: shops.stateOf(code) },
-      ...{ portalSays, exchange: exchange.db, shops, greetings, lessons },
+      ...{ portalSays, exchange: exchange.db, shops, greetings, lessons, profile: process.env.OWN_DATABASE },
     })
   }
 

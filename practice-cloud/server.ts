@@ -18,7 +18,7 @@ import type { CloudSubsystem, Shared } from './shared.ts'
 import { shopServers } from './shop/answers.ts'
 import { register } from './taxpayers.ts'
 
-/** With `OWN_DATABASE=1` it answers as companies with a database of their own are answered: then every scenario tries their books. */
+/** With `OWN_DATABASE=first`, or another profile, it answers as companies with a database of their own are answered: every scenario then tries their books. */
 const own = (process.env.OWN_DATABASE ? [[login], differently] : [[], {}]) as unknown as Parameters<typeof openServer<Shared>>
 
 export const subsystems: CloudSubsystem[] = [

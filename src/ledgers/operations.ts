@@ -50,6 +50,8 @@ export interface LedgerEntry {
   /** 1: money that came later than its document. */
   entry_stat?: number
   isBalance?: boolean
+  /** Whom it is about, where its words don't name him. */
+  party?: string
   inv_id?: number
   /** 1 a sale, 2 a purchase. */
   invs_type?: number

@@ -84,7 +84,14 @@ export async function headLines(db: Database, head: number, span: { from: string
     const add = (debit: number, text: string) => {
       const side = debit > 0 ? 'debit' : 'credit'
       const ref = returns.get(`${entry.kind} ${entry.doc}`) ?? like!.ref
-      lines[side].push({ ...like!, ref, details, amount: toPaise(Math.abs(debit)), particulars: `${side === 'debit' ? 'To' : 'By'} ${fill(text)}` })
+      lines[side].push({
+        ...like!,
+        ref,
+        details,
+        party: entry.name ?? '',
+        amount: toPaise(Math.abs(debit)),
+        particulars: `${side === 'debit' ? 'To' : 'By'} ${fill(text)}`,
+      })
     }
     if (says !== 'parts') add(own, says)
     else for (const other of postings) if (other.head !== head) add(-other.debit, `${parts[other.head ?? 0] ?? nameOf(other)}${named}`)

@@ -213,6 +213,6 @@ export function bucketsOf(account: Account, { from, to }: Period, quarterly = fa
 
 /** The entries of a ledger by whom they are about, for people who have no ledger of their own. A balance brought down names nobody. */
 export function byCounterparty(answer: LedgerTransactions): [name: string, held: HeldEntries][] {
-  const people = grouped(bothSides(answer), ({ particulars }) => counterparty(particulars))
-  return people.map(lines => [counterparty(lines[0]!.particulars), { lines }])
+  const whose = ({ party, particulars }: LedgerEntry) => party || counterparty(particulars)
+  return grouped(bothSides(answer), whose).map(lines => [whose(lines[0]!), { lines }])
 }

@@ -101,7 +101,9 @@ test('advances are told by the names in their entries', () => {
     ['', 'Unspecified'],
   ]
   for (const [particulars, name] of cases) expect([particulars, counterparty(particulars)]).toEqual([particulars, name])
-  const people = byCounterparty(ledger([entry('2026-05-01', 10, { particulars: 'To Cash (A)' })], [entry('2026-05-02', 4, { particulars: 'By Cash (A)' })]))
+  const people = byCounterparty(
+    ledger([entry('2026-05-01', 10, { particulars: 'To Cash (A)' })], [entry('2026-05-02', 4, { particulars: 'By Cash in Hand', party: 'A' })]),
+  )
   expect(people.map(([name, { lines }]) => [name, lines.length])).toEqual([['A', 2]])
 })
 
