@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Database } from '../src/books/database.ts'
+import { EVERY_YEAR } from '../src/books/years.ts'
 import type { Books } from '../src/server/records.ts'
 import { openBooks, versionOf } from '../src/server/sqlite.ts'
 import { exchangeIndexes, exchangeTables } from './community.ts'
@@ -42,6 +43,7 @@ const fill = (books: Books, company: Company) =>
       await inThePast(db, async () => {
         for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
       })
+      if (process.env.OWN_DATABASE && isNew('app_settings')) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
       if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
       if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
     },
