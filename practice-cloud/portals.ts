@@ -129,7 +129,7 @@ const logins = async (db: Database) =>
 export const portals: Subsystem = {
   tables: {
     portal_login: columns({ whole: 'org_id', text: 'ewb_username ewb_password einv_username einv_password' }),
-    portal_paper: columns({ entered: true, text: 'content' }),
+    portal_paper: columns({ text: 'content' }),
   },
 
   answers: {
