@@ -53,8 +53,10 @@ export function installRail() {
 
   let drawn = ''
   let waiting = false
+  const isFolded = () => rail.classList.contains('collapsed')
   const draw = () => {
     waiting = false
+    if (isFolded()) return // to find what each key acts on, the page would be laid out again and again
     const { text } = html`${groups()}${moving()}`
     if (text !== drawn) body.innerHTML = drawn = text
   }
@@ -80,8 +82,9 @@ export function installRail() {
     rail.classList.toggle('collapsed', hidden)
     toggle.textContent = hidden ? '❮' : '❯'
     toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
+    if (!hidden) drawSoon()
   }
-  toggle.addEventListener('click', () => fold(!rail.classList.contains('collapsed')))
+  toggle.addEventListener('click', () => fold(!isFolded()))
   small.addEventListener('change', () => fold(wanted ?? small.matches))
   fold(small.matches)
 }
