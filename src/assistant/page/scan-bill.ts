@@ -87,7 +87,11 @@ async function fill({ bill }: Opened, review: Review, { number, date }: { number
     find: ({ customers }) => ({ party: among(customers, review.supplier), isWhole: true }),
     content() {
       const { products } = bill.catalogue
-      const lines = linesToFill({ ...review, lines: review.lines.map(line => ({ ...line, product: among(products, line.product) })) }, bill.pricing())
+      const lines = linesToFill(
+        { ...review, lines: review.lines.map(line => ({ ...line, product: among(products, line.product) })) },
+        bill.pricing(),
+        bill.facts.taxed,
+      )
       added = lines.length
       return { lines, changes: number === undefined ? {} : { number } }
     },

@@ -88,7 +88,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     the('#scanSummary', modal).innerHTML =
       html`Will add ${added.length} item(s) · ${money(sum)}${skipped > 0 && html` · <b class="warn">${skipped} skipped</b>`}`.text
     const pricing = bill.side.pricing({ ...bill.now, party: review.supplier ?? bill.now.party }, bill.facts)
-    const entry = [...bill.now.lines.map(line => withFigures(line, pricing)), ...linesToFill(review, pricing)]
+    const entry = [...bill.now.lines.map(line => withFigures(line, pricing)), ...linesToFill(review, pricing, bill.facts.taxed)]
     const { rounded } = billTotals(entry, { taxed: !pricing.untaxed, overallDiscount: bill.now.overallDiscount })
     const booked = the('#scanBooked', modal)
     booked.hidden = isAsset
@@ -172,7 +172,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   }
   const createProduct = once(async (place: number) => {
     const known = new Set(bill.catalogue.products.map(({ id }) => id))
-    const { product, isBought } = await apart(() => enterOrBuyProduct(newProduct(lines[place]!, bill.now.inclusive)))
+    const { product, isBought } = await apart(() => enterOrBuyProduct(newProduct(lines[place]!, bill.now.inclusive || !bill.facts.taxed)))
     if (product) setProduct(place, product, known.has(product.id) ? 'manual' : 'new', isBought)
     focusQuietly(the(isBought ? '[data-field=product]:enabled, .btn-primary' : '[data-field=product]', isBought ? modal : rows[place]!))
   })

@@ -115,11 +115,18 @@ export function withGst(rate: number, rates: Pick<Product, 'cgst' | 'sgst'>, { i
   return inclusive && gst > 0 ? toPaise(rate * (1 + gst / 100)) : rate
 }
 
-/** As they come onto the entry. One whose rate wasn't read costs what the product did last. */
-export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing): BillingItem[] =>
-  (isAsset ? [] : lines.filter(isAdded)).map(({ product, qty, rate }) => {
+/** A company without GST has products without a rate: what the paper charges beyond theirs is a part of the price. */
+function withUnclaimed(rate: number, charged: number | null, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pricing) {
+  const own = untaxed ? 0 : lineRate({ cgst: Number(rates.cgst), sgst: Number(rates.sgst) })
+  return toPaise((rate * (100 + (charged ?? own))) / (inclusive ? 100 : 100 + own))
+}
+
+/** As they come onto the entry. One whose rate wasn't read costs what the product did last. `taxed`: the own company has a GSTIN. */
+export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing, taxed: boolean): BillingItem[] =>
+  (isAsset ? [] : lines.filter(isAdded)).map(({ product, qty, rate, it }) => {
     const line = newLine(product!, qty!, null, pricing)
-    const price = rate && rate > 0 ? withGst(rate, product!, pricing) : Number(product!.cp) || 0
+    const paid = (rate: number) => (taxed ? withGst(rate, product!, pricing) : withUnclaimed(rate, it.gst_percent, product!, pricing))
+    const price = rate && rate > 0 ? paid(rate) : Number(product!.cp) || 0
     return withFigures({ ...line, prod_price: price, cp: price, productDiscount: 0, discPercentage: 0 }, pricing)
   })
 

@@ -65,8 +65,8 @@ test('a supplier is known by his GSTIN, else by a name that is much alike', () =
 test('rates were read without GST: they become those of the entry', () => {
   const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300, isThere: false }
   const pricing: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp', 'prod_price'], discountOn: 'line' }
-  const filled = (changes: object, more: Partial<Pricing> = {}) =>
-    linesToFill({ isAsset: false, lines: [{ ...own, ...changes }] }, { ...pricing, ...more }).map(({ cp, amount, cgstAmount, totalAmount }) => [
+  const filled = (changes: object, more: Partial<Pricing> = {}, taxed = true) =>
+    linesToFill({ isAsset: false, lines: [{ ...own, ...changes }] }, { ...pricing, ...more }, taxed).map(({ cp, amount, cgstAmount, totalAmount }) => [
       cp,
       amount,
       cgstAmount,
@@ -79,6 +79,10 @@ test('rates were read without GST: they become those of the entry', () => {
     filled({ rate: null }, { inclusive: false }),
     filled({ qty: 0 }),
   ]).toEqual([[[315, 600, 15, 630]], [[300, 600, 0, 600]], [[300, 600, 15, 630]], [[318, 636, 15.9, 667.8]], []])
+  // Without a GSTIN its products have no rate, and what the supplier charged is a part of the price.
+  const unrated = { it: line('Coffee', { gst_percent: 18 }), product: { ...goods[2]!, cgst: 0, sgst: 0 } }
+  for (const inclusive of [true, false]) expect(filled(unrated, { inclusive }, false)).toEqual([[354, 708, 0, 708]])
+  expect(filled({ it: line('Coffee', { gst_percent: 5 }) }, { inclusive: false }, false)).toEqual([[300, 600, 15, 630]])
   expect(newProduct({ ...own, it: line('Mug', { hsn: '69', gst_percent: 18 }), rate: 100 }, true)).toEqual({ prod_name: 'Mug', hsn_code: '', cp: 118, tax: 18 })
   expect(newSupplier({ name: 'D', gstin: '29AAGFD5540B1ZX', phone: '+91 98450 12345', email: '', address: '', city: '', pincode: '' })).toMatchObject({
     ...{ cus_phone: '9845012345', cus_pan: 'AAGFD5540B' },
