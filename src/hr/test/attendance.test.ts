@@ -142,8 +142,11 @@ test('shifts that are ticked in turn rotate in that order', async () => {
   for (const name of ['Deepika Poojary', 'Night', 'General']) await (await page.waitForSelector(`.record-popup label ::-p-text(${name})`))!.click()
   await press(page, 'Control+Enter')
   await says(page, '14 roster day(s) saved')
-  const row = await page.waitForSelector('#planner tr:has(.rostered)')
-  expect(await row!.$$eval('.shift-mark', marks => marks.map(mark => mark.textContent).join(' '))).toBe(
-    [...Array(7).fill('NIG'), ...Array(7).fill('GEN')].join(' '),
+  const planned = await page.waitForFunction(() =>
+    [...document.querySelectorAll('#planner tr:has(.rostered)')]
+      .filter(({ textContent }) => textContent.includes('Deepika Poojary'))
+      .map(row => [...row.querySelectorAll('.shift-mark')].map(mark => mark.textContent).join(' '))
+      .at(0),
   )
+  expect(await planned.jsonValue()).toBe([...Array(7).fill('NIG'), ...Array(7).fill('GEN')].join(' '))
 })
