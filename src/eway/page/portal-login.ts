@@ -45,7 +45,16 @@ export async function hasGstin() {
 }
 
 /** Said before anything is typed in vain. */
-export async function mayRegister() {
+export async function mayRegister(isInvoice = false) {
+  const { is_composition } = isInvoice ? await ask('getOrganisation') : {}
+  if (is_composition === 1) {
+    await ui.alert(
+      'No E-Invoice',
+      'Under the composition scheme you give bills of supply, and these are not registered. Goods on their way can have an e-way bill.',
+      'info',
+    )
+    return false
+  }
   const may = await hasGstin()
   if (!may) await ui.alert('No GSTIN', 'E-way bills and e-invoices need the company’s GSTIN. Enter it under Organisation, or turn them off under Settings.')
   return may

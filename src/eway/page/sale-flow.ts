@@ -69,7 +69,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
   const kind: EwayKind = {
     prefix: '',
-    rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: 'INV' }) },
+    rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: bill.facts.taxed ? 'INV' : 'BIL' }) },
     read: async () => ({ success: true, data: data() }),
     unread: '',
     missing: 'Please fill Vehicle No, Transport Type, and Distance',
@@ -134,7 +134,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
 
   const register = step(async () => {
-    if (!(await isSaved()) || !(await mayRegister())) return
+    if (!(await isSaved()) || !(await mayRegister(true))) return
     const invoiceId = id()
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',

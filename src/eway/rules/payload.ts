@@ -238,7 +238,8 @@ export function ewayPayload(kind: Said, data: EwayData) {
   const supplyType = text(document.ewb_supply_type) || starts.supply
   const subSupplyType = text(document.ewb_sub_supply).replace(/^0$/, '') || starts.sub
   const subSupplyDesc = subSupplyType === '8' ? text(document.ewb_sub_desc) : (subLabels[subSupplyType] ?? '')
-  const docType = text(document.ewb_doc_type) || starts.doc
+  const isOfSupply = starts === sale.starts && !text(org.org_gst) // a composition dealer gives no tax invoice
+  const docType = text(document.ewb_doc_type) || (isOfSupply ? 'BIL' : starts.doc)
   const docNo = says.number(document)
   const docDate = slashedDay(indiaDay(says.day(document)) ?? '')
   const transporterId = text(document.transporter_id).toUpperCase()

@@ -51,6 +51,13 @@ test('a purchase comes in from its supplier, as the portal takes it', () => {
   expect(ewayErrors(ewbPayload)).toEqual([])
 })
 
+test('what a composition dealer sells travels with a bill of supply', () => {
+  const org = { org_gst: '', org_gst_display: shop.org_gst }
+  const sold = (org: EwayData['org'], own = {}) => made('sale', bought({ org, from: outlet, to: supplier }, own))
+  expect([sold(org), sold(shop), sold(org, { ewb_doc_type: 'INV' })].map(({ docType }) => docType)).toEqual(['BIL', 'INV', 'INV'])
+  expect(ewayErrors(sold(org))).toEqual([])
+})
+
 test('another place on either side is where the goods are; who buys and sells stays', () => {
   const there = {
     disp_pin: '411001',

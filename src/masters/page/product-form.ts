@@ -109,12 +109,16 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
 
   const checks: Check<Boxes>[] = [
-    ({ hsn_code }) => facts.gst && !onlyBatch && !isHsn(hsn_code) && { title: 'Invalid HSN', text: 'The HSN code has 4 to 8 digits.', field: 'hsn_code' },
+    ({ hsn_code }) =>
+      (facts.gst || (facts.hsnAlone && hsn_code !== '')) &&
+      !onlyBatch &&
+      !isHsn(hsn_code) && { title: 'Invalid HSN', text: 'The HSN code has 4 to 8 digits.', field: 'hsn_code' },
     boxes => hasBatch(boxes) && batchFault(part, onlyBatch ? 'batch' : 'product')(boxes),
     boxes => !onlyBatch && nameFault(boxes),
     boxes => hasBatch(boxes) && freeBarcode(part, () => batchOf?.id ?? editing?.id)(boxes),
   ]
-  const form = recordForm(fields, { prefix, checks, reveal: box => steps?.reveal(box) })
+  const own = fields.map(field => (field.name === 'hsn_code' ? { ...field, required: facts.gst } : field))
+  const form = recordForm(own, { prefix, checks, reveal: box => steps?.reveal(box) })
   const identityOf = () => {
     const [prod_name, model_name, category] = (['prod_name', 'model_name', 'category'] as const).map(name => form.box(name).value.trim())
     return { prod_name, model_name, category }
@@ -263,7 +267,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       offerBatches({ box: form.box, products, isNew: () => !editing && !onlyBatch, take: startFrom })
       const shown: [keyof Boxes, boolean][] = [
         ...identity.map((name): [keyof Boxes, boolean] => [name, facts.namedByIdentity]),
-        ['hsn_code', facts.gst],
+        ['hsn_code', facts.gst || facts.hsnAlone],
         ['tax_id', facts.gst],
         ['uom_id', !facts.education],
         ['prod_cat', facts.manufacturer],
@@ -376,7 +380,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
         ...boxes,
         ...part.codesToSave(),
         prod_name: boxes.prod_name.trim(),
-        ...(!facts.gst && { hsn_code: '', tax_id: 0 }),
+        ...(!facts.gst && { hsn_code: facts.hsnAlone ? boxes.hsn_code : '', tax_id: 0 }),
         cgst: half,
         sgst: half,
         uom: chosenText('uom_id'),

@@ -12,6 +12,8 @@ import { typeFields } from './prices.ts'
 
 export interface ProductFacts {
   gst: boolean
+  /** Its e-way bills need HSN codes, though it charges no GST: a composition dealer. */
+  hsnAlone: boolean
   /** Keeps what it buys apart from what it sells. */
   manufacturer: boolean
   /** Sells by no unit. */
@@ -41,6 +43,7 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
   const type = Number(org.org_type)
   return {
     gst: hasGst(org.org_gst),
+    hsnAlone: !hasGst(org.org_gst) && hasGst(org.org_gst_display),
     manufacturer: type === orgTypes.manufacturer,
     education: type === orgTypes.education,
     barcodes: settings.barcode_enabled,

@@ -112,6 +112,20 @@ test('a product is entered with its prices by type of customer, and entered agai
   expect(await value(page, '#prod_name')).toBe('')
 })
 
+test('the products of a composition dealer keep their HSN codes for e-way bills, and need none', async () => {
+  const { page, row, batches, books, save } = await openMaster({}, { org_gst_type: 'composition' })
+  const name = 'Tata Salt 1 kg'
+  const code = async () => (await books.query('SELECT hsn_code FROM prod_mas WHERE prod_name LIKE ?', `${name}%`))[0]!.hsn_code
+  const before = await code()
+  await (await (await row(name)).$('[data-action=edit]'))!.click()
+  await page.waitForFunction(wanted => (document.querySelector('#hsn_code') as HTMLInputElement).value === wanted, {}, before as string)
+  expect(await page.$eval('#hsn_code', box => [box.checkVisibility(), (box as HTMLInputElement).required])).toEqual([true, false])
+  await page.$eval('#prod_name', box => void ((box as HTMLInputElement).value += ' pack'))
+  await save()
+  await expect.poll(() => batches(`${name} pack`), soon).toHaveLength(1)
+  expect(await code()).toBe(before)
+})
+
 test('prices of a saved product change by its batches: a new one, or one put right', async () => {
   const { page, row, batches } = await openMaster(all)
   const name = 'Tata Salt 1 kg'
