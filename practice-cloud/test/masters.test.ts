@@ -13,6 +13,7 @@ test('a party and its opening balance are saved together or not at all', async (
   expect(await ask('addCustomer_desk', { customer: { ...party, cus_name: ' sharada stores' } })).toMatchObject({ success: false })
   const { id } = (await must('getCustomers_desk')).data.find(({ cus_name }: { cus_name: string }) => cus_name === party.cus_name)
   expect((await must('getDebtorsList_desk', { cus_id: id })).data).toMatchObject([{ final_credit: 1500 }])
+  expect((await must('getBillingpurchaseDataother_desk')).data.customers).toContainEqual(expect.objectContaining({ id })) // who is sold to can be bought from
   expect((await must('deleteCusValidation', { id })).data).toEqual({ delete_val: true })
   expect(await ask('deleteCustomer_desk', { id })).toMatchObject({ success: false })
   expect((await must('getCreatedInfo_desk', { module: 'party', ids: [String(id)] })).data.rows[id]).toMatchObject({ by: 'Asha' })

@@ -4,6 +4,7 @@ import type { Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
+import { student } from '../masters/rules/party.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
@@ -75,12 +76,12 @@ export const advances: Subsystem = {
 
   answers: {
     getCustomersadvance_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 0 AND id <> 1000 ORDER BY cus_name')),
+      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> 1000 ORDER BY cus_name`)),
     async searchParticularadv_desk({ text }, { db }) {
       const typed = String(text ?? '')
       if (typed.trim() === '') return done([])
       const suppliers = await db.query<{ id: number; name: string }>(
-        'SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 1 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        `SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
         `%${typed.toLowerCase()}%`,
       )
       return done([...(await headsLike(db, typed)), ...suppliers.map(row => ({ ...row, type: 'customer' }))])

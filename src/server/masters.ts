@@ -52,7 +52,7 @@ export const masters: Subsystem = {
     getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
     getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
     getCustomersBySearch_desk: async ({ q }, { db }) => {
-      const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE cus_cat <> 1 AND del_flag = 0 ORDER BY cus_name')
+      const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE del_flag = 0 ORDER BY cus_name')
       return done(nameSearch(customers, ({ cus_name }) => cus_name)(String(q ?? '')))
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),

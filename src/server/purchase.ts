@@ -10,6 +10,7 @@ import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { needOpenYear } from '../books/years.ts'
+import { student } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -63,6 +64,9 @@ export const wentBack = async (db: Database, id: unknown) =>
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
+/** Whoever is entered once, on whichever side, can be bought from and sold to. */
+const canSell = `cus_cat <> ${student} AND del_flag = 0`
+
 /** What can be bought, and from whom. */
 const shelf = async (db: Database, which: string) => ({
   products: await db.query(
@@ -75,7 +79,7 @@ const shelf = async (db: Database, which: string) => ({
       `SELECT id AS batch_id, prod_id, cp, prod_price, mrp, prod_code AS barcode, prod_code FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`,
     )),
   ],
-  customers: await db.query("SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000 OR community_code <> '') AND del_flag = 0 ORDER BY cus_name"),
+  customers: await db.query(`SELECT * FROM cus_mas WHERE ${canSell} ORDER BY cus_name`),
 })
 
 export const purchase: Subsystem = {
@@ -115,7 +119,7 @@ export const purchase: Subsystem = {
     getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
-        "SELECT cus_name, cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND (cus_cat = 1 OR community_code <> '') AND del_flag = 0",
+        `SELECT cus_name, cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND ${canSell}`,
         Number(customerId),
       )
       return done(party ?? null)
@@ -131,7 +135,7 @@ export const purchase: Subsystem = {
     getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getCustomerspurchase_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 1 AND del_flag = 0 ORDER BY cus_name')),
+      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE ${canSell} AND id <> 1000 ORDER BY cus_name`)),
     async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
       return done(
         await db.query(
