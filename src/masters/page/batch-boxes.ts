@@ -158,6 +158,16 @@ export function batchPart(
     follow()
   }
 
+  /** Who scans or types a code where one would be generated has one: it goes into the box, and none of it is lost. */
+  function takeCode({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+    const at = document.activeElement
+    if (!/^[\w-]$/.test(key) || ctrlKey || altKey || metaKey || !(at === box('barcode') ? box('barcode').readOnly : modes.some(({ id }) => mode(id) === at)))
+      return
+    mode('modeManual').checked = true
+    follow(true)
+    box('barcode').focus() // before the key is written
+  }
+
   /** The price that bills never take isn't entered. */
   function settlePrices(exact?: Partial<BatchPrices>) {
     if (facts.noSellingPrice) box('prod_price').value = '0'
@@ -200,6 +210,7 @@ export function batchPart(
       }
       box('mrp').addEventListener('input', () => showPrices())
       for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
+      the(`#${prefix}barcodePart`).addEventListener('keydown', takeCode)
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
       box('barcode').form!.addEventListener('input', showLabel)

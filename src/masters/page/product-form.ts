@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { identity } from '../../toolkit/rules/used-values.ts'
 import type { BarcodeType, Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
-import { batchIn, composedName, findByName, isHsn, type ProductFacts, savedRow } from '../rules/product.ts'
+import { batchIn, composedName, findByName, isHsn, looseNote, type ProductFacts, savedRow } from '../rules/product.ts'
 import { askAddAsBatch } from './add-as-batch.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache, offerBatches } from './batch-offer.ts'
@@ -162,6 +162,15 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     const locked = isOn('lock_sales_uom')
     choice('sales_uom_id').disabled = locked
     if (locked && isOn('loose_stat')) choice('sales_uom_id').value = choice('uom_id').value
+    sayLoose()
+  }
+  function sayLoose() {
+    const units = { unit: chosenText('uom_id'), piece: isOn('loose_stat') ? chosenText('sales_uom_id') : '', mrpPricing: facts.mrpPricing }
+    const { text, isOdd } = looseNote(form.collect(), units)
+    const note = the(`#${prefix}looseNote`)
+    note.textContent = text
+    note.hidden = text === ''
+    note.classList.toggle('bad', isOdd)
   }
 
   /** One more batch like this one; its barcode, number and expiry are its own. */
@@ -249,7 +258,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       },
       {
         title: facts.barcodes ? 'Barcode & stock' : 'Stock & more',
-        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${form.line(...looseFields)}${form.line('prod_img')}`,
+        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${form.line(...looseFields)}<div class="said-below" id="${prefix}looseNote" role="status"></div>${form.line('prod_img')}`,
       },
     ]),
     focus,
@@ -281,6 +290,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       form.box('prod_name').addEventListener('input', part.nameChanged)
       choice('tax_id').addEventListener('change', () => part.showPrices())
       for (const name of ['uom_id', 'lock_sales_uom'] as const) form.box(name).addEventListener('change', lockUnit)
+      for (const type of ['input', 'change']) element.addEventListener(type, sayLoose)
       form.box('loose_stat').addEventListener('change', () => {
         if (!isOn('loose_stat')) for (const name of ['sales_uom_id', 'loose_count'] as const) form.box(name).value = ''
         showLoose()

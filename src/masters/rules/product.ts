@@ -166,3 +166,19 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
     ...(gst ? [inFile('tax_name', 'Tax', 9)] : []),
   ],
 })
+
+/** What the prices of a product that is sold loose are for. `isOdd`: a piece would cost as much as the whole unit did. */
+export function looseNote(
+  { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,
+  { unit, piece, mrpPricing }: { unit: string; piece: string; mrpPricing: boolean },
+) {
+  const pieces = Number(loose_count)
+  if (!unit || !piece || unit === piece || !(pieces > 1)) return { text: '', isOdd: false }
+  const fromMrp = mrpPricing && Number(mrp) > 0
+  const price = fromMrp ? Number(mrp) / pieces : Number(prod_price)
+  const priced = fromMrp ? `All prices are for 1 ${unit}` : `The selling price is for 1 ${piece}, cost price and MRP are for 1 ${unit}`
+  return {
+    text: `Stock and bills count in ${piece}. ${priced}: 1 ${piece} sells at ₹ ${money(price)} and costs ₹ ${money(Number(cp) / pieces)}.`,
+    isOdd: Number(cp) > 0 && price >= Number(cp),
+  }
+}

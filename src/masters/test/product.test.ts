@@ -248,7 +248,7 @@ test('a long list is built as it is walked through, and searched whole', async (
 })
 
 test('a product gets a code from its name or by hand; it stays until it is changed, and is not given twice', async () => {
-  const { page, row, save, step, batches } = await openMaster()
+  const { page, row, save, step, batches } = await openMaster({ barcode_enabled: '1' })
   const code = () => value(page, '#prod_code')
   const shows = (text: string) => page.waitForFunction(text => document.querySelector('#prod_code_hint')!.textContent!.includes(text), {}, text)
   await page.type('#prod_name', 'Apple Iphone')
@@ -262,8 +262,11 @@ test('a product gets a code from its name or by hand; it stays until it is chang
   await step(2)
   await page.$eval('#tax_id', box => void ((box as HTMLSelectElement).selectedIndex = 1))
   await page.type('#cost_price', '50000')
+  await step(3)
+  await page.focus('#modeAuto')
+  await page.keyboard.type('0194253408912') // the packet is scanned where a barcode would be generated
   await save()
-  await expect.poll(() => batches('Apple Iphone 17'), soon).toMatchObject([{ prod_code: 'ip1' }])
+  await expect.poll(() => batches('Apple Iphone 17'), soon).toMatchObject([{ prod_code: 'ip1', barcode: '0194253408912' }])
   await closed(page)
 
   await page.click('#prod_code', { count: 3 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { TaxRow } from '../operations.ts'
 import { discountFor, priceAfter } from '../rules/prices.ts'
-import { barcodeType, productFacts } from '../rules/product.ts'
+import { barcodeType, looseNote, productFacts } from '../rules/product.ts'
 import { taxHint } from '../rules/tax.ts'
 
 test('prices follow from discounts, and discounts from typed prices to the paisa', () => {
@@ -54,4 +54,13 @@ test('the tax form says what adding would do', () => {
     ['5', 'Food', 'Will add value 5 — CGST 2.5 + SGST 2.5 (or IGST 5). 1 other tax already uses value 5.'],
   ]
   for (const [value, name, hint] of hints) expect(taxHint(value, name, taxes).text).toBe(hint)
+})
+
+test('what is sold by the piece says what its prices are for, and what is odd', () => {
+  const note = (prod_price: number, mrp = 0, mrpPricing = false, loose_count = 100) =>
+    looseNote({ cp: 80, prod_price, mrp, loose_count }, { unit: 'Box', piece: 'Pcs', mrpPricing })
+  expect(note(1.2)).toMatchObject({ text: expect.stringContaining('1 Pcs sells at ₹ 1.20 and costs ₹ 0.80'), isOdd: false })
+  expect(note(120).isOdd).toBe(true) // the price of a box
+  expect(note(120, 150, true)).toMatchObject({ text: expect.stringContaining('1 Pcs sells at ₹ 1.50'), isOdd: false })
+  expect(note(120, 0, false, 1).text).toBe('')
 })

@@ -110,7 +110,8 @@ export function columnsOf(bill: Bill) {
       head: '',
       width: 48,
       left: true,
-      show: line => html`<span class="muted unit">${!isService(line) && soldBy(line).uom}</span>`,
+      // Goods that are sold by the piece are bought by the box.
+      show: line => html`<span class="muted unit">${!isService(line) && (bill.side.buys ? line.uom : soldBy(line).uom)}</span>`,
     },
     free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity', sum: counted('free_qty') },
     mrp: { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
