@@ -86,11 +86,15 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     put(stops()[0])
   }
 
+  let byPointer = false
+  for (const type of ['pointerdown', 'keydown']) document.addEventListener(type, () => void (byPointer = type === 'pointerdown'), { capture: true })
+
   /** The next field of the step; after its last one the next step, and in the end the button that saves. */
   function onward(from: HTMLElement) {
     const later = stops().find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
     if (later) return later
     if (steps.now === last) return save
+    if (byPointer) return next // who chose by a press is about to press Next: on a page that had turned by itself, he would pass over a step
     go(steps.now + 1)
   }
   /** The field before; from a step's first one the last of the step before. */
