@@ -22,7 +22,7 @@ export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)
 /** The one that the user sees: a pop-up may have steps of its own. */
 export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
-/** Shows a step and puts the cursor into its first box; what was typed ahead goes there. */
+/** Shows a step and puts the cursor into its first empty box; what was typed ahead goes there. */
 export function showStep(step: Step) {
   const road: Road = step in roads.login.steps ? roads.login : roads.registration
   the('#heading').textContent = road.heading
@@ -37,13 +37,17 @@ export function showStep(step: Step) {
   enterStep()
 }
 
-/** Puts the cursor into the first box of the step that shows now, and gives it what was typed ahead. */
+/** Puts the cursor into the first empty box of the step that shows now, and gives it what was typed ahead. */
 export function enterStep() {
   focusStep()
   typeOn()
 }
 
-const focusStep = () => shownStep().querySelector<HTMLElement>('input, .btn-primary')?.focus()
+function focusStep() {
+  const boxes = [...shownStep().querySelectorAll('input')]
+  const place = boxes.find(box => box.value === '') ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')
+  place?.focus()
+}
 
 export function say(text: string, isGood = false) {
   const message = the('#message')

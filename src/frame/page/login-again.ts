@@ -19,7 +19,8 @@ import './login-again.css'
 function cover() {
   const dialog = document.createElement('dialog')
   dialog.className = 'login-again'
-  dialog.innerHTML = html`<p>This login has ended: you may have logged in on another PC. What you entered here stays.</p>
+  dialog.innerHTML = html`<p>This login has ended: you may have logged in on another PC. What you entered here stays.
+<small class="muted">Two PCs at once need a user each: Masters, Organisation, Users &amp; Roles.</small></p>
 <iframe title="Login" src="/login"></iframe>
 <p class="muted">Someone else? <button type="button" class="btn btn-row">Log out</button></p>`.text
   const frame = the<HTMLIFrameElement>('iframe', dialog)
