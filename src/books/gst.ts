@@ -60,6 +60,8 @@ interface Stored extends Omit<TaxedLine, 'igst'>, Pick<TaxedDocument, 'number' |
   booked?: number
   discount?: number
   shared?: number | null
+  /** 1: nobody gives back the tax of this purchase, so it is a part of what the goods cost. */
+  borne?: number
 }
 
 const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
@@ -88,9 +90,11 @@ const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END 
   JOIN sales_return_sub l ON l.sales_rt_id = h.id AND l.del_flag = 0 LEFT JOIN prod_mas p ON p.id = l.prod_id
   WHERE h.del_flag = 0 AND ${isDeclared} AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, doc, h.id, l.id`
 
+const isBorne = 'a.tot_cgst + a.tot_sgst = 0 AND b.tot_cgst + b.tot_sgst > 0'
 /** What suppliers charged, assets too. */
 const bought = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, a.inv_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
-    a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst,
+    a.tax_type, CASE WHEN ${isBorne} THEN b.tot_cgst ELSE a.tot_cgst END AS booked_cgst, CASE WHEN ${isBorne} THEN b.tot_sgst ELSE a.tot_sgst END AS booked_sgst,
+    CASE WHEN ${isBorne} THEN 1 ELSE 0 END AS borne, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst,
     b.tot_amt AS booked, b.discount_amt AS discount, l.groupDiscount AS shared
   FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
   JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
@@ -107,7 +111,7 @@ function share(lines: TaxedLine[], tax: 'cgst' | 'sgst', booked: number) {
 
 /** One entry of a document. Between states both halves are one tax. */
 function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
-  const [{ tax_type, booked_cgst, booked_sgst, booked, discount = 0 }] = rows
+  const [{ tax_type, booked_cgst, booked_sgst, booked, discount = 0, borne }] = rows
   const asLine = ({ taxable, rate, shared }: Stored) => ({ rate, amount: taxable, shared })
   const parts = booked === undefined ? [] : sharedParts(rows.map(asLine), { taxable: booked, tax: booked_cgst + booked_sgst, discount })
   const lines = lessParts(rows, parts, 'taxable', 'cgst', 'sgst').map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }) => ({
@@ -116,6 +120,7 @@ function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
   }))
   share(lines, 'cgst', booked_cgst)
   share(lines, 'sgst', booked_sgst)
+  if (borne) return lines.map(line => ({ ...line, rate: 0, taxable: toPaise(line.taxable + line.cgst + line.sgst), cgst: 0, sgst: 0 }))
   if (tax_type !== 1) return lines
   return lines.map(line => ({ ...line, igst: toPaise(line.cgst + line.sgst), cgst: 0, sgst: 0 }))
 }
