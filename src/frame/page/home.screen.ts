@@ -57,7 +57,9 @@ const opensOnlyFor: Record<string, () => boolean> = {
   suspWidget: () => user?.user_type === 1,
   stockEntryWidget: () => orgType === orgTypes.manufacturer || settings.business_type === 'manufacturer',
 }
-const canOpen = ({ id, opens }: Tile) => opens !== undefined && isBuilt(opens) && (opensOnlyFor[id]?.() ?? true)
+/** Who sees a figure may still be kept from the books behind it. */
+const books: readonly ScreenName[] = ['daybook', 'combined']
+const canOpen = ({ id, opens }: Tile) => opens !== undefined && isBuilt(opens) && (!books.includes(opens) || mayOpen(opens)) && (opensOnlyFor[id]?.() ?? true)
 
 function drawTiles() {
   for (const tile of tiles) {

@@ -101,8 +101,13 @@ test('Home is worked by keys', async () => {
   await Promise.all([page.waitForNavigation(), alt(page, 't')])
   expect(new URL(page.url()).pathname).toBe('/customer')
 
+  const home = page.url().replace('customer', 'home')
+  await page.goto(home)
+  await (await page.waitForSelector('#plcWidget.opens'))!.click()
+  await page.waitForSelector('#btnPL[aria-selected=true]') // what was earned, and from what
+
   cloud.misbehave('getDashboardWidgets', 'far')
-  await page.goto(page.url().replace('customer', 'home'))
+  await page.goto(home)
   await alt(page, 't') // before the tile is there
   await page.waitForFunction(() => location.pathname === '/customer')
 })
