@@ -5,12 +5,15 @@ import { bookedKinds, type Register, registers } from '../toolkit/rules/records.
 import type { Database } from './database.ts'
 import { kinds as allKinds, documents } from './documents.ts'
 import { type TaxedLine, taxedSales } from './gst.ts'
+import { heads } from './heads.ts'
 import { documentsIn } from './ledgers.ts'
 import { namesOf } from './statements.ts'
 
 const ofAssets: Partial<Record<Register, Register>> = { Purchase: 'Asset Purchase', Sales: 'Asset Sales' }
 /** Their documents move money; the others say what is owed. */
 const ofMoney: readonly Register[] = ['Receipt', 'Payment', 'Investment', 'Withdrawal', 'Deposit', 'Deposit Withdrawal']
+
+const inputTaxes: unknown[] = [heads.inputCgst, heads.inputSgst, heads.inputIgst]
 
 /** "Output CGST" of the books is "CGST Output" here. */
 const named = (ledger: string) => ledger.replace(/^(Output|Input) ([CSI]GST)$/, '$2 $1')
@@ -54,8 +57,8 @@ export async function registerLines(db: Database, number: number, span: { from: 
     const side = !entry.entry && !ofMoney.includes(register) ? flow : -flow // 1: the party is debited
     const against = new Map<string, number>()
     for (const posting of postings) {
-      // What an asset lost stands on the party's side.
-      if (posting.debit * side > 0 && posting.ledger !== 'gain') continue
+      // What an asset lost stands on the party's side, and so does the input tax that a GST due uses.
+      if (posting.debit * side > 0 && posting.ledger !== 'gain' && !inputTaxes.includes(posting.head)) continue
       const name = named(nameOf(posting))
       against.set(name, (against.get(name) ?? 0) + posting.debit)
     }

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { openCompany } from '../../../practice-cloud/companies.ts'
 import { handMonth } from '../../../practice-cloud/test/hand-month.ts'
 import { dayBook } from '../../books/day-book.ts'
+import { saveWages } from '../../books/payroll.ts'
 import { registerLines, salesRegister } from '../../books/registers.ts'
+import { saveDue } from '../../books/statutory.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -23,6 +25,12 @@ test('a month’s sales register comes to what its customers were billed, and bo
 
 test('every line of the day book is in one register, with ledgers that come to it', async () => {
   const { db } = await openCompany({ code: 'NIVRA1', name: 'Shree Lakshmi Traders' })
+  const day = today(new Date())
+  const none = { cgst: 0, sgst: 0, other_amt: 0 }
+  const [charged, paid] = [1, 4].map(nature_id => ({ ...none, nature_id, igst: nature_id === 1 ? 100 : 20 }))
+  await saveDue(db, { pay_date: day, statutory_id: 1, net: 80 }, [charged!, paid!], 1)
+  // Kept back from somebody who has earned nothing.
+  await saveWages(db, day, [{ emp_id: 1, gross_salary: 0, pf: 100, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: -100 }], 1)
   const span = { from: '0000-01-01', to: '9999-12-31' }
   const lines = (await Promise.all(registers.map((_name, at) => registerLines(db, at + 1, span)))).flat()
   const vouchers = lines.filter(({ tot_stat, voucherType }) => tot_stat === 1 && voucherType !== 'Contra' && voucherType !== 'Journal')
