@@ -18,6 +18,7 @@ export default defineConfig({
     reporters: ['default', triedAgain],
     testTimeout: 20_000,
     hookTimeout: 20_000,
+    expect: { poll: { timeout: 10_000 } }, // a second, as it would be, is soon over on a busy machine
     env: { TZ: 'UTC' }, // nothing may rely on the zone of the PC
   },
 })

@@ -98,7 +98,7 @@ test('a bill that begins while the line is cut has its number once the line is b
   cloud.misbehave('getLastInvoiceNumber_desk', 'drop')
   await page.reload({ waitUntil: 'networkidle0' })
   cloud.behave()
-  await expect.poll(() => text('#invoiceNo'), { timeout: 8000 }).toMatch(/\d/)
+  await expect.poll(() => text('#invoiceNo')).toMatch(/\d/)
 })
 
 test('parties without a GSTIN show the number of their own series, when the company keeps one', async () => {

@@ -21,7 +21,7 @@ test('a partner’s bill is a purchase after one press, and its correction corre
   await openShared(buyer, bill!.inv_num)
   await buyer.click('[data-act=accept]')
   const booked = { inv_num: bill!.inv_num, inv_date: today(new Date()), cash: 416 }
-  await expect.poll(purchases, { timeout: 8000 }).toEqual([{ ...booked, total: 1416, credit: 1000 }])
+  await expect.poll(purchases).toEqual([{ ...booked, total: 1416, credit: 1000 }])
   await arrived('communityTxnSetTargetRef_desk', 1)
 
   await seller.page.bringToFront()
@@ -35,7 +35,7 @@ test('a partner’s bill is a purchase after one press, and its correction corre
   await openShared(buyer, bill!.inv_num)
   expect(await buyer.$eval('.bill-update p', says => says.textContent)).toContain('New total ₹2,360.00 (was ₹1,416.00)')
   await buyer.click('[data-act=update]')
-  await expect.poll(purchases, { timeout: 8000 }).toEqual([{ ...booked, total: 2360, credit: 1944 }])
+  await expect.poll(purchases).toEqual([{ ...booked, total: 2360, credit: 1944 }])
   await arrived('communityTxnSetTargetRef_desk', 2)
 
   const outbox = await seller.host.ask('communityOutbox', undefined, seller.windows.main)
@@ -63,5 +63,5 @@ test('a bill whose acceptance or purchase got no answer is accepted again, and i
   await openShared(page, 'SLT/1')
   await page.click('[data-act=accept]')
   const booked = () => cloud.books('NIVRA2').query('SELECT inv_num, in_credit FROM pur_order_mas b, pur_acc_det d')
-  await expect.poll(booked, { timeout: 8000 }).toEqual([{ inv_num: 'SLT/1', in_credit: 472 }])
+  await expect.poll(booked).toEqual([{ inv_num: 'SLT/1', in_credit: 472 }])
 })

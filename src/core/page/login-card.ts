@@ -71,21 +71,22 @@ export const otpGiven = hook<{ said: string; hint: string }>()
 let busy = false
 
 /** Gives what was typed ahead to the step that is shown by now. */
-let typeOn: ReturnType<typeof holdKeys> = () => {}
+let typeOn = () => {}
 
 /** While a request is under way, nothing sends another: two clicks would mail two one-time passwords. */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true
-  const release = button.matches('.btn-primary') ? holdKeys() : () => {} // it leads to the next step
-  typeOn = release
+  const held = button.matches('.btn-primary') ? holdKeys() : undefined // it leads to the next step
+  typeOn = () => held?.()
   the('#loader').hidden = false
   try {
     return await work()
   } finally {
     busy = button.disabled = false
     the('#loader').hidden = true
-    setTimeout(() => release(false)) // no step has followed
+    held?.end() // who reads why it was refused may press Enter in the same moment
+    setTimeout(() => held?.(false)) // no step has followed
     if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
   }
 }

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
 const says = (page: Page, title: string) => page.waitForFunction(title => document.querySelector('.swal2-title')?.textContent === title, {}, title)
@@ -19,7 +19,7 @@ test('logging out ends the login on this PC and on the server', async () => {
   expect([host.session.checkLocalLogin(), host.session.getSecureCode()]).toEqual([false, 'NIVRA1'])
   const control = await page.createCDPSession()
   const wayBack = async () => (await control.send('Page.getNavigationHistory')).entries
-  await vi.waitFor(async () => expect(await wayBack()).toHaveLength(1)) // none to the pages of whoever was here
+  await expect.poll(wayBack).toHaveLength(1) // none to the pages of whoever was here
   expect(await cloud.books().query('SELECT desk_auth_key FROM user_mas WHERE id = 2')).toEqual([{ desk_auth_key: null }])
 })
 

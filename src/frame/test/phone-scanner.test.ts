@@ -54,7 +54,7 @@ test('a phone reads a barcode with the camera that it has, and the main window g
   const says = (text: string) => phone.waitForFunction(text => document.querySelector('#status')!.textContent === text, {}, text)
   await says('✅ Connected to billing app')
   await phone.click('#startBtn')
-  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith('scanned', code), 15_000)
+  await expect.poll(() => tell, { timeout: 15_000 }).toHaveBeenCalledWith('scanned', code)
   await new Promise(done => setTimeout(done, 700))
   expect(tell).toHaveBeenCalledTimes(1) // it is still in front of the camera
   expect(await phone.$eval('#lastCode', element => element.textContent)).toBe(code)
@@ -77,7 +77,7 @@ test('every path has the page, but only who has the address may send codes', asy
   expect([await connect(new URL('/', address).href), await connect(`${address.slice(0, -1)}é`)]).toEqual([null, null])
   const phone = await connect(address)
   phone!.send(' 8901 \n')
-  await vi.waitFor(() => expect(tell.mock.calls).toEqual([['scanned', '8901']]))
+  await expect.poll(() => tell.mock.calls).toEqual([['scanned', '8901']])
 
   const { address: other } = await opened(() => undefined)
   expect(await get(other)).toEqual([500, 'Error loading scanner page'])

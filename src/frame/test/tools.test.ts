@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { ReleaseNote } from '../operations.ts'
@@ -144,5 +144,5 @@ test("an update waits for the bill that is being entered, and a scanner's Enter 
   host.tell('update', { ...offered, phase: 'idle', pending: '1.1.0' })
   await page.waitForSelector('#updateModal', { hidden: true })
   await page.click('#updateTitlebarBtn')
-  await vi.waitFor(() => expect(asked.filter(what => what !== 'focus')).toEqual(['later', 'open']))
+  await expect.poll(() => asked.filter(what => what !== 'focus')).toEqual(['later', 'open'])
 })

@@ -48,7 +48,7 @@ test('without lessons, and without an answer, a screen has no trace of them', as
   cloud.lessons.put([])
   for (const times of [1, 2]) {
     await page.goto(`${origin}/customer`)
-    await expect.poll(() => asks(cloud.log), { timeout: 8000 }).toBe(times)
+    await expect.poll(() => asks(cloud.log)).toBe(times)
     await press(page, 'Alt+Shift+T')
     expect(await page.$$eval('#tutorialTitlebarBtn:not([hidden]), #tutFab, #tutBack, .swal2-container', all => all.length)).toBe(0)
   }

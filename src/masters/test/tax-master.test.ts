@@ -51,7 +51,7 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await page.keyboard.press('Delete')
   await told('Delete "Luxury"?')
   await page.keyboard.press('y')
-  await expect.poll(rates, { timeout: 10_000 }).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
+  await expect.poll(rates).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
   await closed()
 
   await (await row('5%')).focus() // on many products

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { disagreements } from '../../books/agree.ts'
@@ -71,7 +71,7 @@ test('a refused save has moved nothing; one without an answer goes on where it w
   // Another PC saves the day between the first look and the wages.
   cloud.misbehave('changePerMasAmount_desk', 'far')
   const mine = save([2, 10_000, 0], [3, 500, 0])
-  await vi.waitUntil(() => cloud.log.at(-1)!.endpoint === 'changePerMasAmount_desk')
+  await expect.poll(() => cloud.log.at(-1)!.endpoint).toBe('changePerMasAmount_desk')
   await Promise.all([33, 25].map(per_id => must('changePerMasAmount_desk', { data: { per_id, delta: 700, date_d: day } })))
   await must('savePayroll', { date: day, rows: [{ emp_id: 3, gross: 700, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 700 }] })
   expect([(await mine).why, await left(), await disagreements(db)]).toEqual(['', 800, []])

@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { makeHalfPageJobs } from '../host/half-page.ts'
 import type { PrintReply } from '../operations.ts'
 import { aBill } from './a-bill.ts'
@@ -110,6 +110,6 @@ test('a bill comes out on half a sheet: its lower half when the sheet was turned
   expect(await print('stopped')).toEqual([{ success: true, direct: true }, ['its own'], 0])
   expect(await print('turned')).toEqual([{ success: true, direct: true }, ['its own', 'its own'], 0])
   expect(await print('refused')).toEqual([{ success: true }, ['its own'], 1])
-  await vi.waitUntil(() => page.evaluate(() => document.body.textContent!.includes('has not taken the other half')))
+  await page.waitForSelector('::-p-text(has not taken the other half)')
   rmSync(desktop.asked[0]![1] as string)
 })

@@ -37,7 +37,7 @@ test('a paid bill prints and the next one begins; opened again it prints with wh
   await page.goto(`${origin}/billing?edit=${id}`)
   await page.waitForSelector('#billingTableBody tr')
   await page.click('#printInvoiceBtn')
-  await vi.waitUntil(() => printers.printed.length === 2, 10_000)
+  await expect.poll(() => printers.printed.length).toBe(2)
   expect(cloud.log.findLast(({ endpoint }) => endpoint === 'getCustomerPendingAmountSigned')!.request).toMatchObject({ exclude_inv_id: id })
   expect(payloads[1]!.pending_amount).toBe(payloads[0]!.pending_amount)
   expect(desktop.asked).toEqual([])

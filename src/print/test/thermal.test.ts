@@ -96,7 +96,7 @@ test('the receipt printer is chosen in Settings; what this PC cannot keep stays 
   expect(await chosen()).toBe('gdi')
   const file = `${folder}/invoice-thermal-printer-mode.json`
   await page.select('#thermalPrinterMode', 'escpos')
-  await vi.waitUntil(() => existsSync(file))
+  await expect.poll(() => existsSync(file)).toBe(true)
   mkdirSync(`${file}.new`) // nothing can be written
   await page.select('#thermalPrinterMode', 'tspl')
   await page.locator('.swal2-confirm').click()

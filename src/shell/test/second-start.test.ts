@@ -16,7 +16,7 @@ test('a second start tells the first and goes; while the first is closing the ne
   const first = await comeFirst(folder, told)
   expect(first).toBeDefined()
   expect(await comeFirst(folder, () => {})).toBeUndefined()
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  await expect.poll(() => told).toHaveBeenCalledOnce()
   first!.closing()
   let isOpen = false
   const next = comeFirst(folder, () => {}).then(next => {

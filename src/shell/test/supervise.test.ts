@@ -41,7 +41,7 @@ test('a program that dies comes back, and one that was stopped does not', async 
   const first = pid()
   rmSync(ready)
   process.kill(first, 'SIGKILL')
-  await vi.waitFor(() => expect(program.isUp() && pid() !== first).toBe(true), 5000)
+  await expect.poll(() => program.isUp() && pid() !== first).toBe(true)
   await program.stop()
   expect([program.isUp(), rests, notes.length]).toEqual([false, [1], 2])
 })

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 import { aServerPc } from './a-shop.ts'
@@ -13,7 +13,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   const inCloud = async (number: string) => (await cloud.books().query('SELECT id FROM bill_mas WHERE inv_num = ?', number)).length
 
   const first = await counter.sell(sale)
-  await vi.waitFor(async () => expect(await inCloud(first.number)).toBe(1))
+  await expect.poll(() => inCloud(first.number)).toBe(1)
 
   cloud.shops.internet(false)
   const second = await counter.sell(sale)
@@ -22,7 +22,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await server.localStatus()).toMatchObject({ phase: 'live', online: false, offline_otps: [{ to: 'asha@nivra.test' }] })
 
   cloud.shops.internet(true)
-  await vi.waitFor(async () => expect(await server.localStatus()).toMatchObject({ online: true, pending_up: 0 }), 5000)
+  await expect.poll(() => server.localStatus()).toMatchObject({ online: true, pending_up: 0 })
   expect(await inCloud(second.number)).toBe(1)
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
 
@@ -37,7 +37,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await atHome.ask('shopTakeover_desk')).toMatchObject({ success: true })
   await atHome.sell({ ...sale, cash: 0 })
   cloud.shops.internet(true)
-  await vi.waitFor(async () => expect(await server.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0 }), 5000)
+  await expect.poll(() => server.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0 })
   const { failures } = (await server.localStatus())!
   expect(failures).toMatchObject([{ where: 'cloud', table: 'bill_mas', pk: lost.id, error: expect.stringContaining(lost.number) }])
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
@@ -54,7 +54,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })).toMatchObject({ success: true })
   expect(await counter.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
   cloud.shops.internet(true)
-  await vi.waitFor(async () => expect(await next.server.localStatus()).toMatchObject({ phase: 'live', pending_up: 0 }), 5000)
+  await expect.poll(() => next.server.localStatus()).toMatchObject({ phase: 'live', pending_up: 0 })
   expect(await counter.sell(sale)).toMatchObject({ id: late.id + 1 })
   expect(await next.server.retire()).toEqual({ lost: 0 })
   expect([next.config.role(), next.server.isRunning(), cloud.shops.stateOf('NIVRA1').status]).toEqual([{ mode: 'standalone' }, false, 0])

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { openCloud } from '../../core/host/cloud.ts'
 import { openSession } from '../../core/host/session.ts'
@@ -91,7 +91,7 @@ test('a save that can’t even begin at the Shop Server is made at the cloud, wh
   expect(await save()).toMatchObject({ success: true })
   expect([await made(), standing.now()]).toMatchObject([[0, 1], { reachable: false }])
   await shop.start()
-  await vi.waitFor(() => expect(standing.now()).toMatchObject({ reachable: true }), 8000)
+  await expect.poll(() => standing.now()).toMatchObject({ reachable: true })
 })
 
 test('a Shop Server that was switched off at the plug is waited for once, and not long', async () => {

@@ -12,8 +12,9 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
   const body = argsOut(args) // the caller may change them right after
+  const keepalive = window.event?.type === 'pagehide' // the browser drops what else a page asks as it goes
   await undefined // a page that opens draws first, and then asks
-  const response = await fetch(`/host/${name}`, { method: 'POST', body })
+  const response = await fetch(`/host/${name}`, { method: 'POST', body, keepalive })
   const isSqueezed = response.headers.get('content-type') === 'application/gzip'
   const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
   if (outcome.saved) for (const saved of begun) saved()

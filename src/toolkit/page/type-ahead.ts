@@ -36,7 +36,10 @@ export function pressAgain(event: KeyboardEvent) {
   if (key === 'Backspace') document.execCommand('delete')
 }
 
-/** What is typed from now on is meant for what opens. The answer presses the keys again where the cursor is by then, or forgets them. */
+/**
+ * What is typed from now on is meant for what opens. The answer presses the keys again where the cursor is by then, or forgets them.
+ * Its `end` holds no more of them, and keeps those that it has.
+ */
 export function holdKeys() {
   const held: KeyboardEvent[] = []
   const act = (event: KeyboardEvent) => {
@@ -44,10 +47,11 @@ export function holdKeys() {
     if (keyName(event) !== 'Enter' || held.at(-1)?.key.length === 1) held.push(event) // pressed twice it answers nothing
   }
   const free = addKeys([{ key: '*', layer: 'popup', act }])
-  return (areWanted = true) => {
+  const release = (areWanted = true) => {
     free()
     for (const event of held.splice(0)) if (areWanted) pressAgain(event)
   }
+  return Object.assign(release, { end: free })
 }
 
 /** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one. */

@@ -71,7 +71,7 @@ test('what is said stands on the bill, in the order in which it was said; a line
 
   await page.goto('about:blank')
   const told = () => db.query('SELECT sentences, stt_calls, ai_calls, bill_id FROM voice_usage WHERE user_id > 0')
-  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 4, ai_calls: 1, bill_id: 0 }]))
+  await expect.poll(told).toEqual([{ sentences: 3, stt_calls: 4, ai_calls: 1, bill_id: 0 }])
 })
 
 test('without a key or a microphone the bar says what is missing, and nothing stays open', async () => {
@@ -83,13 +83,13 @@ test('without a key or a microphone the bar says what is missing, and nothing st
   await page.click('#vbPauseBtn')
   await page.click('#vbCloseBtn')
   const states = () => page.evaluate(() => window.microphones.map(({ readyState }) => readyState))
-  await vi.waitFor(async () => expect(await states()).toEqual(['ended', 'ended']))
+  await expect.poll(states).toEqual(['ended', 'ended'])
 
   vi.stubEnv('OPENAI_API_KEY', service.key)
   await start('Live')
   await page.evaluate(() => window.microphones.at(-1)!.dispatchEvent(new Event('ended'))) // unplugged
   await logs('No microphone found — connect one and try again')
-  await vi.waitFor(() => expect(service.open()).toBe(0))
+  await expect.poll(() => service.open()).toBe(0)
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
       throw new DOMException('', 'NotAllowedError')
@@ -99,6 +99,6 @@ test('without a key or a microphone the bar says what is missing, and nothing st
   await shows('#vbStatus', 'Microphone blocked')
   await shows('#vbAsk', 'Open Microphone Settings')
   await page.click('#vbAsk button')
-  await vi.waitFor(() => expect(desktop.asked).toEqual([['settingsOf', 'microphone']]))
+  await expect.poll(() => desktop.asked).toEqual([['settingsOf', 'microphone']])
   expect(service.log).toHaveLength(1)
 })

@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileS
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { expect, inject, onTestFinished, test, vi } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Told } from '../../toolkit/rules/told.ts'
 import { openOffline, type SpeechPlace } from '../host/offline.ts'
 import { files, modelServer, place, tone } from './a-model.ts'
@@ -45,8 +45,8 @@ test('The speech model comes whole, whatever happens on its way, and goes on whe
   expect(pc.voiceOfflineStatus().ready).toBe(false)
   near.goesWrong('hang')
   const stopped = pc.voiceOfflineDownload()
-  await vi.waitFor(() => expect(existsSync(pc.at('small-tokens.txt.part'))).toBe(true))
-  await vi.waitFor(() => expect(near.asked.at(-1)).toBe('tok hang'))
+  await expect.poll(() => existsSync(pc.at('small-tokens.txt.part'))).toBe(true)
+  await expect.poll(() => near.asked.at(-1)).toBe('tok hang')
   pc.voiceOfflineCancel()
   expect(await stopped).toEqual({ success: false, message: 'Download cancelled' })
   expect(await pc.voiceOfflineDownload()).toEqual({ success: true })

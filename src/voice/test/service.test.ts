@@ -23,7 +23,7 @@ async function connected() {
     voice.close()
     await service.close()
   })
-  const hears = (type: LiveEvent['type'], times = 1) => vi.waitFor(() => expect(told.filter(event => event.type === type)).toHaveLength(times), 3000)
+  const hears = (type: LiveEvent['type'], times = 1) => expect.poll(() => told.filter(event => event.type === type)).toHaveLength(times)
   return { service, reports, cloud, ...voice, told, page, hears }
 }
 
@@ -125,7 +125,7 @@ test('a live line: one for each window, told when it is cut, closed with its pag
   await start({ silenceMs: 5000, threshold: 0 })
   expect(service.log[0]!.sent.audio.input.turn_detection).toMatchObject({ silence_duration_ms: 1200, threshold: 0.3 })
   await start()
-  await vi.waitFor(() => expect(service.open()).toBe(1))
+  await expect.poll(() => service.open()).toBe(1)
   expect(told).toEqual([])
   service.cut()
   await hears('closed')
@@ -133,10 +133,10 @@ test('a live line: one for each window, told when it is cut, closed with its pag
 
   await start()
   leave(page)
-  await vi.waitFor(() => expect(service.open()).toBe(0))
+  await expect.poll(() => service.open()).toBe(0)
   await start()
   page.closed = true
-  await vi.waitFor(() => expect(service.open()).toBe(0), 3000)
+  await expect.poll(() => service.open()).toBe(0)
   expect(told).toHaveLength(1)
 
   vi.spyOn(console, 'error').mockReturnValue()
