@@ -2,7 +2,7 @@
 import type { BookModel } from '../../print/rules/statement-model.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
-import { briefPeriod } from './sheets.ts'
+import { briefPeriod, fileBaseOf } from './sheets.ts'
 
 export interface Book {
   debit: LedgerEntry[]
@@ -57,5 +57,6 @@ export function bookModel(title: string, period: Period, { debit, credit, total 
     amount: line.amount,
     balance: line.isBalance === true,
   })
-  return { type: 'book', title, period: briefPeriod(period), left: debit.map(entry), right: credit.map(entry), leftTotal: total, rightTotal: total }
+  const sides = { left: debit.map(entry), right: credit.map(entry), leftTotal: total, rightTotal: total }
+  return { type: 'book', title, period: briefPeriod(period), fileBase: fileBaseOf(title), ...sides }
 }

@@ -42,6 +42,9 @@ export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Colu
   })}`
 }
 
+/** What a page's file is called. */
+export const fileBaseOf = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger'
+
 /** A page as it stands: its rows, without those that are hidden, and its foot. */
 export function sheetModel<Row>(
   title: string,
@@ -59,7 +62,7 @@ export function sheetModel<Row>(
     type: 'table',
     title,
     period,
-    fileBase: title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger',
+    fileBase: fileBaseOf(title),
     columns: columns.map(column => ({
       label: column.head,
       align: isFigure(column) ? 'right' : 'left',
