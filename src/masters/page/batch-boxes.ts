@@ -84,6 +84,15 @@ export function batchPart(
     }
   }
 
+  /** What a customer is asked for, where bills add GST: whoever typed the price on the packet sees it here, and not at the counter. */
+  function showBilled() {
+    const percent = Number(rate()) || 0
+    const price = figure('prod_price')
+    const isMrp = facts.mrpPricing && figure('mrp') > 0 // which holds GST
+    const isMore = facts.gst && !facts.priceWithGst && !isMrp && percent > 0 && price > 0
+    the(`#${prefix}billed`).textContent = isMore ? `On bills ₹ ${money(price * (1 + percent / 100))} with ${percent}% GST` : ''
+  }
+
   /** Prices from discounts. What a saved batch costs exactly stays so until its MRP, tax or discount changes. */
   function showPrices(exact: Partial<BatchPrices> = {}) {
     for (const { discount, price } of typeFields) {
@@ -91,6 +100,7 @@ export function batchPart(
       box(price).value = shown === undefined ? '' : shown.toFixed(2)
     }
     tellOther()
+    showBilled()
   }
 
   function followPrice({ discount, price }: (typeof typeFields)[number]) {
@@ -199,6 +209,8 @@ export function batchPart(
       form.showField('expire', facts.consignments)
       the(`#${prefix}mrpDiscountRow`).hidden = !facts.mrpPricing
       the(`#${prefix}barcodePart`).hidden = !facts.barcodes
+      box('prod_price').after(Object.assign(document.createElement('div'), { id: `${prefix}billed`, className: 'said-below' }))
+      box('prod_price').addEventListener('input', showBilled)
       const holdsGst = facts.priceWithGst ? 'GST is in this price.' : 'Without GST: bills add it.'
       if (facts.gst) the(`label[for=${prefix}prod_price]`).insertAdjacentHTML('beforeend', infoMark(holdsGst).text)
       for (const [type, fields] of typeFields.entries()) {
