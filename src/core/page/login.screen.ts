@@ -108,9 +108,13 @@ function leaveFormerCompany() {
   known.keep('secureCode', code)
 }
 
+/** Who has just registered is not asked for it again when he sets up his company. */
+let owner: { email: string; mobile: string } | undefined
+
 /** No way leads back to the login, or to pages of whoever was here before. */
 async function enter() {
   sessionStorage.clear()
+  if (owner) sessionStorage.owner = JSON.stringify(owner)
   forgetReturn()
   const { needed } = await ask('getSelfRegOnboardingStatus')
   location.replace(needed && isBuilt('onboarding') ? '/onboarding' : '/home')
@@ -155,7 +159,8 @@ addKeys([
   { key: 'Ctrl+T', act: () => !isOver && hasCloud && isBuilt('support') && location.replace('/support') },
 ])
 
-installRegistration(({ secureCode, email }) => {
+installRegistration(({ secureCode, email, mobile }) => {
+  owner = { email, mobile }
   box('secureCode').value = secureCode
   box('username').value = email
   showStep('step1')

@@ -38,7 +38,7 @@ ${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm pass
 <div class="pairs"><button class="btn btn-quiet" id="regCopyCodeBtn">Copy code</button><button class="btn btn-primary" id="regContinueBtn">Continue to login</button></div>
 </div>`
 
-export function installRegistration(done: (company: { secureCode: string; email: string }) => void) {
+export function installRegistration(done: (company: { secureCode: string; email: string; mobile: string }) => void) {
   const box = (id: string) => the<HTMLInputElement>(`#${id}`)
   const on = (id: string, act: (button: HTMLButtonElement) => unknown) => {
     const button = the<HTMLButtonElement>(`#${id}`)
@@ -121,7 +121,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
   })
   on('regContinueBtn', () => {
     say('')
-    done({ secureCode: the('#regSecureCode').textContent!, email })
+    done({ secureCode: the('#regSecureCode').textContent!, email, mobile: box('regMobile').value.trim() })
   })
 
   box('regPassword').addEventListener('input', () => {

@@ -121,7 +121,8 @@ test('a business registers itself and logs in with the code that it was given', 
   await enter(page, 'Monsoon 26') // the address is there already
   await shows(page, 'step3')
   await enter(page, '123456')
-  await page.waitForFunction(() => location.pathname === '/onboarding')
+  await page.waitForFunction(() => location.pathname === '/onboarding' && document.activeElement?.id === 'org_name')
+  expect([await value(page, '#org_phone'), await value(page, '#org_email')]).toEqual(['9845012345', 'meena@textiles.example.com'])
 })
 
 test('the boxes of a one-time password take digits typed, pasted and filled in', async () => {

@@ -230,6 +230,9 @@ form.box('org_gst').addEventListener('input', () => followGstin(form.box))
 form.reset()
 OrgState.reset()
 followGstin(form.box)
+const { email = '', mobile = '' }: { email?: string; mobile?: string } = JSON.parse(sessionStorage.owner ?? '{}')
+phone!.value = mobile.replace(/\D/g, '').slice(-10)
+form.box('org_email').value = email
 go(0)
 
 const { needed, has_org } = await ask('getSelfRegOnboardingStatus')
