@@ -3,6 +3,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 
 test('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
   const { db, ask, must, balances } = await openTill({ onBoth: true })
@@ -59,15 +60,16 @@ test('GST that no customer has paid is a cost: a late fee, and the tax of a comp
   const cost = async (name: string) =>
     (await db.query<{ amount: number }>('SELECT SUM(t.per_amt) AS amount FROM per_mas_trans t JOIN per_mas m ON m.id = t.per_id WHERE m.p_name = ?', name))[0]!
       .amount
-  const pay = (date: string, nature_id: number, half: number) =>
-    must('saveStatutory', { date, statutory_id: '1', net: String(2 * half), subData: [{ nature_id, cgst: half, sgst: half }] })
-  await pay('2026-12-20', late, 25)
+  /** Each takes the place of the one before. */
+  const pay = (nature_id: number, half: number) =>
+    must('saveStatutory', { date: today(new Date()), statutory_id: '1', net: String(2 * half), subData: [{ nature_id, cgst: half, sgst: half }] })
+  await pay(late, 25)
   expect(await cost('Interest & Late Fee on GST')).toBe(50)
 
   await db.update('org_mas', {}, { org_gst_type: 'composition' })
-  await pay('2026-12-21', outward, 100)
+  await pay(outward, 100)
   expect(await cost('GST Borne by the Company')).toBeNull()
-  for (const half of [90_000, 80_000]) await pay('2026-12-22', outward, half)
+  for (const half of [90_000, 80_000]) await pay(outward, half)
   expect(await cost('GST Borne by the Company')).toBe(160_000)
   expect(await disagreements(db)).toEqual([])
 })
