@@ -4,6 +4,7 @@ import { focusQuietly, usable } from './controls.ts'
 import { the } from './dom.ts'
 import { focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
+import { untilEnd } from './lifetime.ts'
 import './form-steps.css'
 
 export interface FormStep {
@@ -87,7 +88,8 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   }
 
   let byPointer = false
-  for (const type of ['pointerdown', 'keydown']) document.addEventListener(type, () => void (byPointer = type === 'pointerdown'), { capture: true })
+  const signal = untilEnd()
+  for (const type of ['pointerdown', 'keydown']) document.addEventListener(type, () => void (byPointer = type === 'pointerdown'), { capture: true, signal })
 
   /** The next field of the step; after its last one the next step, and in the end the button that saves. */
   function onward(from: HTMLElement) {
