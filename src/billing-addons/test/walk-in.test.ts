@@ -24,7 +24,7 @@ test('what a walk-in customer pays too much becomes the advance of a new custome
   const [bill] = await db.query<{ id: number; grand_tot_amt: number }>('SELECT id, grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1')
   await enter({ cash: 500 })
   await press('s')
-  await (await page.waitForSelector('.option-card[value=create]'))!.click()
+  await page.locator('.option-card[value=create]').click()
   await page.waitForSelector('#q_cus_name', { visible: true })
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Kumar')
   await page.keyboard.down('Alt')

@@ -29,7 +29,7 @@ test('an asset takes rate and tax of its sub-block; one is deleted only when it 
   const asset = { dep_rate: part!.block_sub_dep_rate, prod_price: 175300.5, taxed: 1, del_flag: 0 }
   expect(await saved()).toEqual([asset])
 
-  const remove = async () => (await page.waitForSelector('::-p-xpath(//tr[contains(., "Counter Scale")]//*[@data-action="delete"])'))!.click()
+  const remove = () => page.locator('::-p-xpath(//tr[contains(., "Counter Scale")]//*[@data-action="delete"])').click()
   const closed = async () => {
     await page.keyboard.press('Enter')
     await page.waitForSelector('.swal2-container', { hidden: true })

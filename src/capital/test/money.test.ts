@@ -61,7 +61,7 @@ test('a loan comes in, and is paid back with its interest in two parts', async (
 
   await open('investment')
   await press(page, 'Alt+l')
-  await (await page.waitForSelector('tbody tr:first-child [data-action=delete]'))!.click()
+  await page.locator('tbody tr:first-child [data-action=delete]').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Withdrawal adjusted)')
 })
 
@@ -80,7 +80,7 @@ test('an owner draws no more than is left, and what was drawn goes back with the
   await save('Withdrawal saved.')
   await gone()
   await press(page, 'Alt+l')
-  await (await page.waitForSelector('tbody tr:first-child [data-action=delete]'))!.click()
+  await page.locator('tbody tr:first-child [data-action=delete]').click()
   await page.waitForSelector('.swal2-popup ::-p-text(goes back)')
   await page.keyboard.press('y')
   await page.waitForSelector('::-p-text(Withdrawal removed successfully.)')
@@ -101,7 +101,7 @@ test('a deposit is made, and comes back with more than was put in', async () => 
   await save('Deposit saved')
   await gone()
   await press(page, 'Alt+l')
-  await (await page.waitForSelector('tbody tr:first-child [data-action=delete]'))!.click()
+  await page.locator('tbody tr:first-child [data-action=delete]').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Delete?)')
   await page.keyboard.press('Escape')
   await gone()

@@ -120,7 +120,7 @@ test('an owner fund is made, opened on either side by a key, and its entry delet
   expect(await disagreements(db)).toEqual([])
   await gone()
   await page.click('[data-action=entries]')
-  await (await page.waitForSelector('[data-entry]'))!.click()
+  await page.locator('[data-entry]').click()
   await said('Delete this opening?')
   await page.keyboard.press('y')
   await page.waitForSelector('#tableBody [data-action=delete]')

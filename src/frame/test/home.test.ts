@@ -103,7 +103,7 @@ test('Home is worked by keys', async () => {
 
   const home = page.url().replace('customer', 'home')
   await page.goto(home)
-  await (await page.waitForSelector('#plcWidget.opens'))!.click()
+  await page.locator('#plcWidget.opens').click()
   await page.waitForSelector('#btnPL[aria-selected=true]') // what was earned, and from what
 
   cloud.misbehave('getDashboardWidgets', 'far')

@@ -139,7 +139,7 @@ test('shifts that are ticked in turn rotate in that order', async () => {
   await page.waitForSelector('#planner tr[data-rk]')
   await page.click('#assign')
   await page.waitForSelector('.employee-picker')
-  for (const name of ['Deepika Poojary', 'Night', 'General']) await (await page.waitForSelector(`.record-popup label ::-p-text(${name})`))!.click()
+  for (const name of ['Deepika Poojary', 'Night', 'General']) await page.locator(`.record-popup label ::-p-text(${name})`).click()
   await press(page, 'Control+Enter')
   await says(page, '14 roster day(s) saved')
   const planned = await page.waitForFunction(() =>

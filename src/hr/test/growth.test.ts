@@ -12,7 +12,7 @@ const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${tex
 test('hiring goes on where it stopped: the employee is saved once, and the candidate marked afterwards', async () => {
   const { page, cloud } = await open('hr_recruitment', owner)
   const hire = async () => {
-    await (await page.waitForSelector('[data-candidate] ::-p-text(Veena Lobo)'))!.click()
+    await page.locator('[data-candidate] ::-p-text(Veena Lobo)').click()
     await page.waitForSelector('.candidate.show [data-does=hire]')
     await page.click('.candidate [data-does=hire]')
   }
@@ -72,7 +72,7 @@ test('a day of growth: a goal is updated by whose it is, training saves box by b
   await hr.page.waitForSelector('.record-popup.show')
   await press(hr.page, 'Control+Enter')
   await says(hr.page, 'Select new employees to enroll')
-  await (await hr.page.waitForSelector('.people-to-tick ::-p-text(Abdul Khader)'))!.click()
+  await hr.page.locator('.people-to-tick ::-p-text(Abdul Khader)').click()
   await press(hr.page, 'Control+Enter')
   await says(hr.page, '1 enrolled')
   expect(await db.query('SELECT attend_status, score FROM harlo_training_emp WHERE training_id = 2 ORDER BY id')).toEqual([
@@ -82,9 +82,8 @@ test('a day of growth: a goal is updated by whose it is, training saves box by b
 
   await hr.page.goto(hr.page.url().replace('hr_training', 'hr_assets'))
   const button = async (text: string) => {
-    const row = await hr.page.waitForSelector('tr[data-rk="asset:4"]')
-    await row!.hover()
-    await (await row!.waitForSelector(`button ::-p-text(${text})`))!.click()
+    await hr.page.locator('tr[data-rk="asset:4"]').hover()
+    await hr.page.locator(`tr[data-rk="asset:4"] button ::-p-text(${text})`).click()
     await hr.page.waitForSelector('.record-popup.show')
   }
   await button('Issue')

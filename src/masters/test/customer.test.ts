@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
-const press = async (page: Page, name: string) => (await page.waitForSelector(`::-p-text(${name})`))!.click()
+const press = (page: Page, name: string) => page.locator(`::-p-text(${name})`).click()
 /** When and by whom it was made comes a moment after the row. */
 const listed = (page: Page, name: string) =>
   page.waitForFunction(

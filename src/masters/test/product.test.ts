@@ -6,7 +6,7 @@ const value = (page: Page, selector: string) => page.$eval(selector, box => (box
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 const soon = { timeout: 10_000 }
 const closed = (page: Page) => page.waitForSelector('.swal2-container', { hidden: true })
-const press = async (page: Page, name: string) => (await page.waitForSelector(`.swal2-actions ::-p-text(${name})`))!.click()
+const press = (page: Page, name: string) => page.locator(`.swal2-actions ::-p-text(${name})`).click()
 
 /** The Product Master of a company with these settings. */
 async function openMaster(settings: Record<string, string> = {}, org: Record<string, unknown> = {}) {

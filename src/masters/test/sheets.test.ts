@@ -44,8 +44,8 @@ test('the product template comes back filled in: good rows are saved, and a refu
   const { page, cloud, folder } = await openScreen('product')
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const file = `${folder}/product_with_gst_template.xlsx`
-  await (await page.waitForSelector('[data-pane=allProducts]'))!.click()
-  await (await page.waitForSelector('.head-tools ::-p-text(Template)'))!.click()
+  await page.locator('[data-pane=allProducts]').click()
+  await page.locator('.head-tools ::-p-text(Template)').click()
   await shows('Template downloaded successfully')
 
   const bringIn = async () => {
@@ -174,8 +174,8 @@ test('the party template comes back filled in; as long as a row is wrong, nothin
   const { page, cloud, folder } = await openScreen('customer')
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const file = `${folder}/gst_customer_supplier_template.xlsx`
-  await (await page.waitForSelector('[data-pane=salesCustomerList]'))!.click()
-  await (await page.waitForSelector('.head-tools ::-p-text(Template)'))!.click()
+  await page.locator('[data-pane=salesCustomerList]').click()
+  await page.locator('.head-tools ::-p-text(Template)').click()
   await shows('Template downloaded successfully')
 
   const bringIn = async (rows: SheetCell[][]) => {
@@ -194,7 +194,7 @@ test('the party template comes back filled in; as long as a row is wrong, nothin
   await page.keyboard.press('Escape')
   await page.waitForSelector('#previewModal', { hidden: true })
   await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '9845099992')])
-  await (await page.waitForSelector('#confirmImportBtn:enabled'))!.click()
+  await page.locator('#confirmImportBtn:enabled').click()
   await shows('Customers / Suppliers imported successfully')
   await shows('Hale Angadi')
   expect(await disagreements(cloud.books())).toEqual([])

@@ -13,7 +13,7 @@ async function answer(page: Page, text: string) {
 test('an owner sets the password with the mailed one-time password, and the gate asks for it', async () => {
   const { page, cloud } = await openScreen('organisation', { as: 4 })
   await cloud.books().insert('app_settings', { name: 'edit_delete_pwd_enabled', value: '1' })
-  await (await page.waitForSelector('[data-part=editDeletePassword]'))!.click()
+  await page.locator('[data-part=editDeletePassword]').click()
   expect(await page.$('[data-part=userGodowns]')).toBeNull() // that is for a Super Admin
   await told(page, 'No password set yet.')
   await (await told(page, 'Send OTP to create one'))!.click()

@@ -19,7 +19,7 @@ async function retype(page: Page, selector: string, text: string) {
 /** The master with the company's record in the form. */
 async function edited(as = 1) {
   const opened = await openScreen('organisation', { as })
-  await (await opened.page.waitForSelector('#editOnlyOrg'))!.click()
+  await opened.page.locator('#editOnlyOrg').click()
   await opened.page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
   await opened.page.waitForSelector('.swal2-popup', { hidden: true })
   return opened
@@ -31,7 +31,7 @@ test('a changed bank and a new one are saved, and nothing else of the record is 
   const { page, cloud } = await edited()
   await cloud.books().update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7' })
   await page.reload()
-  await (await page.waitForSelector('#editOnlyOrg'))!.click()
+  await page.locator('#editOnlyOrg').click()
   await page.waitForSelector('#org_gst_type_hint', { visible: true })
   await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
   await page.waitForSelector('.swal2-popup', { hidden: true })

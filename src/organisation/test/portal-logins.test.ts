@@ -5,7 +5,7 @@ import { openScreen } from '../../test/open-screen.ts'
 test('an owner stores the login of the tax portals once; its password never comes back', async () => {
   const { page, cloud } = await openScreen('organisation', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
-  await (await page.waitForSelector('#editOnlyOrg'))!.click()
+  await page.locator('#editOnlyOrg').click()
   await page.locator('[data-part=gstPortalLogins]').click()
   await page.locator('#gpcEwbUser').fill('shree_api')
   await page.keyboard.press('Enter')

@@ -19,7 +19,7 @@ const quiet = (page: Page) => page.waitForSelector('.swal2-popup', { hidden: tru
 
 async function openPeople(as = 1) {
   const opened = await openScreen('organisation', { as })
-  await (await opened.page.waitForSelector('[data-part=orgUsersPane]'))!.click()
+  await opened.page.locator('[data-part=orgUsersPane]').click()
   await opened.page.waitForSelector('#usrTableBody [data-user]')
   return opened
 }

@@ -110,7 +110,7 @@ test('attendance comes from the staff app, or its own words say why not', async 
   vi.stubEnv('NIVRA_STAFF_APP', `${cloud.base}staff-app`)
   await host.ask('importEmployeesFromFirebase', undefined, undefined as never)
   await page.click('#importAttendance')
-  await (await page.waitForSelector('.swal2-confirm'))!.click()
+  await page.locator('.swal2-confirm').click()
   await page.waitForSelector('#attendanceRows [data-opens=month]')
   await page.click('#attendanceRows [data-opens=month]')
   expect(await (await page.waitForSelector('.attendance-month p'))!.evaluate(told => told.textContent)).toMatch(/Total Days: 3\d \| Present: \d+/)

@@ -14,8 +14,8 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
     card,
     /** Taps a table, or what a dialog offers. */
     tapOn: async (name: string, count = 1) => (await page.waitForSelector(card(name)))!.click({ count }),
-    pick: async (title: string) => (await page.waitForSelector(`.option-card ::-p-text(${title})`))!.click(),
-    serve: async (waiter: string) => (await page.waitForSelector(`.waiter-card ::-p-text(${waiter})`))!.click(),
+    pick: (title: string) => page.locator(`.option-card ::-p-text(${title})`).click(),
+    serve: (waiter: string) => page.locator(`.waiter-card ::-p-text(${waiter})`).click(),
     says: async (name: string) =>
       (await page.waitForSelector(card(name)))!.evaluate(card =>
         [...card.children]
@@ -104,7 +104,7 @@ test('guests order from their phones into the bill; what comes while it is made 
   await page.keyboard.press('F6')
   await answer('Print KOT & Hold')
   await tapOn('G4')
-  await (await page.waitForSelector('.option-card'))!.click()
+  await page.locator('.option-card').click()
   await payCash()
   await expect.poll(() => says('G4')).toMatch(/^Free/)
   await expect(order(1, 1)).rejects.toThrow('PIN')

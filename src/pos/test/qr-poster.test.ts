@@ -109,7 +109,7 @@ test('a manager makes the code of a table; it stays, and can be read with and wi
 
 test('the owner makes the code for online orders once, and sees what customers will see', async () => {
   const { page, cloud, desktop } = await openScreen('organisation', { as: 2 })
-  const tab = async (page: Page) => (await page.waitForSelector('[data-part=onlineOrderQr]'))!.click()
+  const tab = (page: Page) => page.locator('[data-part=onlineOrderQr]').click()
   await tab(page)
   await page.waitForSelector('::-p-text(Ask your Admin / Owner to generate it.)')
   const owner = await openScreen('organisation', { cloud, as: 4 })

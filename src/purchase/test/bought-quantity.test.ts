@@ -33,7 +33,7 @@ test.each([
   expect(await line()).toEqual([['6', '', '200.00']])
 
   await enter('amul butter 500 g')
-  if (severalBatches === '1') await (await page.waitForSelector('.swal2-actions ::-p-text(Add Purchase Qty)'))!.click()
+  if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()
   await page.waitForSelector('.swal2-popup ::-p-text(already in this purchase with qty 6)')
   await page.click('.swal2-confirm')
   await page.waitForSelector('#productQuickModal', { hidden: true })

@@ -120,7 +120,7 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   const action = async (name: string) => {
     await press(page, 'Alt+l')
     await page.waitForSelector('#allReturnsTableBody [data-rk]')
-    await (await page.waitForSelector(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(${name})`))!.click()
+    await page.locator(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(${name})`).click()
   }
   await action('Edit')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#warrantyNarration')?.value === 'Dead on arrival')
@@ -136,14 +136,14 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   await page.waitForFunction(() => !document.querySelector('.swal2-container'))
   expect(JSON.stringify(desktop.asked)).toContain('WarrantyReturn_')
   await (await page.$(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(Cancel)`))!.click()
-  await (await page.waitForSelector('.swal2-confirm', { visible: true }))!.click()
+  await page.locator('.swal2-confirm').click()
   await said('Warranty Return Cancelled')
   expect([(await newest()).del_flag, await disagreements(db)]).toEqual([1, []])
 
   await page.waitForSelector(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(Cancelled)`)
   cloud.misbehave('cancelWarrantyReturn', 'lost', 1)
   await (await page.$(`#allReturnsTableBody [data-rk="${first.id}"] ::-p-text(Cancel)`))!.click()
-  for (const answer of ['cancel it', 'OK']) await (await page.waitForSelector(`.swal2-confirm ::-p-text(${answer})`, { visible: true }))!.click()
+  for (const answer of ['cancel it', 'OK']) await page.locator(`.swal2-confirm ::-p-text(${answer})`).click()
   await page.waitForSelector(`#allReturnsTableBody [data-rk="${first.id}"] ::-p-text(Cancelled)`)
   expect(await disagreements(db)).toEqual([])
 })

@@ -37,7 +37,7 @@ function moveOn(event: Event) {
   const typed = ![undefined, '', 'insertReplacementText'].includes((event as InputEvent).inputType)
   if (typed || '__filled' in event || !getFieldSuggestions(box.id).includes(box.value)) return
   const { moveNext, moveQuickFormNext } = window as { moveNext?: (box: Element) => void; moveQuickFormNext?: (box: Element) => void }
-  setTimeout(() => (moveNext ?? moveQuickFormNext)?.(box))
+  queueMicrotask(() => (moveNext ?? moveQuickFormNext)?.(box)) // before another key can come
 }
 
 /** A value, or one of the things that have it. */
