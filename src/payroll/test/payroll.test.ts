@@ -88,9 +88,8 @@ test('a company without a bank account pays its wages in cash, by Enter', async 
     await press(page, 'Alt+S')
     await page.waitForSelector('.swal2-popup ::-p-text(has got ₹ 1,000.00)')
     await press(page, key)
-    if (key === 'Y') await page.waitForSelector('.say-toast ::-p-text(Payroll saved successfully)')
-    else await page.waitForSelector('.swal2-popup', { hidden: true })
-    expect((await db.query<{ net_wages: number }>('SELECT net_wages FROM payroll WHERE emp_id = 2 ORDER BY id DESC LIMIT 1'))[0]!.net_wages).toBe(saved)
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+    await expect.poll(() => db.query('SELECT net_wages FROM payroll WHERE emp_id = 2 ORDER BY id DESC LIMIT 1')).toEqual([{ net_wages: saved }])
   }
 })
 

@@ -14,9 +14,12 @@ function hear(facts: Partial<Told>) {
   Object.assign(told, facts)
   for (const follow of followers) follow()
 }
-addEventListener('nivra:told', event => hear((event as CustomEvent<Partial<Told>>).detail))
+/** Said to this page: newer than an answer that is on its way. */
+const heard: Partial<Told> = {}
+addEventListener('nivra:told', event => hear(Object.assign(heard, (event as CustomEvent<Partial<Told>>).detail)))
 // Something may have been said while the page was on its way. A page behind another window is hardly ever idle: it asks all the same.
-if (written && window.parent === window) addEventListener('load', () => requestIdleCallback(async () => hear(await ask('getTold')), { timeout: 2000 }))
+if (written && window.parent === window)
+  addEventListener('load', () => requestIdleCallback(async () => hear({ ...(await ask('getTold')), ...heard }), { timeout: 2000 }))
 
 /** Acts on what is known now, and on each change. Bare screens, such as the login, are told nothing. */
 export function whenTold<Name extends keyof Told>(name: Name, act: (fact: Told[Name] | undefined) => void) {
