@@ -37,11 +37,14 @@ export function hearRecorded(page: FromEar, stream: MediaStream, end: AbortSigna
     if (goesOn) record()
   }
 
+  let lookedAt = 0
   function look() {
+    const sinceMs = performance.now() - lookedAt
+    lookedAt += sinceMs
     analyser.getFloatTimeDomainData(samples)
     const level = loudness(samples)
     page.level(cutter.shown(level))
-    const what = cutter.next(level, page.isSaying())
+    const what = cutter.next(level, page.isSaying(), sinceMs)
     if (what === 'begins') return page.speaking(true)
     if (!what) return
     if (what === 'send') page.speaking(false)

@@ -21,6 +21,8 @@ export function toPcm16(samples: Float32Array, rate = liveRate) {
 
 /** So often the level is looked at, in milliseconds. */
 export const lookMs = 40
+/** A look counts for no longer, however late it comes: one alone is no speech. */
+const mostMs = 100
 const beginsMs = 120
 const endsMs = 560
 const longestMs = 20_000
@@ -43,20 +45,21 @@ export function openCutter() {
     shown: (level: number) => Math.min(1, level / (3 * threshold())),
     /**
      * Takes the next level. `isSaying`: Nivra itself speaks. "begins": a sentence has begun; "send": it has ended, and its recording with it; "drop": nobody
-     * has spoken in this one.
+     * has spoken in this one. `sinceMs`: a page that is at work looks late, and a short word must not be over by then.
      */
-    next(level: number, isSaying: boolean): 'begins' | 'send' | 'drop' | undefined {
-      recordedMs += lookMs
+    next(level: number, isSaying: boolean, sinceMs = lookMs): 'begins' | 'send' | 'drop' | undefined {
+      const passed = Math.max(lookMs, Math.min(sinceMs, mostMs))
+      recordedMs += passed
       const limit = threshold()
       if (isSpeaking) {
-        spokenMs += lookMs
-        quietMs = level < 0.75 * limit ? quietMs + lookMs : 0
+        spokenMs += passed
+        quietMs = level < 0.75 * limit ? quietMs + passed : 0
         if (quietMs < endsMs && spokenMs <= longestMs) return
         this.begin()
         return 'send'
       }
       noise = 0.97 * noise + 0.03 * Math.min(level, 0.05)
-      loudMs = level > limit && !isSaying ? loudMs + lookMs : 0
+      loudMs = level > limit && !isSaying ? loudMs + passed : 0
       if (loudMs >= beginsMs) {
         isSpeaking = true
         spokenMs = quietMs = 0

@@ -21,6 +21,11 @@ function cut(...levels: [ms: number, level: number, isSaying?: boolean][]) {
   )
 }
 
+test('a short word is heard by a page that looks late, a bang is none', () => {
+  const cutter = openCutter()
+  expect([0.2, 0.004, 0.2, 0.2].map(level => cutter.next(level, false, 150))).toEqual([undefined, undefined, undefined, 'begins'])
+})
+
 test('a sentence begins with speech and ends with quiet', () => {
   const [quiet, loud] = [0.004, 0.2]
   for (const [levels, becomes] of [
