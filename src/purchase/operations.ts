@@ -216,9 +216,9 @@ export const purchase = {
   }),
 
   /** Copies the lines into a delivery challan; the purchase stays as it is. */
-  'add-dc': write<{ success: true; invoiceId: number } | { success: false; message: string }, PurchaseChallan>('addDc_desk', {
+  'add-dc': write<{ success: true; invoiceId?: number } | { success: false; message: string }, PurchaseChallan>('addDc_desk', {
     send: data,
-    answer: ({ data }) => ({ success: true, invoiceId: (data as { invoiceId: number }).invoiceId }),
+    answer: ({ data }) => ({ success: true, invoiceId: (data as { invoiceId: number } | undefined)?.invoiceId }),
     otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
   }),
 

@@ -38,6 +38,12 @@ const kinds: Record<
     },
   ],
   challan: ['saveDC', 'dup_mas', unfinished => orderEntries(unfinished)['generate-DC-save'], { ...paper, srcPage: 'hardwarebill' }],
+  'challan of a purchase': [
+    'addDc_desk',
+    'dup_mas',
+    unfinished => orderEntries(unfinished)['add-dc'],
+    { invoiceId: 1, dup_id: null, items: [{ ...line, taxPercent: 5 }] },
+  ],
   proforma: [
     'generatePerformaInvoice',
     'performa_mas',
