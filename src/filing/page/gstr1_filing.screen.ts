@@ -16,7 +16,7 @@ import { openFiling } from './filing-page.ts'
 import { busy, showError } from './portal.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
+import { connectStep, fileStep, type NilFound, nilStep, sentBefore, signStep } from './shared-steps.ts'
 
 interface Own {
   /** The period's data, as they are uploaded. */
@@ -64,17 +64,10 @@ async function fromBooks({ from, to }: Now, gstin: string) {
   await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
 }
 
-/** What the portal was sent on an earlier visit, or from another PC: the server's log has it. */
-async function uploadedBefore({ call }: FilingPage<Own>, { period }: Now): Promise<Gstr1Return | undefined> {
-  const { history = [] } = await call('history', { ret_period: period })
-  const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
-  const { row } = sent ? await call('history', { id: sent.id }) : {}
-  return JSON.parse(row?.detail || '{}').payload
-}
 /** Looks whether the portal still has what the books say. Where nobody can tell, nothing is said. */
 async function compare(page: FilingPage<Own>, now: Now) {
   try {
-    now.own.uploaded ??= await uploadedBefore(page, now)
+    now.own.uploaded ??= await sentBefore<Gstr1Return>(page, now)
     now.own.changed = now.own.uploaded && changedSince(now.own.uploaded, await prepare(now.from, now.to))
   } catch (error) {
     console.error('The upload could not be compared with the books', error)

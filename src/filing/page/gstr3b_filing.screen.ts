@@ -1,4 +1,5 @@
 // GSTR-3B: the month's tables are saved at the portal, which reckons the tax; credit and cash are set against it, and the return is signed and filed.
+import { prepare } from '../../gst/page/return-file.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
@@ -6,6 +7,7 @@ import { rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
+import { salesUnlike, soldIn } from '../rules/gstr3b-fill.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { openFiling } from './filing-page.ts'
@@ -15,9 +17,13 @@ import { lookForEntries } from './nil-check.ts'
 import { portalSite } from './portal.ts'
 import type { FilingPage, Profile, Step, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
+import { connectStep, fileStep, type NilFound, nilStep, sentBefore, signStep } from './shared-steps.ts'
 
 interface Own {
+  /** As the portal has the tables. */
+  saved?: Gstr3bPayload
+  /** What the books say otherwise. */
+  unlike?: string[]
   summary?: Gstr3bSummary
   /** As it is after the set-off. */
   final?: Gstr3bSummary
@@ -63,6 +69,19 @@ function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
   )}${table('Paid in cash', 'needs balance in your electronic cash ledger', heads, cashLines(payment), 'Nothing to pay in cash.')}`
 }
 
+/** Looks whether the sales that were saved are still those of the books. Where nobody can tell, nothing is said. */
+async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
+  try {
+    own.saved ??= await sentBefore<Gstr3bPayload>(page, { period })
+    own.unlike = own.saved && salesUnlike(own.saved, soldIn(await prepare(from, to)))
+  } catch (error) {
+    console.error('The saved return could not be compared with the books', error)
+  }
+}
+const sinceSaved = ({ own: { unlike = [] }, filed }: Now) =>
+  !filed && unlike.length > 0 && html`<b>Your books differ from the saved return</b>: ${unlike.join(', ')}.`
+const saveAgain = (now: Now) => sinceSaved(now) && html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again.</span>`
+
 const isSetOff = ({ sent }: Now) => isTaken(sent.OFFSET)
 const isReviewed = ({ own }: Now) => own.final !== undefined && own.isReviewed === true
 const each: [string, string] = ['entry was', 'entries were']
@@ -84,7 +103,7 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
               button,
               'Loading…',
               'Could not load the summary',
-              ({ period }: Now) => page.call('gstr3bSummary', { ret_period: period, final: false }),
+              async (visit: Now) => (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final: false }), compare(page, visit)]))[0],
             ] as const),
             ({ summary = {} }, visit) => {
               visit.own.summary = summary
@@ -94,14 +113,21 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
           ),
       },
     ],
-    shown({ label, own: { summary }, hadSummary, filed }) {
+    shown(now) {
+      const { label, hadSummary, filed } = now
+      const { summary } = now.own
       const head = `The tax of ${label}`
       if (!summary) {
         const says = hadSummary && !filed && 'Load the summary again to see the tax payable and continue.'
         return { head, says, next: filed ? undefined : 'load the summary: it tells what is to pay, and what the credit covers.', ahead: 'act' }
       }
       const cash = summary.tx_pmt ? paymentTotals(summary.tx_pmt).cash : 0
-      return { head, more: summaryMarkup(summary), next: cash > 0 ? `pay ${rupees(cash)} by challan on ${portalSite()}, then set off.` : 'set off the tax.' }
+      return {
+        head,
+        says: saveAgain(now),
+        more: summaryMarkup(summary),
+        next: cash > 0 ? `pay ${rupees(cash)} by challan on ${portalSite()}, then set off.` : 'set off the tax.',
+      }
     },
   }
 }
@@ -213,7 +239,7 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
               button,
               'Loading…',
               'Could not load the summary',
-              ({ period }: Now) => page.call('gstr3bSummary', { ret_period: period, final: true }),
+              async (visit: Now) => (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final: true }), compare(page, visit)]))[0],
             ] as const),
             ({ summary = {} }, visit) => Object.assign(visit.own, { final: summary, isReviewed: false }),
           ),
@@ -237,6 +263,7 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
       if (!own.final) return { head, next: filed ? undefined : 'load the final summary.' }
       return {
         head,
+        says: saveAgain(now),
         more: summaryMarkup(own.final, isSetOff(now)),
         next: isReviewed(now) ? 'sign the return.' : 'read it once more, then tick that you have reviewed it.',
         ahead: isReviewed(now) ? 'next' : 'none',
@@ -346,7 +373,7 @@ const profile: Profile<Own> = {
                 ask: ({ period }) => page.call('gstr3bSave', { ret_period: period, payload: sending }),
                 taken(visit) {
                   delete visit.sent.OFFSET
-                  Object.assign(visit, { hadSummary: false, isSigned: false, own: {} })
+                  Object.assign(visit, { hadSummary: false, isSigned: false, own: { saved: sending } })
                   if (visit !== page.now) return
                   details().value = ''
                   form.saved()
@@ -399,9 +426,15 @@ const profile: Profile<Own> = {
         checks: now => [
           // They may have been filled anew only to compare them.
           ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
+          ...(sinceSaved(now) ? [{ name: 'Your books', value: 'Differ from the saved return', isFine: false, isHint: true as const }] : []),
           { name: 'Liability set off', value: isSetOff(now) ? 'Yes' : 'Not yet', isFine: isSetOff(now), lacks: 'Set off the liability' },
           { name: 'Final summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the final summary' },
         ],
+        async warns(now) {
+          if (now.isNil) return false
+          await compare(page, now)
+          return sinceSaved(now)
+        },
         checksum: ({ own }) => own.final?.chksum,
       }),
     }

@@ -158,6 +158,14 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
   }
 }
 
+/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
+export async function sentBefore<Return>({ call }: Pick<FilingPage<unknown>, 'call'>, { period }: { period: string }): Promise<Return | undefined> {
+  const { history = [] } = await call('history', { ret_period: period })
+  const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
+  const { row } = sent ? await call('history', { id: sent.id }) : {}
+  return JSON.parse(row?.detail || '{}').payload
+}
+
 /** What must be in order before a return can be filed: a line of the check list, and what is said where it lacks. */
 export interface Check {
   name: string

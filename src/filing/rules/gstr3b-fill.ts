@@ -1,10 +1,24 @@
 // What goes into GSTR-3B by itself: the portal's own values of the month, the sales of the books, and credit from GSTR-2B or from what was bought.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
+import { rupees } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { creditOf } from './gstr2b.ts'
-import { type Amounts, type Column, type Gstr3bForm, heads, type Place, type PlaceList, pathOf, placeLists, type Source, type Taxes, tables } from './gstr3b.ts'
+import {
+  type Amounts,
+  type Column,
+  type Gstr3bForm,
+  type Gstr3bPayload,
+  heads,
+  type Place,
+  type PlaceList,
+  pathOf,
+  placeLists,
+  type Source,
+  type Taxes,
+  tables,
+} from './gstr3b.ts'
 
 type Values = Partial<Record<Column, number>>
 
@@ -100,6 +114,18 @@ export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<
   if (isKept) return filled
   form.unreg = unreg
   return filled + places.length
+}
+
+/** Which sales of a saved return the books have otherwise by now. The portal rounds: less than a rupee is no difference. */
+export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
+  if (!sold.any) return [] // they are kept elsewhere
+  const tax = ({ iamt = 0, camt = 0, samt = 0, csamt = 0 }: Partial<Amounts>) => iamt + camt + samt + csamt
+  const compared = [
+    ['taxable sales', (osup_det.txval ?? 0) + (osup_zero.txval ?? 0), sold.taxed.txval], // the books don't tell exports apart
+    ['tax on them', tax(osup_det) + tax(osup_zero), tax(sold.taxed)],
+    ['sales without tax', osup_nil_exmp.txval ?? 0, sold.free],
+  ] as const
+  return compared.flatMap(([name, saved, now]) => (Math.abs(saved - now) >= 1 ? `${name} ${rupees(now)} instead of ${rupees(saved)}` : []))
 }
 
 export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {

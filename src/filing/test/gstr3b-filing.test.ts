@@ -113,8 +113,14 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await answer('Set off the tax liability?')
   await says('#offsetResult', 'Tax set off.')
   await next()
+  // A bill that is deleted after the save is told, and hinders nobody.
+  const month = await page.$eval('#retMonth', box => (box as HTMLInputElement).value)
+  const [bill] = await cloud
+    .books()
+    .query<{ id: number }>('SELECT id FROM bill_mas WHERE est_stat = 0 AND del_flag = 0 AND tot_cgst > 9 AND SUBSTR(inv_date, 1, 7) = ?', month)
+  await cloud.books().update('bill_mas', { id: bill!.id }, { del_flag: 1 })
   await press('#btnFinal')
-  await says('#finalResult', 'Paid in cash')
+  await says('#finalResult', 'Paid in cash', 'Your books differ from the saved return')
   await press('#finalVerified')
   await next()
   await press('[name=signMethod][value=DSC]')
@@ -122,6 +128,7 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await next()
   await press('#declare')
   await press('#btnFile')
+  await says('.swal2-popup', 'Your books differ from the saved return')
   await answer('DSC (Digital Signature)')
   await answer('GSTR-3B filed', 'cancel')
   await says('#filedBanner', 'filed from Nivra on')
