@@ -25,6 +25,8 @@ const shown = (ledger: OpeningLedger, sum: number) => withSide(sum, sideOf(sum, 
 const total = (items: readonly LedgerItem[]) => sumOf(items.map(item => item.amount))
 const withTotal = (sum: number) => (isFund ? withSide(sum, sum < 0 ? 'Dr' : 'Cr') : money(sum))
 
+const whyKept = ({ entries }: OpeningLedger) => entries.find(({ locked }) => locked)?.locked ?? false
+
 /** Groups have heads where there are several. */
 function underHeads(ledgers: readonly OpeningLedger[]): Entry<OpeningLedger>[] {
   if (new Set(ledgers.map(({ group }) => group)).size < 2) return [...ledgers]
@@ -39,7 +41,8 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   about: html`<p class="opening-about">${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
   looksOnly: !isOpen,
   record: ({ key }) => `opening:${key}`,
-  boxes: { amount: { says: amount, hint: () => '0.00' }, side: { says: 'Side', start: () => 'Cr', choices: ['Cr', 'Dr'] } },
+  // What is saved takes the place of every entry: one that is locked stands in its way.
+  boxes: { amount: { says: amount, hint: () => '0.00', locked: whyKept }, side: { says: 'Side', start: () => 'Cr', choices: ['Cr', 'Dr'], locked: whyKept } },
   list: {
     words: ({ name, group }) => `${name} ${group}`.replace(/\s+/g, ' ').toLowerCase(),
     name: ({ name }) => name,
