@@ -8,7 +8,6 @@ import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger,
 import { heads } from './heads.ts'
 import { broughtIn, earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
 import { stockLines } from './stock-ledger.ts'
-import { stockValue } from './stock-value.ts'
 
 /** One ledger. A party's has its sales side, its purchase side, or both. */
 export type LedgerKey =
@@ -192,7 +191,10 @@ async function earnings(db: Database, { from, to }: Required<Span>, sent?: NetRe
 /** A ledger's entries between two days, with the balance brought down. `sent` is the result of the year before, as the screen worked it out. */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
-  if (key.kind === 'stock') return withBalance(await stockLines(db, span), await stockValue(db, eve), span.from)
+  if (key.kind === 'stock') {
+    const { lines, before } = await stockLines(db, span)
+    return withBalance(lines, Math.abs(before) < 1e-6 ? 0 : before, span.from)
+  }
   const isCapital = key.kind === 'investment' && key.id === CAPITAL
   const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : linesOf(key, await documentsFor(db, key, span), await namesOf(db))
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)

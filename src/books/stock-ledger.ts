@@ -7,15 +7,19 @@ import { normalizeStockMoves } from './normalize-stock.ts'
 import { endOf, type Moved, movedAt, stockMoves } from './stock.ts'
 import { remainder } from './stock-value.ts'
 
-export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<Lines> {
+/** With what the stock was worth `before`: not rounded either, so that what is left is worth what every other screen says. */
+export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<{ lines: Lines; before: number }> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
   const moves = await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`, endOf(to))
   const lines: Lines = { debit: [], credit: [] }
-  let sum = 0
+  let before = 0
+  let [earlier, sum] = [0, 0]
   const add = (side: keyof Lines, prod_id: number, moment: string, qty: number, cost: number, details = `Qty ${toPaise(qty)}`) => {
     const amount = qty * cost // not rounded: one purchase can leave in many parts
+    const change = side === 'debit' ? amount : -amount
+    if (moment < from) earlier += change
     if (moment < from || amount === 0) return
-    sum += side === 'debit' ? amount : -amount
+    sum += change
     const line: LedgerLine = {
       date: shownDay(moment),
       sort_date: moment,
@@ -32,7 +36,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     const { prod_id } = moves[start]!
     while (moves[end]?.prod_id === prod_id) end++
     const own = moves.slice(start, end)
-    sum = 0
+    earlier = sum = 0
     const { stocks, uses } = normalizeStockMoves(
       own.flatMap(({ flow, moment: stock_date, qty, cost, pur_id }) => (flow === 1 ? { stock_date, qty, cost, pur_id } : [])),
       own.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { use_date, qty } : [])),
@@ -51,11 +55,13 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
         if (oldest.qty < 1e-9) left.shift()
       }
     const back = own.findLast(({ qty, moment }) => qty < 0 && moment >= from)
+    if (back) earlier = remainder(own.filter(({ moment }) => moment < from)).closing_amt
+    before += earlier
     if (!back) continue
     // What had come before the span goes back at its own cost, not at that of the goods that it stands for above.
-    const gained = remainder(own).closing_amt - remainder(own.filter(({ moment }) => moment < from)).closing_amt - sum
+    const gained = remainder(own).closing_amt - earlier - sum
     if (Math.abs(gained) >= 0.005) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
   }
   for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
-  return lines
+  return { lines, before }
 }
