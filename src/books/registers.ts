@@ -56,7 +56,9 @@ export async function registerLines(db: Database, number: number, span: { from: 
     if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))
     const side = !entry.entry && !ofMoney.includes(register) ? flow : -flow // 1: the party is debited
     const against = new Map<string, number>()
+    const wages = entry.kind === 'payroll' && !entry.entry && postings.find(({ head }) => head === heads.grossSalary)
     for (const posting of postings) {
+      if (wages && posting !== wages) continue // what is kept back, and what that leaves him owing, is the employee's
       // What an asset lost stands on the party's side, and so does the input tax that a GST due uses.
       if (posting.debit * side > 0 && posting.ledger !== 'gain' && !inputTaxes.includes(posting.head)) continue
       const name = named(nameOf(posting))

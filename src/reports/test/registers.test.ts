@@ -29,8 +29,10 @@ test('every line of the day book is in one register, with ledgers that come to i
   const none = { cgst: 0, sgst: 0, other_amt: 0 }
   const [charged, paid] = [1, 4].map(nature_id => ({ ...none, nature_id, igst: nature_id === 1 ? 100 : 20 }))
   await saveDue(db, { pay_date: day, statutory_id: 1, net: 80 }, [charged!, paid!], 1)
-  // Kept back from somebody who has earned nothing.
-  await saveWages(db, day, [{ emp_id: 1, gross_salary: 0, pf: 100, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: -100 }], 1)
+  // Kept back from somebody who has earned nothing, or less.
+  const kept = { pf: 100, esi: 0, rfd: 0, lwf: 0, other_pf: 0 }
+  const wages = [0, 60].map((gross_salary, at) => ({ ...kept, emp_id: at + 1, gross_salary, net_wages: gross_salary - 100 }))
+  await saveWages(db, day, wages, 1)
   const span = { from: '0000-01-01', to: '9999-12-31' }
   const lines = (await Promise.all(registers.map((_name, at) => registerLines(db, at + 1, span)))).flat()
   const vouchers = lines.filter(({ tot_stat, voucherType }) => tot_stat === 1 && voucherType !== 'Contra' && voucherType !== 'Journal')
