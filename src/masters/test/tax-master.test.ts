@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 test('rates are added, renamed, switched and deleted by keys and mouse, and refusals change nothing', async () => {
   const { page, cloud } = await openScreen('tax_master')
@@ -57,6 +58,19 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await (await row('5%')).focus() // on many products
   await page.keyboard.press('Delete')
   await told("Can't delete")
+})
+
+test('once a filter hides the row that is being changed, what is typed for a new one is added', async () => {
+  const { page, cloud } = await openScreen('tax_master')
+  await (await page.waitForSelector('#taxRows [data-action=edit]'))!.click()
+  await press(page, 'Alt+F12')
+  await page.waitForSelector('.tf-dialog')
+  await page.type('.tf-row [data-does=v1]', '28%')
+  await press(page, 'Control+Enter')
+  await page.waitForSelector('#taxRows [data-edit]', { hidden: true })
+  await page.type('#taxValue', '7')
+  await press(page, 'Alt+s')
+  await expect.poll(() => cloud.books().find('tax_mas', { tax_val: 7, del_flag: 0 })).toHaveLength(1)
 })
 
 test('who may not manage taxes only reads them', async () => {

@@ -366,8 +366,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     change,
     tellHint,
     mayManage: () => rights.manage,
-    /** Saves the name that is being changed, or adds the one that is typed. */
-    save: () => (renamed === undefined ? addTyped() : save(rows.find(isEdited)!)),
+    /** Saves the name that is being changed, or adds the one that is typed. A filter may have hidden the row with its boxes. */
+    save: () => (list.body.querySelector('[data-edit]') ? save(rows.find(isEdited)!) : addTyped()),
     async reload() {
       const { success, message, data } = await master.read()
       if (!success || !data) return list.unread(message)
