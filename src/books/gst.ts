@@ -125,6 +125,14 @@ function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
   return lines.map(line => ({ ...line, igst: toPaise(line.cgst + line.sgst), cgst: 0, sgst: 0 }))
 }
 
+/** Who has no GSTIN, or is under the composition scheme, charges no GST, and nobody gives back what he pays of it. */
+export async function chargesGst(db: Database) {
+  const [org] = await db.query<{ org_gst: string | null; org_gst_type: string | null }>(
+    'SELECT org_gst, org_gst_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1',
+  )
+  return hasGst(org?.org_gst) && org?.org_gst_type?.trim().toLowerCase() !== 'composition'
+}
+
 async function places(db: Database) {
   const states = new Map(
     (await db.query<{ st_code: string; st_name: string }>('SELECT st_code, st_name FROM state_mas')).map(row => [row.st_code, row.st_name]),

@@ -1,11 +1,11 @@
 // What is owed to the state: a due for each day and head, which takes the place of the one before until it is paid.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { hasGst } from '../toolkit/rules/fields.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { postings } from './documents.ts'
+import { chargesGst } from './gst.ts'
 import { groupFor, heads } from './heads.ts'
 import { moment } from './money.ts'
 import { needOpenYear } from './years.ts'
@@ -58,21 +58,19 @@ async function expenseHead(db: Database, p_name: string) {
 
 /**
  * The head that bears a line of a GST due where no customer has paid it: interest and late fees, and the tax of a company that charges none, as under the
- * composition scheme. What such a company still holds from the days when it did charge GST is paid first. 0 where the line clears what was charged.
+ * composition scheme. What such a company still holds from the days when it did charge GST is paid first, less what earlier lines have `cleared` of it.
+ * 0 where the line clears what was charged.
  */
-async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { stat: number; descr: string }, due: number) {
+async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { stat: number; descr: string }, due: number, cleared: number) {
   const taxes = igst + cgst + sgst
   if (nature.stat !== 1 || taxes === 0) return 0
   if (nature.descr === lateFee) return expenseHead(db, 'Interest & Late Fee on GST')
-  const [org] = await db.query<{ org_gst: string | null; org_gst_type: string | null }>(
-    'SELECT org_gst, org_gst_type FROM org_mas WHERE del_flag = 0 ORDER BY id',
-  )
-  if (hasGst(org?.org_gst) && org?.org_gst_type?.trim().toLowerCase() !== 'composition') return 0
+  if (await chargesGst(db)) return 0
   const [charged] = await db.query<{ left: number }>(
     `SELECT COALESCE(SUM(p.amount), 0) AS "left" FROM ${postings} p WHERE p.head IN (${heads.igst}, ${heads.cgst}, ${heads.sgst}) AND NOT (p.kind = 'statutory' AND p.doc = ?)`,
     due,
   )
-  return toPaise(charged!.left - taxes) >= 0 ? 0 : expenseHead(db, 'GST Borne by the Company')
+  return toPaise(charged!.left - cleared - taxes) >= 0 ? 0 : expenseHead(db, 'GST Borne by the Company')
 }
 
 export async function saveDue(
@@ -97,7 +95,13 @@ export async function saveDue(
   if (before && (await isPaid(db, before))) throw new Refusal(`${kind.descr} of this day is already paid`)
   const extra = kind.per_id === heads.gstDue ? 0 : Math.max(toPaise(amount - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
   const costs: number[] = []
-  for (const line of known) costs.push(kind.per_id === heads.gstDue ? await costHead(db, line, natures.get(line.nature_id)!, before?.id ?? 0) : 0)
+  let cleared = 0
+  for (const line of known) {
+    const nature = natures.get(line.nature_id)!
+    const cost = kind.per_id === heads.gstDue ? await costHead(db, line, nature, before?.id ?? 0, cleared) : 0
+    if (cost === 0 && nature.stat === 1) cleared += line.igst + line.cgst + line.sgst
+    costs.push(cost)
+  }
   const record = { pay_date, statutory_id, name: kind.descr, per_sub_id: kind.per_id, amount, extra }
   return rebook(db, 'statutory', before?.id ?? null, async () => {
     if (before) await db.update('payable_mas', { id: before.id }, record)

@@ -5,6 +5,7 @@ import { moveHead } from '../books/balances.ts'
 import { type Bill, billLines, findBill, isSettledLater, partyOf, type SentBill, saveBill } from '../books/bills.ts'
 import type { Database, Row } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
+import { chargesGst } from '../books/gst.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
@@ -25,15 +26,14 @@ const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id
 /** What goods bought with GST in the price cost without it. Kept to the last figure, so that the price comes back as it was sent. */
 const withoutGst = (rate: number) => 100 / (100 + rate)
 
-/** The GST that the rate of a purchase's stock row holds, in percent. */
-async function taxIn(db: Database, pur_id: number, prod_id: number) {
-  const [line] = await db.query<{ tax_percent: number }>(
-    `SELECT l.tax_percent FROM pur_order_det l JOIN pur_order_mas h ON h.id = l.bill_mas_id
-     WHERE h.id = ? AND h.gst_price_mode = 1 AND l.prod_id = ? AND l.del_flag = 0 LIMIT 1`,
+/** The GST that the rates of a purchase's stock rows hold beyond what the goods cost, in percent by product. What nobody gives back is part of the cost. */
+async function taxesIn(db: Database, pur_id: number) {
+  const lines = await db.query<{ prod_id: number; rate: number }>(
+    `SELECT l.prod_id, MAX(l.tax_percent) AS rate FROM pur_order_det l JOIN pur_order_mas h ON h.id = l.bill_mas_id
+     WHERE h.id = ? AND h.gst_price_mode = 1 AND l.del_flag = 0 GROUP BY l.prod_id`,
     pur_id,
-    prod_id,
   )
-  return line?.tax_percent ?? 0
+  return new Map(lines.length > 0 && (await chargesGst(db)) ? lines.map(({ prod_id, rate }) => [prod_id, rate]) : [])
 }
 
 async function savedPurchase(db: Database, invoiceId: unknown) {
@@ -166,16 +166,15 @@ export const purchase: Subsystem = {
         `SELECT prod_id, qty, cost, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
         Number(invoiceId),
       )
+      const taxes = await taxesIn(db, Number(invoiceId))
       return done(
-        await Promise.all(
-          rows.map(async ({ prod_id, qty, cost, moment }) => ({
-            prod_id,
-            qty,
-            free_qty: 0,
-            stock_amt: toPaise(cost / withoutGst(await taxIn(db, Number(invoiceId), prod_id))),
-            stock_date: moment.slice(0, 10),
-          })),
-        ),
+        rows.map(({ prod_id, qty, cost, moment }) => ({
+          prod_id,
+          qty,
+          free_qty: 0,
+          stock_amt: toPaise(cost / withoutGst(taxes.get(prod_id) ?? 0)),
+          stock_date: moment.slice(0, 10),
+        })),
       )
     },
     async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, amt, date } }, { db, user }) {
@@ -184,7 +183,7 @@ export const purchase: Subsystem = {
       const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
       const [service] = await db.query('SELECT id FROM prod_mas WHERE id = ? AND ledg_stat = 1', Number(prod_id))
       // What was paid for a service is spent: it is worth nothing in the stock.
-      const cost = service ? 0 : Number(amt) * withoutGst(await taxIn(db, Number(pur_id), Number(prod_id)))
+      const cost = service ? 0 : Number(amt) * withoutGst((await taxesIn(db, Number(pur_id))).get(Number(prod_id)) ?? 0)
       const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), cost, created_usr: user.id }
       await bookStock(db, 'purchase', { ...row, batch_id: before?.batch_id })
       return done()

@@ -56,7 +56,7 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
 
 test('GST that no customer has paid is a cost: a late fee, and the tax of a composition dealer once that of his regular days is cleared', async () => {
   const { db, must } = await openTill()
-  const [outward, , late] = (await must('getNatureSupplies', { statutory_id: '1' })).data.map(({ id }: { id: number }) => id)
+  const [outward, reverse, late] = (await must('getNatureSupplies', { statutory_id: '1' })).data.map(({ id }: { id: number }) => id)
   const cost = async (name: string) =>
     (await db.query<{ amount: number }>('SELECT SUM(t.per_amt) AS amount FROM per_mas_trans t JOIN per_mas m ON m.id = t.per_id WHERE m.p_name = ?', name))[0]!
       .amount
@@ -71,6 +71,12 @@ test('GST that no customer has paid is a cost: a late fee, and the tax of a comp
   expect(await cost('GST Borne by the Company')).toBeNull()
   for (const half of [90_000, 80_000]) await pay(outward, half)
   expect(await cost('GST Borne by the Company')).toBe(160_000)
+
+  const [{ left }] = (await db.query('SELECT SUM(per_amt) AS "left" FROM per_mas_trans WHERE per_id IN (22, 23, 24)')) as [{ left: number }]
+  const most = Math.round(left * 0.6) // enough for one line, not for two
+  const subData = [outward, reverse].map(nature_id => ({ nature_id, igst: most }))
+  await must('saveStatutory', { date: today(new Date()), statutory_id: '1', net: String(2 * most), subData })
+  expect(await cost('GST Borne by the Company')).toBe(most)
   expect(await disagreements(db)).toEqual([])
 })
 
