@@ -3,7 +3,7 @@ import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
 import { microphone } from './microphone.ts'
 
-declare const window: { speak(): Promise<void>; microphones: MediaStreamTrack[] }
+declare const window: { begin(): void; end(): Promise<void>; speak(): Promise<void>; microphones: MediaStreamTrack[] }
 
 async function openHearing() {
   const service = await aiService()
@@ -47,10 +47,10 @@ test('what is said stands on the bill, in the order in which it was said; a line
   ])
 
   service.hears('remove tata salt')
-  const spoken = speak()
+  await page.evaluate(() => window.begin())
   await shows('#vbStatus', 'Hearing you…')
   await page.click('#vbPauseBtn') // in the midst of it
-  await spoken
+  await page.evaluate(() => window.end())
   await page.click('#vbPauseBtn')
 
   service.goesWrong('cut', 429, 500, 'drop')

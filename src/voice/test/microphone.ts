@@ -1,4 +1,4 @@
-declare const window: { speak(pitch?: number): Promise<void>; microphones: MediaStreamTrack[] }
+declare const window: { begin(pitch?: number): void; end(): Promise<void>; speak(pitch?: number): Promise<void>; microphones: MediaStreamTrack[] }
 
 /** Runs in the page: speech is a tone. What it says stands in the service's script, or is known by its pitch. */
 export function microphone() {
@@ -15,11 +15,17 @@ export function microphone() {
     window.microphones.push(...stream.getTracks())
     return stream
   }
-  window.speak = async (pitch = 300) => {
+  window.begin = (pitch = 300) => {
     tone.frequency.value = pitch
     voice.gain.value = 0.5
-    await new Promise(done => setTimeout(done, 300))
+  }
+  window.end = () => {
     voice.gain.value = 0
-    await new Promise(done => setTimeout(done, 600))
+    return new Promise(done => setTimeout(done, 600))
+  }
+  window.speak = async pitch => {
+    window.begin(pitch)
+    await new Promise(done => setTimeout(done, 300))
+    await window.end()
   }
 }
