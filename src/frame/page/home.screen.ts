@@ -5,7 +5,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { longDay, periods, today } from '../../toolkit/rules/calendar.ts'
@@ -41,7 +41,7 @@ show(html`<div class="page-head"><h1>Home</h1><span class="muted">${longDay(toda
 // What is known of the user and the business; tiles show and open by it.
 let user: LocalUser | null = null
 let rights: WidgetAccessRow[] | null = null
-/** The tile whose key was pressed before its right was known. */
+/** The tile whose key was pressed before it could open: not all that decides it was known. */
 let wanted: Tile | undefined
 let orgType: number | undefined
 let settings = settingsOf({})
@@ -68,6 +68,9 @@ function drawTiles() {
     element(tile).classList.toggle('closed', tile.opens !== undefined && !canOpen(tile))
   }
   the('#homeFilterBtn').hidden = sums().length === 0
+  if (!wanted || !opensNow(wanted)) return
+  open(wanted)
+  wanted = undefined
 }
 
 /** What the shown tiles count for in the sums of a period. */
@@ -127,7 +130,6 @@ async function applyRights() {
   }
   notice.hidden = true
   drawTiles()
-  if (wanted) open(wanted)
   const first = element(tiles[0]!)
   if (!first.hidden && document.activeElement === document.body) first.focus()
 }
@@ -179,7 +181,7 @@ addKeys([
       {
         key: `Alt+${tile.key}`,
         act() {
-          if (!rights) wanted = tile
+          if (!topModal()) wanted = tile
         },
       },
       { key: `Alt+${tile.key}`, says: tile.label, when: () => !topModal() && opensNow(tile), act: () => open(tile) },
@@ -198,6 +200,7 @@ the('#homeFilterBtn').addEventListener('click', () => openFilter(false))
 installTrend('dailySalesWidget', 'Sales', 'sales')
 installTrend('purWidget', 'Purchase', 'purchase')
 
+whenKeysChange(drawTiles) // the menu's rights are known
 void applyUser()
 readWhenOnline(applyRights)
 readWhenOnline(load)

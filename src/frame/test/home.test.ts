@@ -112,6 +112,14 @@ test('Home is worked by keys', async () => {
   await page.waitForFunction(() => location.pathname === '/customer')
 })
 
+test("a tile's key waits for the right to what it opens, which comes after the tile", async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getMenuAccess', 'far')
+  await page.goto(`${origin}/home`)
+  await alt(page, 'z')
+  await page.waitForFunction(() => location.pathname === '/daybook')
+})
+
 test("the maker's active notices run across Home, without their scripts", async () => {
   const { page, cloud } = await openScreen('login')
   await cloud.books().insert('release_notes', { release_mas: '<b>Offices are closed</b><img src=x onerror="document.title=1">', active: 1 })
