@@ -151,7 +151,8 @@ function keep(list: readonly Product[]) {
 publish({ moveNext: goOn }) // after a remembered value was taken
 productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })
 const ready = form.begin()
-page.showRecords(keep(await firstProducts()))
+const first = keep(await firstProducts())
+if (first.length > 0) page.showRecords(first) // none is known yet, which isn't "none"
 await ready
 
 try {
