@@ -12,7 +12,7 @@ test('who made a record, and when, is asked for many records at a time', async (
   expect(createdText(rows[party!.id].at)).toMatch(/^\d\d \w{3} \d{4}, \d\d:\d\d [AP]M$/)
 
   await ask('getCreatedInfo', { module: 'party', ids: Array.from({ length: 25_000 }, (_, id) => id) })
-  expect(cloud.log.at(-1)!.request.ids).toHaveLength(20_000)
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'getCreatedInfo_desk')!.request.ids).toHaveLength(20_000)
   cloud.misbehave('getCreatedInfo_desk', 'html')
   expect(await ask('getCreatedInfo', { module: 'party', ids: [1] })).toEqual({ success: false, rows: {} })
 })
