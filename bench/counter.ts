@@ -137,7 +137,12 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
     {
       what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',
       async go() {
-        while ((await page.$$eval('#billingTableBody tr', rows => rows.length)) < 200) await scanned()
+        const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
+        if ((await lines()) < 200) {
+          await open('billing')
+          await page.evaluate(pickCustomer)
+        }
+        while ((await lines()) < 200) await scanned()
         return scanned()
       },
       limit: 50,
