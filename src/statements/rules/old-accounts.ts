@@ -2,6 +2,7 @@
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { quotedText } from '../../print/rules/report-document.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { type Earnings, sum } from './two-sided.ts'
 
@@ -21,11 +22,7 @@ const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ s
 const pairs = <Item>(left: readonly Item[], right: readonly Item[]) =>
   Array.from({ length: Math.max(left.length, right.length) }, (_, place) => [left[place], right[place]] as const)
 
-function groupedBy(rows: readonly StatementRow[], key: 'main_title' | 'sub_head') {
-  const groups = new Map<string, StatementRow[]>()
-  for (const row of rows) groups.set(row[key] ?? '', [...(groups.get(row[key] ?? '') ?? []), row])
-  return [...groups.values()]
-}
+const groupedBy = (rows: readonly StatementRow[], key: 'main_title' | 'sub_head'): StatementRow[][] => [...groupsOf(rows, row => row[key] ?? '').values()]
 const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
   const head = (side: number) => onSide(rows, side)[0]?.main_head || otherwise
   return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
