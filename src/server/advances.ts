@@ -4,7 +4,7 @@ import type { Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
-import { student } from '../masters/rules/party.ts'
+import { student, walkIn } from '../masters/rules/party.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
@@ -76,12 +76,12 @@ export const advances: Subsystem = {
 
   answers: {
     getCustomersadvance_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> 1000 ORDER BY cus_name`)),
+      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> ${walkIn} ORDER BY cus_name`)),
     async searchParticularadv_desk({ text }, { db }) {
       const typed = String(text ?? '')
       if (typed.trim() === '') return done([])
       const suppliers = await db.query<{ id: number; name: string }>(
-        `SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
+        `SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
         `%${typed.toLowerCase()}%`,
       )
       return done([...(await headsLike(db, typed)), ...suppliers.map(row => ({ ...row, type: 'customer' }))])
@@ -107,7 +107,7 @@ export const advances: Subsystem = {
       ),
 
     async getAdvanceReport(_request, { db }) {
-      const parties = await db.query('SELECT id, cus_name AS name, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> 1000 ORDER BY cus_name')
+      const parties = await db.query(`SELECT id, cus_name AS name, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ORDER BY cus_name`)
       const expenseAccounts = await db.query(
         `SELECT a.cus_id AS id, MAX(a.adv_name) AS name FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 GROUP BY a.cus_id ORDER BY name`,
       )
@@ -152,7 +152,7 @@ export const advances: Subsystem = {
     async searchAdvanceParty({ query }, { db }) {
       const like = `%${String(query).toLowerCase()}%`
       const parties = await db.query(
-        'SELECT id, cus_name AS name, cus_cat AS category FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        `SELECT id, cus_name AS name, cus_cat AS category FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
         like,
       )
       const expenses = await db.query(

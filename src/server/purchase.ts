@@ -11,7 +11,7 @@ import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { needOpenYear } from '../books/years.ts'
-import { student } from '../masters/rules/party.ts'
+import { student, walkIn } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -135,7 +135,7 @@ export const purchase: Subsystem = {
     getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getCustomerspurchase_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE ${canSell} AND id <> 1000 ORDER BY cus_name`)),
+      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE ${canSell} AND id <> ${walkIn} ORDER BY cus_name`)),
     async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
       return done(
         await db.query(

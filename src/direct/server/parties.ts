@@ -1,7 +1,7 @@
 // The ledger of a party as such companies know it: each bill in one line with its tax, what was paid of it, and what came back.
 import type { Database } from '../../books/database.ts'
 import { documents } from '../../books/documents.ts'
-import { type PartySide, partySides } from '../../books/ledgers.ts'
+import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
 import { returnKinds } from '../../books/returns.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -9,13 +9,7 @@ import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { shownDate } from './ledgers.ts'
 
 type Side = 'debit' | 'credit'
-export interface PartyLine {
-  date: string
-  sort_date: string
-  particulars: string
-  details: string
-  ref: string
-  amount: number
+export interface PartyLine extends Pick<LedgerLine, 'date' | 'sort_date' | 'particulars' | 'details' | 'ref' | 'amount'> {
   [mark: string]: unknown
 }
 
