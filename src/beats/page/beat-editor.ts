@@ -1,4 +1,5 @@
 // The form of a beat: what it is called, when it is visited, and its customers in the order of the visits.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -13,7 +14,7 @@ import { grouped } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, ScheduleToSave } from '../operations.ts'
 import { editedSchedule, faultOf, isUnassigned, moved, newSchedule, weekly, withDay, withFrequency } from '../rules/beat-form.ts'
-import { frequencies, monthly, phoneOf } from '../rules/runs.ts'
+import { frequencies, monthly } from '../rules/runs.ts'
 import type { Office } from './office.ts'
 
 const mostShown = 300

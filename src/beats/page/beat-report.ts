@@ -1,4 +1,5 @@
 // The reports on a period's visits: sums in a table, or every visit as a card with its photos.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -16,7 +17,6 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { ReportFilter, ReportKind, VisitCard } from '../operations.ts'
 import { type ReportColumn, type ReportTable, reportTables } from '../rules/report-tables.ts'
-import { phoneOf } from '../rules/runs.ts'
 import { placeChip } from '../rules/visit-cards.ts'
 import type { Office } from './office.ts'
 import { salesmanBox } from './office.ts'

@@ -1,10 +1,11 @@
 // The marked shop: what it owes, what can be done there now, and what this visit has brought so far. All but the lists is known before the server answers.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { CustomerInfo, Point, RunCustomer, VisitRecord } from '../operations.ts'
 import { stateOf } from '../rules/day.ts'
-import { clockOf, payModes, phoneOf, wordOf } from '../rules/runs.ts'
+import { clockOf, payModes, wordOf } from '../rules/runs.ts'
 import type { Day } from './day.ts'
 
 export type Does = 'start' | 'end' | 'na' | 'order' | 'pay' | 'stock' | 'return' | 'note' | 'photo' | 'geo' | 'nav'

@@ -1,7 +1,7 @@
 // The shops of a day's beat: which of them show, and which comes next.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { RunCustomer } from '../operations.ts'
-import { phoneOf } from './runs.ts'
 
 /** 0 without a visit, 1 in progress, 2 visited, 3 not available. */
 export const stateOf = ({ visit }: Pick<RunCustomer, 'visit'>) => visit?.visit_stat ?? 0

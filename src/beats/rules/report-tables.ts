@@ -1,9 +1,10 @@
 // The reports on a period's visits: what each is called, and its columns.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import type { ReportKind, ReportRows, VisitPlace, VisitRow } from '../operations.ts'
-import { phoneOf, wordOf } from './runs.ts'
+import { wordOf } from './runs.ts'
 
 export const distance = (metres: number) => (metres < 1000 ? `${Math.round(metres)} m` : `${plainNumber(Number((metres / 1000).toFixed(1)))} km`)
 

@@ -2,7 +2,7 @@
 // cloud ask here, so that no two of them count differently.
 import { type Day, dashedDay, daysFrom, monthEnd, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { DayPlan, RunCustomer, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
+import type { DayPlan, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
 export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
 const fortnightly = 3
@@ -104,6 +104,3 @@ export function clockOf(moment: string | null | undefined) {
 
 /** "22-08-2026, 3:35 PM" */
 export const momentOf = (moment: string | null | undefined) => [dashedDay(moment), clockOf(moment)].filter(Boolean).join(', ')
-
-/** A phone of "0" is none. */
-export const phoneOf = ({ cus_phone }: Pick<RunCustomer, 'cus_phone'>) => (cus_phone && cus_phone !== '0' ? cus_phone : '')

@@ -1,4 +1,5 @@
 // The drawer of one booking: what it is about above, its sum and what can be done below, the rest between them scrolls.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -10,7 +11,7 @@ import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Booking } from '../operations.ts'
 import { BILLED, bookingWords, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, guestsOf, moment, phoneOf, rupees } from '../rules/words.ts'
+import { dayAndTime, guestsOf, moment, rupees } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 
@@ -77,7 +78,7 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
     ])}
       <h3>Customer</h3>${facts([
         ['Name', booking.cus_name],
-        ['Mobile', phoneOf(booking.cus_phone) || '-'],
+        ['Mobile', phoneOf(booking) || '-'],
         ['GSTIN', booking.gst_num],
       ])}
       ${facilities.length > 0 && html`<h3>Facilities</h3><p>${facilities.map(({ icon, fac_name }) => html`<span class="facility">${facilityIcon(icon)}${fac_name}</span>`)}</p>`}

@@ -1,4 +1,5 @@
 // The first step of a booking: who comes, into which room, for which nights, and what the room has.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -13,7 +14,7 @@ import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
 import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, rateOf, repriced, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
-import { phoneOf, rupees } from '../rules/words.ts'
+import { rupees } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
@@ -87,7 +88,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     const card = the('#guestCard')
     card.hidden = cus === null
     if (!cus) return
-    const phone = phoneOf(cus.cus_phone)
+    const phone = phoneOf(cus)
     card.innerHTML =
       html`<b class="avatar">${cus.cus_name?.trim().charAt(0).toUpperCase() || '?'}</b><div><strong>${cus.cus_name}</strong><span class="muted">${[phone, cus.gst_num ? `GST : ${cus.gst_num}` : cus.cus_addr].filter(Boolean).join(' · ')}</span></div>
       <button type="button" class="btn btn-quiet" id="advanceBtn" tabindex="-1" title="Receive an advance from this customer">Any Advances</button><button type="button" class="icon-row" id="changeGuestBtn" tabindex="-1" title="Change customer" aria-label="Change customer"><i class="bi bi-arrow-repeat"></i></button>`.text
@@ -105,8 +106,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       return rows
     },
     text: ({ cus_name }) => cus_name,
-    line: ({ cus_name, cus_phone, gst_num, cus_city }) =>
-      html`${cus_name} <small>${[phoneOf(cus_phone), gst_num, cus_city].filter(Boolean).join(' · ')}</small>`,
+    line: guest => html`${guest.cus_name} <small>${[phoneOf(guest), guest.gst_num, guest.cus_city].filter(Boolean).join(' · ')}</small>`,
     key: ({ id }) => id,
     pick,
     most: MOST,

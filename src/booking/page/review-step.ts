@@ -1,11 +1,12 @@
 // The last step: all that the stay comes to, and what becomes of it.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
 import { unsent } from '../rules/stay.ts'
-import { guestsOf, phoneOf, rupees, time } from '../rules/words.ts'
+import { guestsOf, rupees, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { badge, facilityIcon } from './drawer.ts'
@@ -34,7 +35,7 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
       const { nights, chosen, room: rent, facilities, items, total } = chargesOf(now, hotel.facilities)
       const about: [string, string][] = [
         ['Customer', now.cus?.cus_name ?? ''],
-        ['Mobile', phoneOf(now.cus?.cus_phone) || '-'],
+        ['Mobile', phoneOf(now.cus ?? {}) || '-'],
         ['Check In', `${dashedDay(now.inDate)} ${time(now.inTime)}`],
         ['Check Out', `${dashedDay(now.outDate)} ${time(now.outTime)}`],
         ['No. of Nights', String(nights)],

@@ -15,7 +15,6 @@ export const time = (clock: string | null | undefined) => {
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
 /** Of a stored moment: "21-12-2026 2:25 PM". */
 export const moment = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
-export const phoneOf = (phone: unknown) => (String(phone ?? '').trim() === '0' ? '' : String(phone ?? '').trim())
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 

@@ -7,6 +7,12 @@ export const walkIn = 1000
 
 export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
 
+/** Older records store "0" for no phone. */
+export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
+  const phone = String(cus_phone ?? '').trim()
+  return phone === '0' ? '' : phone
+}
+
 /** The `cus_cat` of a school's students. They may share names. */
 export const student = 3
 

@@ -17,10 +17,8 @@ const AGAIN_MS = 30_000
 let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
 function know(now: HeldOrders) {
   known = now
-  void dining.keep(
-    now.here.map(({ entry }) => entry),
-    now.gone,
-  ) // nobody else knows who sits there
+  const orders = now.here.map(({ entry }) => entry)
+  void dining.keep(orders, now.gone) // nobody else knows who sits there
 }
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
