@@ -76,6 +76,8 @@ async function compare(page: FilingPage<Own>, now: Now) {
 const sinceUpload = ({ own: { changed = [] }, filed }: Now) =>
   !filed && changed.length > 0 && html`<b>Your books have changed since the upload</b>: ${few(changed, 3)}. This return doesn’t have that.`
 
+const answered = { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' }
+
 /** What the user has agreed to upload. */
 let agreed: Gstr1Return
 
@@ -252,17 +254,11 @@ const profile: Profile<Own> = {
         }
         if (!sent.ref && !sent.status)
           return { head: 'The portal gave no reference', says: 'Without one Nivra can’t tell whether the data was taken.', next: 'upload the data again.' }
-        const shown = sentShown(
+        return sentShown(
           sent,
           { taken: `The portal has the data of ${label}`, waits: 'The portal is working through the upload', none: 'The upload was refused' },
-          { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' },
+          { ...answered, next: 'proceed to file.', mend: 'correct this in Nivra, then prepare the data again and upload it.' },
         )
-        const next = {
-          good: 'proceed to file.',
-          bad: 'correct this in Nivra, then prepare the data again and upload it.',
-          warn: 'wait until it is processed.',
-        }[shown.look!]
-        return { ...shown, next, ahead: shown.ahead ?? 'none' }
       },
     },
 
@@ -300,14 +296,9 @@ const profile: Profile<Own> = {
         const shown = sentShown(
           sent,
           { taken: `The portal has prepared ${label}`, waits: 'The portal is preparing the return', none: 'The portal refused to prepare the return' },
-          { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' },
+          { ...answered, next: isNil ? 'sign the return.' : 'review the portal’s summary.', mend: 'correct this, then upload again and repeat this step.' },
         )
-        const next = {
-          good: isNil ? 'sign the return.' : 'review the portal’s summary.',
-          bad: 'correct this, then upload again and repeat this step.',
-          warn: 'wait until it is processed.',
-        }[shown.look!]
-        return { ...shown, next, ahead: shown.ahead ?? 'none', back: 'Back' }
+        return { ...shown, back: 'Back' }
       },
     },
 
@@ -362,7 +353,6 @@ const profile: Profile<Own> = {
         { name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' },
       ],
       async warns(now) {
-        if (now.isNil) return false
         await compare(page, now)
         return sinceUpload(now)
       },

@@ -78,6 +78,10 @@ async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
     console.error('The saved return could not be compared with the books', error)
   }
 }
+/** The portal's; meanwhile the books are looked at. */
+const summaryOf = (page: FilingPage<Own>, final: boolean) => async (visit: Now) =>
+  (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final }), compare(page, visit)]))[0]
+
 const sinceSaved = ({ own: { unlike = [] }, filed }: Now) =>
   !filed && unlike.length > 0 && html`<b>Your books differ from the saved return</b>: ${unlike.join(', ')}.`
 const saveAgain = (now: Now) => sinceSaved(now) && html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again.</span>`
@@ -98,19 +102,11 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
         id: 'btnSummary',
         text: 'Load summary',
         act: button =>
-          page.read(
-            ...([
-              button,
-              'Loading…',
-              'Could not load the summary',
-              async (visit: Now) => (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final: false }), compare(page, visit)]))[0],
-            ] as const),
-            ({ summary = {} }, visit) => {
-              visit.own.summary = summary
-              visit.hadSummary = true
-              if (visit === page.now) details().value = JSON.stringify(setOffOf(summary), null, 2) ?? ''
-            },
-          ),
+          page.read(...([button, 'Loading…', 'Could not load the summary', summaryOf(page, false)] as const), ({ summary = {} }, visit) => {
+            visit.own.summary = summary
+            visit.hadSummary = true
+            if (visit === page.now) details().value = JSON.stringify(setOffOf(summary), null, 2) ?? ''
+          }),
       },
     ],
     shown(now) {
@@ -198,14 +194,12 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
         const shown = sentShown(
           sent,
           { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused', each },
-          { taken: 'Tax set off. Go to the next step to load the final summary.', refused },
+          {
+            ...{ taken: 'Tax set off. Go to the next step to load the final summary.', refused },
+            ...{ next: 'load the final summary. The return isn’t filed yet.', mend: 'correct this, then set off again.' },
+          },
         )
-        const next = {
-          good: 'load the final summary. The return isn’t filed yet.',
-          bad: 'correct this, then set off again.',
-          warn: 'wait until it is processed.',
-        }[shown.look!]
-        return { ...shown, more: shown.more || more, next, ahead: shown.ahead === 'back' ? 'act' : (shown.ahead ?? 'none'), back: 'Back' }
+        return { ...shown, more: shown.more || more, ahead: shown.ahead === 'back' ? 'act' : shown.ahead, back: 'Back' }
       }
       const head = `The tax of ${label} isn’t set off yet`
       if (!summary)
@@ -234,14 +228,8 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
         id: 'btnFinal',
         text: 'Load final summary',
         act: button =>
-          page.read(
-            ...([
-              button,
-              'Loading…',
-              'Could not load the summary',
-              async (visit: Now) => (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final: true }), compare(page, visit)]))[0],
-            ] as const),
-            ({ summary = {} }, visit) => Object.assign(visit.own, { final: summary, isReviewed: false }),
+          page.read(...([button, 'Loading…', 'Could not load the summary', summaryOf(page, true)] as const), ({ summary = {} }, visit) =>
+            Object.assign(visit.own, { final: summary, isReviewed: false }),
           ),
       },
     ],
@@ -396,24 +384,16 @@ const profile: Profile<Own> = {
           const shown = sentShown(
             sent,
             { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each },
-            { taken: 'Saved. Go to the next step to see the tax payable.', refused },
+            {
+              ...{ taken: 'Saved. Go to the next step to see the tax payable.', refused },
+              ...{ next: 'see what is to pay. The return isn’t filed yet.', mend: 'correct this in the tables, then save again.' },
+            },
           )
           if (isTaken(sent) && isUnsaved()) {
             const says = 'The portal has the tables as they were before.'
             return { ...shown, head: `${label} has changed since it was saved`, look: 'warn', says, more, next: 'save the tables again.', ahead: 'act' }
           }
-          const next = {
-            good: 'see what is to pay. The return isn’t filed yet.',
-            bad: 'correct this in the tables, then save again.',
-            warn: 'wait until it is processed.',
-          }[shown.look!]
-          return {
-            ...shown,
-            more: shown.more || (!isZero(form.payload()) && more),
-            next,
-            ahead: shown.ahead ?? 'none',
-            back: shown.back ? 'Correct' : undefined,
-          }
+          return { ...shown, more: shown.more || (!isZero(form.payload()) && more), back: shown.back ? 'Correct' : undefined }
         },
       },
 
@@ -431,7 +411,6 @@ const profile: Profile<Own> = {
           { name: 'Final summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the final summary' },
         ],
         async warns(now) {
-          if (now.isNil) return false
           await compare(page, now)
           return sinceSaved(now)
         },

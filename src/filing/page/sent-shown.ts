@@ -15,19 +15,21 @@ const errorTable = (errors: unknown) => {
   )}</tbody></table>`
 }
 
-/** What the portal says of something that it was sent. */
+/** What the portal says of something that it was sent, and what comes next: once it is taken, or to `mend` what was refused. */
 export function sentShown(
   sent: Sent,
   what: { taken: string; waits: string; none: string; each?: [one: string, several: string] },
-  words: { taken: string; refused: string },
+  words: { taken: string; refused: string; next: string; mend: string },
 ): Shown {
   const { status } = sent
-  if (isTaken(sent)) return { head: what.taken, look: 'good', says: sent.ref ? words.taken : sent.message || words.taken, sent, ahead: 'next' }
+  if (isTaken(sent))
+    return { head: what.taken, look: 'good', says: sent.ref ? words.taken : sent.message || words.taken, sent, next: words.next, ahead: 'next' }
   if (isRefused(sent)) {
     const { length } = errorRows(sent.errors)
     const [one, several] = what.each ?? ['document was', 'documents were']
     const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : what.none
-    return { head, look: 'bad', says: status!.hint || words.refused, more: errorTable(sent.errors), sent, ahead: 'back', back: 'Prepare again' }
+    const says = status!.hint || words.refused
+    return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: words.mend, ahead: 'back', back: 'Prepare again' }
   }
-  return { head: what.waits, look: 'warn', says: sent.waits ?? byStatus, sent }
+  return { head: what.waits, look: 'warn', says: sent.waits ?? byStatus, sent, next: 'wait until it is processed.', ahead: 'none' }
 }

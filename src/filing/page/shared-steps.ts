@@ -185,7 +185,7 @@ interface FileStep<Own> {
   word: 'file' | 'gstr3bFile'
   /** The return's own, where it isn't Nil. */
   checks: (now: Visit<Own>) => Check[]
-  /** Looks once more before the last question, and answers what the user should know there. */
+  /** Looks once more before the last question, and answers what the user should know there. Not asked for a Nil return. */
   warns?: (now: Visit<Own>) => Promise<Markup | false>
   /** Of the summary that the user has reviewed. */
   checksum: (now: Visit<Own>) => string | undefined
@@ -226,7 +226,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     const lacks = missing(now)
     if (lacks.length > 0)
       return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
-    const warning = warns && (await ui.busy('Comparing with your books…', () => warns(now)))
+    const warning = !now.isNil && warns && (await ui.busy('Comparing with your books…', () => warns(now)))
     page.redraw()
     const isEarly = now.to >= today(new Date()) && html`<br><b class="bad">${now.label} isn’t over yet: later bills won’t be in it.</b>`
     return ui.ask({
