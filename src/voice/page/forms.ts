@@ -3,7 +3,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { formOnTop, type OpenForm } from '../../toolkit/page/open-form.ts'
 import type { VoiceCommand } from '../rules/command.ts'
-import { boxNamed, valueFor } from '../rules/form.ts'
+import { boxNamed, titleCase, valueFor } from '../rules/form.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type GoOn, linesOf, type Spoken } from './goods.ts'
@@ -172,7 +172,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn)
   async function told({ saved }: Awaited<typeof saving>) {
     if (saved === undefined) return false
     savedIn = voice.actedAt
-    ok(`${word[0]!.toUpperCase()}${word.slice(1)} saved: ${saved}`, `${word} saved`)
+    ok(`${titleCase(word)} saved: ${saved}`, `${word} saved`)
     if (rest[0]?.action === 'close_form') return true
     if (formOnTop()) bar.log('The form stays open for the next one — say "close" to go back to the bill')
     else await untilAsked(desk().entered) // what else was said is for this customer

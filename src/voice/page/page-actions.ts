@@ -6,7 +6,7 @@ import { usable, use } from '../../toolkit/page/controls.ts'
 import { the, write } from '../../toolkit/page/dom.ts'
 import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
-import { nearest, today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { VoiceCommand } from '../rules/command.ts'
@@ -174,8 +174,6 @@ export const readMessage = async () => {
 
 // ---- date, note, serial numbers, discount, and who walked in
 
-const shownDate = (day: string) => day.split('-').reverse().join('-')
-
 export function setDate({ date = '' }: VoiceCommand) {
   const { bill } = desk()
   const box = document.querySelector<HTMLInputElement>('#invoiceDate')
@@ -186,7 +184,7 @@ export function setDate({ date = '' }: VoiceCommand) {
   const day = dayMeant(date, now, isAllowed)
   if (!day) return fail(`Didn't get the date "${date}" — say e.g. "date 15 October"`, 'Sorry, which date?')
   if (isAllowed(day)) write(box, day, { __userPick: true })
-  bill.now.date === day ? ok(`Invoice date ${shownDate(day)}`) : fail('That date is outside the allowed range')
+  bill.now.date === day ? ok(`Invoice date ${dashedDay(day)}`) : fail('That date is outside the allowed range')
 }
 
 export function setNote({ text }: VoiceCommand) {

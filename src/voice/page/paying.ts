@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { PayMode, VoiceCommand } from '../rules/command.ts'
+import { titleCase } from '../rules/form.ts'
 import { score } from '../rules/names.ts'
 import { figure } from '../rules/speech.ts'
 import { withPart } from '../rules/spoken-payment.ts'
@@ -76,8 +77,6 @@ export function askGenerate(rest: VoiceCommand[], goOn: GoOn) {
 
 // ---- how it is paid
 
-const capital = (mode: string) => mode[0]!.toUpperCase() + mode.slice(1)
-
 function pickBank(name: string) {
   const { payment } = desk()
   const [best] = payment
@@ -111,7 +110,7 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   if (amount === undefined && (Object.keys(now.split).length === 0 || !split[mode])) {
     now.split = {}
     payment.setFullAmountToField(mode)
-    ok(`${capital(mode)} ₹${figure(payment.typed()[mode])}`)
+    ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)
     return true
   }
   now.split = split
@@ -127,7 +126,7 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
     const isPart = command.target === 'rest' || now.notedAt === voice.actedAt
     now.noted = isPart ? [...now.noted, command] : [command]
     now.notedAt = voice.actedAt
-    return ok(`${capital((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
+    return ok(`${titleCase((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
   }
   const isPaid = applyPayment(command)
   const { saves } = now

@@ -189,6 +189,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end?.abort()
   })
   Object.assign(control, { pause, stop })
+  whenTold('speechModel', fact => offline.follow(renew, fact))
 
   return {
     start,
@@ -196,7 +197,6 @@ export function openSession(ear: Ear, button: HTMLElement) {
     /** The bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = sitDown(opened)
-      whenTold('speechModel', fact => offline.follow(renew, fact))
       questions.clear()
       later.billEnds()
       let isNew = now.bill.now.savedId === null

@@ -1,4 +1,5 @@
 // Keys as they are ordered: "alt+g" is Alt+G of the key table.
+import { titleCase } from './form.ts'
 
 const names: Record<string, string> = {
   ...{ pageup: 'PageUp', pagedown: 'PageDown', esc: 'Escape', escape: 'Escape', enter: 'Enter', return: 'Enter', tab: 'Tab', space: ' ' },
@@ -12,7 +13,6 @@ export function orderedKey(said: string) {
   const last = parts.pop() ?? ''
   const key = names[last] ?? (/^f\d\d?$/.test(last) || last.length === 1 ? last.toUpperCase() : undefined)
   if (!key) return
-  const held = ['ctrl', 'alt', 'shift'].filter(name => parts.includes(name))
-  const told = [...held, last].map(name => name[0]!.toUpperCase() + name.slice(1))
-  return { name: [...held.map(name => name[0]!.toUpperCase() + name.slice(1)), key].join('+'), told: told.join(' + ') }
+  const held = ['ctrl', 'alt', 'shift'].filter(name => parts.includes(name)).map(titleCase)
+  return { name: [...held, key].join('+'), told: [...held, titleCase(last)].join(' + ') }
 }

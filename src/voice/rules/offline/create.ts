@@ -1,4 +1,5 @@
 // A new customer, a new product, or one to be edited: the form opens with what was said, and the user saves it.
+import { titleCase } from '../form.ts'
 import { isOfSomebody } from '../phrases.ts'
 import { pricesIn } from '../products.ts'
 import { isWord } from './words.ts'
@@ -25,7 +26,7 @@ function nameIn(text: string, other: RegExp, most: number) {
     .replace(/\s+/g, ' ')
     .trim()
   if (isOfSomebody(name)) return
-  return name.split(' ').length > most ? '' : name.replace(/(?<![^ ])[a-z]/g, letter => letter.toUpperCase())
+  return name.split(' ').length > most ? '' : titleCase(name)
 }
 const before = (text: string, end: RegExp) => text.slice(0, end.exec(text)?.index)
 const given = <Fields extends object>(fields: Fields) =>
@@ -45,13 +46,7 @@ function product(text: string) {
   const said = text.replace(/^.*?\b(?:products?|items?)\b/, '')
   const name = nameIn(before(said, /\b(?:price|rate|selling|mrp|m r p|gst|tax|hsn)\b/), /[^a-z0-9 ]/g, 6)
   if (name === undefined) return
-  return {
-    action: 'new_product' as const,
-    ...given({
-      name,
-      ...pricesIn(said),
-    }),
-  }
+  return { action: 'new_product' as const, ...given({ name, ...pricesIn(said) }) }
 }
 
 const edits = /^(?:please )?(?:edit|change|modify) (?:the )?(?:(?:product|item)\b)?(.*)$/

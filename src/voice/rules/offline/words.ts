@@ -100,14 +100,10 @@ const keysOf = (words: string) => new Set(words.split(/\s+/).map(fold))
 const members = Object.fromEntries(Object.entries(groups).map(([group, words]) => [group, keysOf(words)])) as Record<Group, Set<string>>
 /** These are long enough to be known by a like sound. */
 const alike: Partial<Record<Group, string>> = { customer: 'customer', discount: 'discount', qty: 'quantity', remove: 'remove' }
-const longUnits = [
-  ...keysOf(
-    groups.unit
-      .split(/\s+/)
-      .filter(word => word.length >= 4)
-      .join(' '),
-  ),
-]
+const longUnits = groups.unit
+  .split(' ')
+  .filter(word => word.length >= 4)
+  .map(fold)
 
 export function isWord(token: string, group: Group) {
   const key = fold(token)
