@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import './launcher.css'
 
 const launcher = addElement(
-  html`<button type="button" id="nivraChatLauncher" style="bottom: ${corner.assistant}px" title="Ask Zevra" aria-label="Ask Zevra" aria-expanded="false"><i class="bi bi-robot"></i><span id="nivraChatPing"></span></button>`,
+  html`<button type="button" class="corner-button" id="nivraChatLauncher" style="bottom: ${corner.assistant}px" title="Ask Zevra" aria-label="Ask Zevra" aria-expanded="false"><i class="bi bi-robot"></i><span id="nivraChatPing"></span></button>`,
 )
 
 let toggle: (() => void) | undefined

@@ -1,23 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { companies } from '../../../practice-cloud/companies.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { signedIn } from './signed-in.ts'
 
-const people = { support: 'support@nivra.test', auditor: 'farid@nivra.test', owner: 'dev@nivra.test' }
-
-/** As its user does it: e-mail, password, one-time password. */
-async function signedIn(mode: keyof typeof people, cloud?: PracticeCloud) {
-  const nivra = await openScreen(mode, { as: null, cloud })
-  const { page } = nivra
-  await page.waitForSelector('#loginEmail:focus')
-  await page.keyboard.type(`${people[mode]}\nnivra123\n`)
-  await page.waitForSelector('#paneLoginOtp.active')
-  await page.keyboard.type('123456\n')
-  await page.waitForSelector('.client')
-  return { ...nivra, at: (name: string) => page.waitForFunction(name => location.pathname === `/${name}`, {}, name) }
-}
 const text = (page: Page, selector: string) => page.$eval(selector, element => element.textContent)
 const says = (page: Page, selector: string, wanted: string) =>
   page.waitForFunction((selector, wanted) => document.querySelector(selector)?.textContent.includes(wanted), {}, selector, wanted)

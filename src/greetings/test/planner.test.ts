@@ -1,18 +1,10 @@
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
-import { openScreen } from '../../test/open-screen.ts'
+import { signedIn } from '../../consoles/test/signed-in.ts'
 import { press } from '../../test/press.ts'
 
 test('the team makes a greeting of a festival, drops its photos on it, and every company has it', async () => {
-  const { page, cloud, host, windows } = await openScreen('support', { now: '2026-11-02T06:00Z' })
-  const says = (selector: string, wanted: string) =>
-    page.waitForFunction((selector, wanted) => document.querySelector(selector)?.textContent.includes(wanted), {}, selector, wanted)
-  const sent = (name: string) => cloud.log.filter(({ endpoint }) => endpoint === name)
-  await page.waitForSelector('#loginEmail:focus')
-  await page.keyboard.type('support@nivra.test\nnivra123\n')
-  await page.waitForSelector('#paneLoginOtp.active')
-  await page.keyboard.type('123456\n')
-  await page.waitForSelector('.client')
+  const { page, cloud, host, windows, says, sent } = await signedIn('support', { as: 1, now: '2026-11-02T06:00Z' })
   await page.click('#eventsBtn')
   await says('#calMonth', 'November 2026')
   await page.waitForSelector('#calGrid .today:focus')

@@ -71,7 +71,8 @@ export function roundButton(press: () => void) {
     const page = the('#page')
     page.insertAdjacentHTML(
       'afterend',
-      html`<button type="button" id="tutFab" tabindex="-1" aria-label="Tutorials"><i class="bi bi-mortarboard"></i><span></span></button>`.text,
+      html`<button type="button" class="corner-button" id="tutFab" tabindex="-1" aria-label="Tutorials"><i class="bi bi-mortarboard"></i><span></span></button>`
+        .text,
     )
     const made = page.nextElementSibling as HTMLButtonElement
     made.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box

@@ -1,17 +1,9 @@
 import { expect, test } from 'vitest'
-import { openScreen } from '../../test/open-screen.ts'
+import { signedIn } from '../../consoles/test/signed-in.ts'
 import { press } from '../../test/press.ts'
 
 test('the team adds, orders and deletes videos; each is there at the next screen of a company', async () => {
-  const { page, cloud, origin } = await openScreen('support')
-  const says = (selector: string, wanted: string) =>
-    page.waitForFunction((selector, wanted) => document.querySelector(selector)?.textContent.includes(wanted), {}, selector, wanted)
-  const sent = (name: string) => cloud.log.filter(({ endpoint }) => endpoint === name)
-  await page.waitForSelector('#loginEmail:focus')
-  await page.keyboard.type('support@nivra.test\nnivra123\n')
-  await page.waitForSelector('#paneLoginOtp.active')
-  await page.keyboard.type('123456\n')
-  await page.waitForSelector('.client')
+  const { page, cloud, origin, says, sent } = await signedIn('support', { as: 1 })
   await page.click('#tutorialsBtn')
   await page.waitForSelector('#modSearch:focus')
   await page.waitForSelector('[data-key=purchase]')
