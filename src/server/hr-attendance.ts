@@ -11,7 +11,7 @@ import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, slashedDay, toda
 import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor } from './hr-days.ts'
+import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
 import { changes, listOf } from './hr-lists.ts'
 import { staffOf } from './hr-people.ts'
 import { keepShift, planTables } from './hr-plans.ts'
@@ -203,15 +203,8 @@ export const hrAttendance: Subsystem = {
       const sums = monthFor(days, ym)
       const muster: Muster = {
         days: daysIn(ym).length,
-        rows: days.staff
-          // Who left in this month is still paid for it.
-          .filter(
-            person =>
-              (isWorking(person) || (days.lastDay(person) ?? '') >= first) &&
-              sees(person.emp_id) &&
-              (!dept || person.dept_id === dept) &&
-              person.doj <= monthEnd(first),
-          )
+        rows: staffIn(days, ym)
+          .filter(person => sees(person.emp_id) && (!dept || person.dept_id === dept))
           .map(person => {
             const { emp_id, emp_name, emp_code, dept_name } = person
             return { emp_id, emp_name, emp_code, dept_name, ...sums(person) }

@@ -100,6 +100,10 @@ export type Days = Awaited<ReturnType<typeof daysBetween>>
 
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 
+/** Who worked here in a month: whoever left in it is still paid for it. */
+export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
+  staff.filter(person => person.doj <= monthEnd(`${ym}-01`) && (isWorking(person) || (lastDay(person) ?? '') >= `${ym}-01`))
+
 /** A month of whoever is asked for, up to today. */
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)

@@ -5,7 +5,7 @@ import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { ESI_EMPLOYER, earningLines, monthlyGross, ratesOf, type Structure, salaryOf, structureIn } from '../hr/rules/salary.ts'
+import { ESI_EMPLOYER, earningLines, monthlyGross, ratesOf, type Salary, type Structure, salaryOf, structureIn } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
 import { type Earner, earnedIn, monthOfWage } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd } from '../toolkit/rules/calendar.ts'
@@ -19,18 +19,11 @@ import { listOf } from './hr-lists.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
 
-interface Wage {
+interface Wage extends Salary {
   emp_id: number
   pay_date: Day
   pays_for: string
   wage_type: string
-  gross: number
-  pf: number
-  esi: number
-  rfd: number
-  lwf: number
-  pt: number
-  net: number
   paid: number
 }
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
@@ -71,10 +64,10 @@ export async function payOf(db: Database, ym: string) {
   return (emp_id: number) => {
     const profile = profiles.get(emp_id)
     const structure = structureIn(structures.get(emp_id) ?? [], ym)
-    const byStructure = { emp_id, wage_type: 'monthly', wage_rate: monthlyGross(structure), week_off: profile?.week_off ?? '' }
-    const earner: Earner = profile && Number(profile.wage_rate) > 0 ? profile : byStructure
-    const monthly = earner.wage_type === 'monthly' ? Number(earner.wage_rate) : monthlyGross(structure)
     const whole = monthlyGross(structure)
+    const byStructure = { emp_id, wage_type: 'monthly', wage_rate: whole, week_off: profile?.week_off ?? '' }
+    const earner: Earner = profile && Number(profile.wage_rate) > 0 ? profile : byStructure
+    const monthly = earner.wage_type === 'monthly' ? Number(earner.wage_rate) : whole
     // A wage may have risen since the structure was written.
     return { structure, earner, monthly, basic: whole > 0 ? toPaise((monthly * Number(structure!.basic)) / whole) : monthly }
   }

@@ -10,7 +10,7 @@ import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, monthEnd, monthNames, today, weekday } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { daysBetween, daysIn, monthFor } from './hr-days.ts'
+import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
 import { allocationsOf } from './hr-growth.ts'
 import { leaves, leaveTypes } from './hr-leave.ts'
 import { listOf } from './hr-lists.ts'
@@ -41,8 +41,7 @@ const genders: Record<string, string> = { male: 'Male', female: 'Female', other:
 async function monthOfAll({ ym, dept_id }: ReportAsked, { db, who }: HrAt) {
   const first = `${ym}-01`
   const [days, sees] = await Promise.all([daysBetween(db, first, monthEnd(first)), whoseDays(db, who)])
-  const wasHere = (person: HrEmployee) => person.doj <= monthEnd(first) && (isWorking(person) || (days.lastDay(person) ?? '') >= first)
-  const staff = days.staff.filter(person => wasHere(person) && sees(person.emp_id) && inDepartment(dept_id)(person))
+  const staff = staffIn(days, ym).filter(person => sees(person.emp_id) && inDepartment(dept_id)(person))
   return { days, staff }
 }
 

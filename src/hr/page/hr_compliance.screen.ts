@@ -18,6 +18,7 @@ import { employee, refreshBoot } from './harlo.ts'
 import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import { whenSet } from './when-set.ts'
 
 const plain = (amount: number) => `₹${grouped(amount)}`
 const people = (count: number) => counted(count, 'employee')
@@ -26,8 +27,7 @@ async function read({ tools, view }: At) {
   const ym = monthAsked(view.ym, today(new Date()))
   tools.innerHTML =
     html`<span class="files head-tools"></span><input type="month" class="form-control" id="month" aria-label="Month" value="${ym}" required>`.text
-  const month = the<HTMLInputElement>('#month', tools)
-  month.addEventListener('change', () => month.value && void screen.turn({ ym: month.value }))
+  whenSet(the<HTMLInputElement>('#month', tools), ym => screen.turn({ ym }))
   return { ym, found: (await must('harloCompliance', { ym }))! }
 }
 

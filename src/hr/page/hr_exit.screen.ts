@@ -5,11 +5,11 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type Exit, exitStages, exitTypes } from '../rules/exits.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
+import { figuresOf } from './cards.ts'
 import { exitForm } from './exit-form.ts'
 import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
-import './cards.css'
 
 const stageOf = ({ status }: Exit) => exitStages[String(status)] ?? exitStages['0']!
 
@@ -20,9 +20,7 @@ async function draw({ into, tools, isOver }: At) {
   the('[data-kbd=new]', tools).addEventListener('click', () => void open())
   const exits = await must('harloExitList')
   if (isOver()) return
-  const stages = ['0', '1', '2', '3'].map(
-    stage => html`<div>${exitStages[stage]![0]}<b>${exits.filter(({ status }) => String(status) === stage).length}</b></div>`,
-  )
+  const stages = figuresOf(['0', '1', '2', '3'].map(stage => [exitStages[stage]![0], exits.filter(({ status }) => String(status) === stage).length]))
   into.innerHTML = html`<section class="sheet figures" style="--of: 4">${stages}</section><div id="exits" class="fills"></div>`.text
   openingList<Exit>({
     into: the('#exits', into),

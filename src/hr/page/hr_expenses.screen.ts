@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
+import type { ListTableOptions } from '../../toolkit/page/list-table.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -92,17 +93,17 @@ const paying = <R extends { status: number }>(tab: string, label: string, mark: 
   ]
 }
 
+/** Both kinds of requests stand in a list of one shape. */
+const requestList = <R extends Claim | AdvanceRequest>(
+  { into, tools }: At,
+  options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
+) => openingList<R>({ into: the('#requests', into), tools: the('.files', tools), ownCreated: true, grows: true, number: false, ...options })
+
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
-  const { into, tools } = at
-  const list = openingList<Claim>({
-    into: the('#requests', into),
-    tools: the('.files', tools),
+  const list = requestList<Claim>(at, {
     title: 'Expense claims',
-    ownCreated: true,
-    grows: true,
     record: ({ id }) => `claim:${id}`,
-    number: false,
     columns: [personColumn, ...columnsOf('claim'), moneyStatus()],
     actions: [
       { name: 'bill', label: 'Bill', says: 'Open the bill', when: ({ bill_file }) => bill_file !== '', act: ({ id }) => openFile('claim', id) },
@@ -122,15 +123,9 @@ async function drawClaims(at: At) {
 
 async function drawRequests(at: At) {
   const status = offers(at, 'Request advance', advanceForm, 'Advance → Employee')
-  const { into, tools } = at
-  const list = openingList<AdvanceRequest>({
-    into: the('#requests', into),
-    tools: the('.files', tools),
+  const list = requestList<AdvanceRequest>(at, {
     title: 'Advance requests',
-    ownCreated: true,
-    grows: true,
     record: ({ id }) => `advance-request:${id}`,
-    number: false,
     columns: [personColumn, ...columnsOf('advance'), moneyStatus()],
     actions: [...decisions('advance', () => screen.reload()), ...paying<AdvanceRequest>('nivraadv', 'Pay via NIVRA Advance', linkAdvance)],
     empty: 'No advance requests',

@@ -16,13 +16,11 @@ import { openPayslip } from './papers.ts'
 import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import { whenSet } from './when-set.ts'
 
 const monthOf = ({ ym }: At['view']) => monthAsked(ym, today(new Date()))
 const monthBox = (ym: string) => html`<input type="month" class="form-control" id="month" aria-label="Month" value="${ym}" required>`
-function bindMonth(tools: HTMLElement) {
-  const box = the<HTMLInputElement>('#month', tools)
-  box.addEventListener('change', () => box.value && void screen.turn({ ym: box.value }))
-}
+const bindMonth = (tools: HTMLElement) => whenSet(the<HTMLInputElement>('#month', tools), ym => screen.turn({ ym }))
 
 const exportSheet = once(async (ym: string, { rows }: SalarySheet) => {
   if (rows.length === 0) return ui.toast('Nothing to export')

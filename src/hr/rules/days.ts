@@ -7,6 +7,8 @@ import type { Shift } from './boot.ts'
 export const isMonth = (sent: unknown): sent is string => typeof sent === 'string' && /^\d{4}-(0[1-9]|1[0-2])$/.test(sent)
 /** The month that was asked for, else the one of today. */
 export const monthAsked = (sent: unknown, today: Day) => (isMonth(sent) ? sent : today.slice(0, 7))
+/** Whole years of 365.25 days. */
+export const yearsSince = (doj: Day, now: Day) => Math.floor(daysFrom(doj, now) / 365.25)
 
 // ---- what a day should be
 

@@ -1,6 +1,7 @@
 // Somebody leaves: where that stands, and what is still owed, by whom.
-import { addDays, type Day, daysFrom, isDay } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { yearsSince } from './days.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
 
@@ -81,7 +82,7 @@ const NOTICE_DAYS = 30
 export const noticeDays = (settings: Partial<Record<string, string>>) =>
   settings.notice_days_default?.trim() ? Number(settings.notice_days_default) || 0 : NOTICE_DAYS
 export const lastDay = (resigned: Day, notice: number | string) => (isDay(resigned) ? addDays(resigned, Math.round(Number(notice) || 0)) : '')
-export const yearsBetween = (doj: Day, lwd: Day) => (doj ? Math.max(Math.floor(daysFrom(doj, lwd) / 365.25), 0) : 0)
+export const yearsBetween = (doj: Day, lwd: Day) => (doj ? Math.max(yearsSince(doj, lwd), 0) : 0)
 
 /** What is to be handed over; of an exit without any the company's own list, as it is now. */
 export const clearanceOf = (own: readonly ClearanceItem[] | undefined, settings: Partial<Record<string, string>>): readonly ClearanceItem[] =>

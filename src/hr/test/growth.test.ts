@@ -2,8 +2,9 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { yearsSince } from '../rules/days.ts'
 import { change, cycles, verdict } from '../rules/growth.ts'
-import { average, hours, yearsSince } from '../rules/reports.ts'
+import { average, hours } from '../rules/reports.ts'
 
 const [owner, employee] = [1, 8]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
