@@ -1,0 +1,9 @@
+/** Sets the clock of a program or a page so many milliseconds ahead of the PC's; it goes on from there. It runs in pages too, so all it needs stands inside. */
+export function setClock(ahead) {
+  const PcDate = Date
+  const now = () => PcDate.now() + ahead
+  globalThis.Date = new Proxy(PcDate, {
+    construct: (target, given, made) => Reflect.construct(target, given.length > 0 ? given : [now()], made),
+    get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),
+  })
+}
