@@ -1,10 +1,9 @@
 // The day at a glance: who is here, what waits for an answer, what comes next.
 import { listPopup } from '../../toolkit/page/list-popup.ts'
-import { weekday } from '../../toolkit/rules/calendar.ts'
+import { weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import { weekdays } from '../rules/boot.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
 import { type LeaveRequest, requests } from '../rules/requests.ts'

@@ -7,9 +7,9 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addMonths, type Day, monthNames, monthWeeks, today, weekday } from '../../toolkit/rules/calendar.ts'
+import { addMonths, type Day, monthNames, monthWeeks, today, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { weekdays, weekOff } from '../rules/boot.ts'
+import { weekOff } from '../rules/boot.ts'
 import { type Holiday, holidayType, holidayTypes } from '../rules/entities.ts'
 import {
   addedText,

@@ -1,11 +1,11 @@
 // Which shift everybody has in the next two weeks, and the shifts themselves.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { addDays, eachDay, isDay, today, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, eachDay, isDay, today, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { sundayFrom } from '../rules/attendance.ts'
-import { type HrEmployee, isWorking, type Shift, weekdays, weekOff } from '../rules/boot.ts'
+import { type HrEmployee, isWorking, type Shift, weekOff } from '../rules/boot.ts'
 import { planned, type RosterDay } from '../rules/days.ts'
 import { entityList } from './entity-list.ts'
 import { boot, can, refreshBoot } from './harlo.ts'

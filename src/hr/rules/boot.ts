@@ -13,9 +13,6 @@ export const empStats: Record<number, readonly [label: string, tone: Tone]> = {
 export const statOf = (stat: unknown) => empStats[Number(stat) || 0] ?? empStats[1]!
 export const isWorking = ({ emp_stat }: { emp_stat: number }) => Number(emp_stat) === 1 || Number(emp_stat) === 2
 
-/** Sunday is 0, as in `week_off`. */
-export const weekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
-
 /** Of others an employee gets no more than the tree shows: what else there is stays empty. */
 export interface HrEmployee {
   emp_id: number

@@ -7,13 +7,12 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
 import { type EditedLocation, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, type Stop, toSave } from '../rules/routes.ts'
 import { openRouteMap } from './route-map.ts'
 import './orders.css'
-
-const count = (many: number, one: string) => `${many} ${one}${many === 1 ? '' : 's'}`
 
 show(html`<div class="page-head"><h1>Routes</h1><span class="muted" id="routeCount"></span>
     <div class="head-tools"><button type="button" class="btn btn-quiet" id="newRouteBtn">+ New Route <span class="key">ALT+N</span></button></div></div>
@@ -72,7 +71,7 @@ function drawList() {
     ({ id, route_name, route_desc, open_orders, locations }) =>
       html`<li tabindex="0" data-route="${id}" class="${id === route.id && 'active'}"><b>${route_name}</b>${
         open_orders > 0 && html` <span class="badge-soft warn" title="Open sales orders on this route">${open_orders} open</span>`
-      }<span class="muted">${[count(locations.length, 'location'), route_desc].filter(Boolean).join(' · ')}</span>${
+      }<span class="muted">${[counted(locations.length, 'location'), route_desc].filter(Boolean).join(' · ')}</span>${
         locations.length > 0 &&
         html`<span class="muted way" title="${locations.map(({ loc_name }) => loc_name).join(' → ')}">${locations.map(({ loc_name }) => loc_name).join(' → ')}</span>`
       }</li>`,
@@ -89,7 +88,7 @@ function drawLocations() {
       index,
     ) => html`<div class="stop-line ${picking === index && 'picked'}" data-index="${index}"><span class="muted">${index + 1}</span>
       <div><input class="form-control" data-field="loc_name" maxlength="150" placeholder="Location name" value="${loc_name}">${
-        open_orders > 0 && html`<span class="badge-soft warn">${count(open_orders, 'open order')}</span>`
+        open_orders > 0 && html`<span class="badge-soft warn">${counted(open_orders, 'open order')}</span>`
       }</div><input class="form-control" data-field="lat" placeholder="Lat" value="${lat}"><input class="form-control" data-field="lng" placeholder="Lng" value="${lng}"><button
         type="button" class="icon-row ${picking === index && 'given'}" data-pick="${index}" title="Pick on the map"><i class="bi bi-geo-alt"></i></button>${icon('up', 'Move up', 'bi-arrow-up', index === 0)}${icon(
           'down',
@@ -138,7 +137,7 @@ function open(chosen?: Route) {
   start.lng.value = route.lng
   the('#routeTitle').textContent = chosen ? `Edit Route — ${chosen.route_name}` : 'New Route'
   the('#routeOrders').hidden = route.open_orders === 0
-  the('#routeOrders').textContent = count(route.open_orders, 'open sales order')
+  the('#routeOrders').textContent = counted(route.open_orders, 'open sales order')
   the('#deleteBtn').hidden = !chosen
   isChanged = false
   pick(undefined)

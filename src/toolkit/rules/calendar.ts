@@ -5,6 +5,7 @@ export type Day = string
 
 export const monthNames = 'January February March April May June July August September October November December'.split(' ')
 export const months = monthNames.map(name => name.slice(0, 3))
+/** Sunday is 0. */
 export const weekdayNames = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
 export const weekdays = weekdayNames.map(name => name.slice(0, 3))
 
