@@ -14,8 +14,15 @@ const customers = (count: number) => {
 const lessons = (count: number) =>
   cloud.lessons.put(
     Array.from({ length: count }, (_, place) => ({
-      ...{ id: place + 1, sort_order: place + 1, module_key: ['sales', 'gst', 'stock'][place % 3]!, title: `A video about bills ${place}` },
-      ...{ description: 'What it is for, and how it is done.', video_url: '', provider: 'vimeo', video_id: String(place), start_sec: 0 },
+      id: place + 1,
+      sort_order: place + 1,
+      module_key: ['sales', 'gst', 'stock'][place % 3]!,
+      title: `A video about bills ${place}`,
+      description: 'What it is for, and how it is done.',
+      video_url: '',
+      provider: 'vimeo',
+      video_id: String(place),
+      start_sec: 0,
     })),
   )
 const names = ['Blue River Foods', 'Malnad Coffee & Spice', 'Sri Ganesh Stores', 'Old Town Textiles']

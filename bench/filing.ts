@@ -19,9 +19,13 @@ const statementOf = (many: number): Gstr2bJson => ({
   docdata: {
     b2b: [
       {
-        ...{ ctin, trdnm: 'Deccan Consumer Distributors' },
+        ctin,
+        trdnm: 'Deccan Consumer Distributors',
         inv: Array.from({ length: many }, (_, place) => ({
-          ...{ inum: `DCD/${100_000 + place}`, dt: `${dayOf(place)}-${month.split('-').reverse().join('-')}`, val: 900, pos: '29' },
+          inum: `DCD/${100_000 + place}`,
+          dt: `${dayOf(place)}-${month.split('-').reverse().join('-')}`,
+          val: 900,
+          pos: '29',
           ...amountOf(place),
         })),
       },
@@ -34,8 +38,16 @@ function matched(many: number) {
   const books = Array.from({ length: many }, (_, place): GstInputRow => {
     const { txval: taxable, igst } = amountOf(place)
     return {
-      ...{ type: 'Purchase', gst_num: ctin, cus_name: 'Deccan Consumer Distributors', inv_num: `P${place}`, inv_date: `${month}-${dayOf(place + 3)}` },
-      ...{ invoice_value: 900, taxable, igst, cgst: 0, sgst: 0 },
+      type: 'Purchase',
+      gst_num: ctin,
+      cus_name: 'Deccan Consumer Distributors',
+      inv_num: `P${place}`,
+      inv_date: `${month}-${dayOf(place + 3)}`,
+      invoice_value: 900,
+      taxable,
+      igst,
+      cgst: 0,
+      sgst: 0,
     }
   })
   const from = performance.now()

@@ -19,20 +19,26 @@ export async function billsWithoutServer({ cloud, folder, host, page, origin, op
   )
   const line = { qty: 1, free_qty: 0, mrp: 12, prod_price: 10, discPercentage: 0, productDiscount: 0, amount: 10, cgstAmount: 0, sgstAmount: 0 }
   const kept = (place: number, lines: number) => ({
-    ...{
-      uuid: `kept-${place}`,
-      so_no: `SO/ASHARAO/26-27/${place}`,
-      created_at: new Date(place).toISOString(),
-      status: 'waiting',
-      user_id: 1,
-      user_name: 'AshaRao',
-    },
-    ...{ sale_date: day, customer: { id: 1001, cus_name: 'Ganesh', cus_phone: '', gst_num: '' }, walkin: null, gst_price_mode: 0, customer_type: null },
+    uuid: `kept-${place}`,
+    so_no: `SO/ASHARAO/26-27/${place}`,
+    created_at: new Date(place).toISOString(),
+    status: 'waiting',
+    user_id: 1,
+    user_name: 'AshaRao',
+    sale_date: day,
+    customer: { id: 1001, cus_name: 'Ganesh', cus_phone: '', gst_num: '' },
+    walkin: null,
+    gst_price_mode: 0,
+    customer_type: null,
     items: goods
       .slice(0, lines)
       .map(({ id, prod_name }) => ({ ...line, prod_id: id, prod_name, batch_id: null, totalAmount: 10, serial_num: '', ledg_stat: 0 })),
     totals: { overall_discount: 0, discount_reason: '', spec_note: '', grand_total: 10 * lines },
-    ...{ received: { cash: 0, bank: 0 }, transport: {}, origins: {}, proforma_id: null, by_touch: false },
+    received: { cash: 0, bank: 0 },
+    transport: {},
+    origins: {},
+    proforma_id: null,
+    by_touch: false,
   })
   const store = (orders: object[]) => {
     mkdirSync(join(folder, 'offline-orders'), { recursive: true })

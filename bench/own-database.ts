@@ -49,7 +49,14 @@ async function openOwn(): Promise<Cloud> {
   if (fault) throw new Error(fault)
   const none = () => undefined
   return {
-    ...{ base: road.base, road, books: () => books.db, misbehave: none, behave: none, shopServer: none, customers: async () => {}, lessons: async () => {} },
+    base: road.base,
+    road,
+    books: () => books.db,
+    misbehave: none,
+    behave: none,
+    shopServer: none,
+    customers: async () => {},
+    lessons: async () => {},
     async close() {
       await road.close()
       await end()

@@ -55,12 +55,21 @@ async function aPurchase({ cloud }: Trial, lines: number): Promise<PurchaseToSav
   const invNum = `BENCH/${++number}`
   return {
     bill: {
-      ...{ invoiceId: null, customerId: supplier!.id, invNum, invDate: date, purchaseType: 0, gstPriceMode: 0 },
-      ...{ autoInvNum: false, uploaded_invoice_base64: null, stock: goods.map(({ id }) => ({ prod_id: id, qty: 1, amt: 10, date })) },
+      invoiceId: null,
+      customerId: supplier!.id,
+      invNum,
+      invDate: date,
+      purchaseType: 0,
+      gstPriceMode: 0,
+      autoInvNum: false,
+      uploaded_invoice_base64: null,
+      stock: goods.map(({ id }) => ({ prod_id: id, qty: 1, amt: 10, date })),
       totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 10 * lines, cgst: 0, sgst: 0, grandTotal: 10 * lines },
       items: goods.map(({ id }) => ({ ...line, prod_id: id, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 })),
     },
-    ...{ names: {}, party: 'Supplier', draft: invNum },
+    names: {},
+    party: 'Supplier',
+    draft: invNum,
   }
 }
 

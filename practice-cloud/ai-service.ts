@@ -266,7 +266,8 @@ function checkFiles(messages: unknown) {
 const bill = {
   is_invoice: true,
   supplier: { name: 'Deccan Consumer Distributors', gstin: null, phone: null, email: null, address: null, city: 'Bengaluru', pincode: null },
-  ...{ invoice_no: 'DCD/812', invoice_date: null },
+  invoice_no: 'DCD/812',
+  invoice_date: null,
   items: [
     { name: 'Tata Salt 1kg', hsn: '2501', qty: 10, unit: 'Pkt', rate: 24, gst_percent: 0, amount: 240 },
     { name: 'Coffee Powder 500 g', hsn: '0901', qty: 2, unit: 'Pkt', rate: 300, gst_percent: 5, amount: 600 },

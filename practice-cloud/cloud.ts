@@ -111,8 +111,16 @@ export async function practiceCloud({
   async function here(endpoint: string, request: Request) {
     const code = String(request.secure_code)
     return answer(books.get(code), endpoint, request, {
-      ...{ base: base(), send: desk.send, newOtp: () => practiceOtp, shop: shops.stateOf(code) },
-      ...{ portalSays, exchange: exchange.db, shops, greetings, lessons, profile: process.env.OWN_DATABASE },
+      base: base(),
+      send: desk.send,
+      newOtp: () => practiceOtp,
+      shop: shops.stateOf(code),
+      portalSays,
+      exchange: exchange.db,
+      shops,
+      greetings,
+      lessons,
+      profile: process.env.OWN_DATABASE,
     })
   }
 

@@ -110,8 +110,17 @@ async function linkParty(db: Database, { secure_code: community_code, org_name, 
   const [state] = await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas WHERE st_code = ?', gstin.slice(0, 2) || '29')
   const [org] = await db.query<{ state_code: number }>('SELECT state_code FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   await db.insert('cus_mas', {
-    ...{ cus_name: org_name, cus_phone: phone, cus_city: city, gst_num: gstin, cus_pan: gstin.slice(2, 12), cus_cat: 0, community_code },
-    ...{ st_id: state?.id, state_code: state?.st_code, state_name: state?.st_name, tax_type: Number(state?.st_code) === Number(org?.state_code) ? 0 : 1 },
+    cus_name: org_name,
+    cus_phone: phone,
+    cus_city: city,
+    gst_num: gstin,
+    cus_pan: gstin.slice(2, 12),
+    cus_cat: 0,
+    community_code,
+    st_id: state?.id,
+    state_code: state?.st_code,
+    state_name: state?.st_name,
+    tax_type: Number(state?.st_code) === Number(org?.state_code) ? 0 : 1,
   })
 }
 
@@ -138,7 +147,16 @@ const change = (exchange: Database, { id }: Pick<Txn, 'id'>, changes: Partial<Re
 const noUpdate = { has_update: 0, update_payload: null, update_grand_total: 0, update_at: null }
 
 const listed = ({ id, from_code, to_code, direction, status, source_inv_no, txn_date, grand_total, created_at, responded_at }: Txn) => ({
-  ...{ id, from_code, to_code, direction, status, source_inv_no, txn_date, grand_total, created_at, responded_at },
+  id,
+  from_code,
+  to_code,
+  direction,
+  status,
+  source_inv_no,
+  txn_date,
+  grand_total,
+  created_at,
+  responded_at,
 })
 
 /** The bill of a sender's entry, when its party stands for a partner and both take part. */
@@ -148,7 +166,11 @@ async function shared({ db, exchange, code }: CloudAt, { cus_id, direction, sour
   if (!to_code || !(await isOn(exchange, code)) || !(await isOn(exchange, to_code)) || !(await arePartners(exchange, code, to_code))) return
   const [txn] = await exchange.query<Txn>(
     'SELECT * FROM community_txn WHERE from_code = ? AND to_code = ? AND cus_id = ? AND direction = ? AND source_ref = ?',
-    ...[code, to_code, Number(cus_id), String(direction), Number(source_ref)],
+    code,
+    to_code,
+    Number(cus_id),
+    String(direction),
+    Number(source_ref),
   )
   return { to_code, txn }
 }

@@ -84,8 +84,15 @@ export const portalStep =
     const opened = JSON.parse((await loginOf(at.db, gstin))?.opened ?? '{}')
     const status = reply.status as unknown as { code?: string } | number
     const row = {
-      ...{ gstin, return_type, ret_period: periodOf(asked) || (opened[return_type] ?? ''), user_id: at.user.id, created_at: storedTime(new Date()) },
-      ...{ step: typeof step === 'string' ? step : step(asked), ok: reply.success ? 1 : 0, message: reply.message ?? '', detail: told(asked, reply) },
+      gstin,
+      return_type,
+      ret_period: periodOf(asked) || (opened[return_type] ?? ''),
+      user_id: at.user.id,
+      created_at: storedTime(new Date()),
+      step: typeof step === 'string' ? step : step(asked),
+      ok: reply.success ? 1 : 0,
+      message: reply.message ?? '',
+      detail: told(asked, reply),
       ref_id: String(reply.reference_id ?? reply.ack ?? asked.ref_id ?? ''),
       status: typeof status === 'object' ? status.code : reply.ack === undefined ? '' : 'FILED',
     }

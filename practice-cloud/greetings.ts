@@ -29,9 +29,17 @@ function first(): Published[] {
     created_at,
   })
   const event = (id: number, days: number, of: Omit<Greeting, 'media'>, ...media: Published['media']): Published => ({
-    ...{ id, event_date: day(days), category: 'festival', greeting: '', description: '', frame_style: 'royal', frame_color: '#b45309' },
+    id,
+    event_date: day(days),
+    category: 'festival',
+    greeting: '',
+    description: '',
+    frame_style: 'royal',
+    frame_color: '#b45309',
     ...of,
-    ...{ media, created_at, updated_at: created_at },
+    media,
+    created_at,
+    updated_at: created_at,
   })
   const wish = 'May every lamp you light bring joy, health and prosperity to your home.'
   return [

@@ -44,7 +44,10 @@ async function statementOf(db: Database, period: string): Promise<Gstr2bJson> {
   const said = { pos: '29', rev: 'N', itcavl: 'Y', rsn: '' }
   const taxes = ({ taxable: txval, igst, cgst, sgst }: Pick<InputDocument, 'taxable' | 'igst' | 'cgst' | 'sgst'>) => ({ txval, igst, cgst, sgst, cess: 0 })
   const supplier = ({ gst_num: ctin, cus_name: trdnm }: Pick<InputDocument, 'gst_num' | 'cus_name'>) => ({
-    ...{ ctin, trdnm, supprd: period, supfildt: dashed(madeOn(period)).replace(/^14/, '11') },
+    ctin,
+    trdnm,
+    supprd: period,
+    supfildt: dashed(madeOn(period)).replace(/^14/, '11'),
   })
   const invoices = [...own, ...late].flatMap((row, place) => (slips[place] ? (slips[place](row) ?? []) : row))
   const first = own[0]!

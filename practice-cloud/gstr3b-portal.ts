@@ -30,14 +30,22 @@ export function paymentOf(payload: Gstr3bPayload): TaxPayment {
   const payable = (trans_typ: number, tran_desc: string, taxes: Taxes, isLate = false) => {
     const head = (tx: number, intr = 0, fee = 0) => ({ tx, intr: isLate ? intr : 0, fee: isLate ? fee : 0 })
     return {
-      ...{ trans_typ, tran_desc, igst: head(taxes.iamt, intr.iamt), cgst: head(taxes.camt, intr.camt, fee.camt) },
-      ...{ sgst: head(taxes.samt, intr.samt, fee.samt), cess: head(taxes.csamt, intr.csamt) },
+      trans_typ,
+      tran_desc,
+      igst: head(taxes.iamt, intr.iamt),
+      cgst: head(taxes.camt, intr.camt, fee.camt),
+      sgst: head(taxes.samt, intr.samt, fee.samt),
+      cess: head(taxes.csamt, intr.csamt),
     }
   }
   const cash = (trans_typ: number, { iamt, camt, samt, csamt }: Taxes): CashRow => ({ trans_typ, ipd: iamt, cpd: camt, spd: samt, cspd: csamt })
   const late = {
-    ...{ i_intrpd: intr.iamt, c_intrpd: intr.camt, s_intrpd: intr.samt, cs_intrpd: intr.csamt },
-    ...{ c_lfeepd: fee.camt, s_lfeepd: fee.samt },
+    i_intrpd: intr.iamt,
+    c_intrpd: intr.camt,
+    s_intrpd: intr.samt,
+    cs_intrpd: intr.csamt,
+    c_lfeepd: fee.camt,
+    s_lfeepd: fee.samt,
   }
   return {
     net_tax_pay: [payable(30002, 'Other than reverse charge', owed.credit, true), payable(30003, 'Reverse charge', owed.cash)],

@@ -26,7 +26,10 @@ const places: Record<MenuGroup, [group: string, icon: string]> = {
 const modules: Module[] = [
   { key: 'getting_started', name: 'Getting Started', group: 'First steps', icon: 'rocket-takeoff', pages: [] },
   ...menuGroups.map(name => ({
-    ...{ key: name.toLowerCase(), name, group: places[name][0], icon: places[name][1] },
+    key: name.toLowerCase(),
+    name,
+    group: places[name][0],
+    icon: places[name][1],
     pages: Object.entries(screens).flatMap(([page, { group }]) => (group === name ? [page] : [])),
   })),
 ]

@@ -14,6 +14,8 @@ export interface Shared {
   shops?: Shops
   greetings?: PublishedGreetings
   lessons?: KeptLessons
+  /** Where it answers as companies with a database of their own are answered: whose ways they go on with. */
+  profile?: string
 }
 export type CloudAt = At & Shared
 export type CloudAnswer = Answer<Shared>

@@ -53,8 +53,17 @@ async function seedCompany(db: Database, today: Day, now: string) {
     const days = leaveDays(from, to, half_day, isFree)
     const days_after = from.slice(0, 4) === to.slice(0, 4) ? 0 : leaveDays(`${to.slice(0, 4)}-01-01`, to, 0, isFree)
     await db.insert('harlo_leave', {
-      ...{ emp_id, lt_id: types.get(code), from_date: from, to_date: to, half_day, days, days_after, reason, status },
-      ...{ created_at: moment(addDays(from < today ? from : today, -3), 620), approver_name: status === 0 ? '' : 'Vikram Shetty' },
+      emp_id,
+      lt_id: types.get(code),
+      from_date: from,
+      to_date: to,
+      half_day,
+      days,
+      days_after,
+      reason,
+      status,
+      created_at: moment(addDays(from < today ? from : today, -3), 620),
+      approver_name: status === 0 ? '' : 'Vikram Shetty',
     })
     if (status === 1 && !half_day) away.set(emp_id, [...(away.get(emp_id) ?? []), [from, to]])
   }
@@ -93,7 +102,11 @@ async function seedCompany(db: Database, today: Day, now: string) {
     }
   for (const [place, [emp_id, att_date]] of forgot.slice(-3).entries())
     await db.insert('harlo_correction', {
-      ...{ emp_id, att_date, req_status: 'P', req_out: '18:05', created_at: moment(addDays(att_date, 1), 560) },
+      emp_id,
+      att_date,
+      req_status: 'P',
+      req_out: '18:05',
+      created_at: moment(addDays(att_date, 1), 560),
       reason: ['Forgot to punch out', 'The line was down in the evening', 'At a client until the shop had closed'][place]!,
     })
   // Two of the counter change places next week.

@@ -19,5 +19,11 @@ const people = [
 ]
 /** Who serves in the hotel's restaurant. */
 const waiters = ['Manjunath Gowda', 'Ravi Shetty', 'Suresh', 'Abdul Rahman'].map((emp_name, place) => ({
-  ...{ emp_name, phone: `984501002${place}`, address: 'Mysuru', wage_type: 'monthly', wage_rate: 15_000, desig_id: place === 0 ? 5 : 4, dept_id: 1 },
+  emp_name,
+  phone: `984501002${place}`,
+  address: 'Mysuru',
+  wage_type: 'monthly',
+  wage_rate: 15_000,
+  desig_id: place === 0 ? 5 : 4,
+  dept_id: 1,
 }))

@@ -102,7 +102,13 @@ async function seedBills(exchange: Database, db: Database) {
     payment: { cash: bought.cash, bank: bought.bank, credit: toPaise(total - bought.cash - bought.bank) },
   }
   await send(bought.inv_num, bought.inv_date, items, {
-    ...{ source_ref: 2588, status: 'accepted', responded_at: ago(3), target_ref: bought.id },
-    ...{ has_update: 1, update_payload: JSON.stringify(update), update_grand_total: total, update_at: ago(0) },
+    source_ref: 2588,
+    status: 'accepted',
+    responded_at: ago(3),
+    target_ref: bought.id,
+    has_update: 1,
+    update_payload: JSON.stringify(update),
+    update_grand_total: total,
+    update_at: ago(0),
   })
 }

@@ -77,10 +77,21 @@ export async function seedStays(db: Database) {
       const check_in = addDays(now, letter === 'r' ? -1 : from)
       const room_no = `${floor + 1}${String(place + 1).padStart(2, '0')}`
       const booking_id = await db.insert('hotel_booking', {
-        ...{ book_no: `BK-${++number}`, room_id: named.get(`Room ${room_no}`)!, cus_id: people[number % people.length]!.id, room_rate: typeOf(place)[1] },
-        ...{ check_in, check_out: addDays(now, to), in_time: ['14:00', '18:30', '11:00'][number % 3]!, out_time: '11:00' },
-        ...{ adults: 1 + (number % 2), children: number % 5 === 0 ? 1 : 0, remarks: place === 3 ? 'Late dinner, airport drop at 5:00 AM on the last day' : '' },
-        ...{ book_stat: isIn ? INSIDE : RESERVED, checked_in_at: isIn ? `${check_in} 14:25` : '', created_usr: 1, created_at: storedTime(new Date()) },
+        book_no: `BK-${++number}`,
+        room_id: named.get(`Room ${room_no}`)!,
+        cus_id: people[number % people.length]!.id,
+        room_rate: typeOf(place)[1],
+        check_in,
+        check_out: addDays(now, to),
+        in_time: ['14:00', '18:30', '11:00'][number % 3]!,
+        out_time: '11:00',
+        adults: 1 + (number % 2),
+        children: number % 5 === 0 ? 1 : 0,
+        remarks: place === 3 ? 'Late dinner, airport drop at 5:00 AM on the last day' : '',
+        book_stat: isIn ? INSIDE : RESERVED,
+        checked_in_at: isIn ? `${check_in} 14:25` : '',
+        created_usr: 1,
+        created_at: storedTime(new Date()),
       })
       for (const facility of offered.slice(0, number % 4)) await db.insert('hotel_booking_fac', { booking_id, ...facility })
       for (let dish = 0; isIn && dish < number % 5; dish++) {

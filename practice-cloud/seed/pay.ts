@@ -20,15 +20,13 @@ export async function seedPay(db: Database) {
   for (const { emp_id, wage_rate, doj } of staff) {
     const basic = Math.round(wage_rate / 140) * 100
     await db.insert('harlo_salary_struct', {
-      ...{
-        emp_id,
-        eff_from: nearest(doj, '', first),
-        basic,
-        hra: Math.round((wage_rate - basic) * 0.75),
-        pf_applicable: 1,
-        esi_applicable: 1,
-        pt_applicable: 1,
-      },
+      emp_id,
+      eff_from: nearest(doj, '', first),
+      basic,
+      hra: Math.round((wage_rate - basic) * 0.75),
+      pf_applicable: 1,
+      esi_applicable: 1,
+      pt_applicable: 1,
       special_allow: wage_rate - basic - Math.round((wage_rate - basic) * 0.75),
     })
   }
@@ -38,9 +36,13 @@ export async function seedPay(db: Database) {
         'emp_profile',
         { emp_id },
         {
-          ...{ pan_no: `ABCP${'KLMNR'[place % 5]}${1000 + place * 37}${'FGHJT'[place % 5]}`, aadhaar_no: String(400_011_112_222 + place * 7_919) },
-          ...{ uan_no: String(100_900_400_000 + place * 53), esi_no: place % 7 === 5 ? '' : String(5_300_140_000 + place * 19) },
-          ...{ bank_name: 'Karnataka Bank', bank_acc: String(4_412_500_100_000 + place * 101), bank_ifsc: 'KARB0000441' },
+          pan_no: `ABCP${'KLMNR'[place % 5]}${1000 + place * 37}${'FGHJT'[place % 5]}`,
+          aadhaar_no: String(400_011_112_222 + place * 7_919),
+          uan_no: String(100_900_400_000 + place * 53),
+          esi_no: place % 7 === 5 ? '' : String(5_300_140_000 + place * 19),
+          bank_name: 'Karnataka Bank',
+          bank_acc: String(4_412_500_100_000 + place * 101),
+          bank_ifsc: 'KARB0000441',
         },
       )
   // Who comes when is kept from last month on; before it nearly everybody came every day.
@@ -48,7 +50,12 @@ export async function seedPay(db: Database) {
     for (const [count, att_date] of eachDay(first, addDays(addMonths(first, 2), -1)).entries())
       if (weekday(att_date) !== 0 && (place * 31 + count * 17) % 53 !== 0)
         await db.insert('harlo_attendance', {
-          ...{ emp_id, att_date, clock_in: `${att_date} 08:55:00`, clock_out: `${att_date} 18:05:00`, in_src: 'Desktop', out_src: 'Desktop' },
+          emp_id,
+          att_date,
+          clock_in: `${att_date} 08:55:00`,
+          clock_out: `${att_date} 18:05:00`,
+          in_src: 'Desktop',
+          out_src: 'Desktop',
         })
 
   const idOf = (name: string) => staff.find(({ emp_name }) => emp_name === name)!.emp_id
@@ -56,7 +63,12 @@ export async function seedPay(db: Database) {
   const given = addDays(first, 9)
   const adv_pay_id = await rebook(db, 'employeeAdvance', null, () =>
     saveAdvance(db, null, {
-      ...{ adv_date: given, per_sub_id: heads.employeeAdvance, cus_id: driver, in_cash: 10_000, in_bank: 0, description: 'Roof of the house' },
+      adv_date: given,
+      per_sub_id: heads.employeeAdvance,
+      cus_id: driver,
+      in_cash: 10_000,
+      in_bank: 0,
+      description: 'Roof of the house',
     }),
   )
   const said = { status: 3, approver_name: 'Vikram Shetty' }
@@ -92,15 +104,25 @@ export async function seedPay(db: Database) {
   for (const { emp_id } of leaver) {
     const resign_date = addDays(now, -11)
     await db.insert('harlo_exit', {
-      ...{ emp_id, exit_type: 'resignation', status: '1', resign_date, notice_days: 30, lwd: addDays(resign_date, 30), reason: 'Work abroad' },
+      emp_id,
+      exit_type: 'resignation',
+      status: '1',
+      resign_date,
+      notice_days: 30,
+      lwd: addDays(resign_date, 30),
+      reason: 'Work abroad',
       clearance: JSON.stringify(tasks),
     })
   }
   const [appointment] = await db.query<{ body: string; subject: string }>("SELECT subject, body FROM harlo_letter_tpl WHERE tpl_type = 'appointment'")
   const known = { ...(await ofEmployee(db, idOf('Deepika Poojary'))), org_name: 'Green Valley Stores' }
   await db.insert('harlo_letter', {
-    ...{ emp_id: idOf('Deepika Poojary'), letter_no: 'HR/OLD/014', letter_type: 'appointment', letter_date: addMonths(first, -6) },
-    ...{ subject: appointment!.subject, body: filledMarkup(appointment!.body, known) },
+    emp_id: idOf('Deepika Poojary'),
+    letter_no: 'HR/OLD/014',
+    letter_type: 'appointment',
+    letter_date: addMonths(first, -6),
+    subject: appointment!.subject,
+    body: filledMarkup(appointment!.body, known),
   })
 
   const claim = (name: string, ago: number, category: string, amount: number, descr: string, more = {}) =>

@@ -10,25 +10,45 @@ const designations = ['Manager', 'Team lead', 'Sales assistant', 'Storekeeper', 
 const staff: Record<string, string[]> = {
   Office: ['Vikram Shetty', 'Padmavathi Srinivasan', 'Chitra Iyer', 'Anitha Devadiga', 'Joseph D’Souza'],
   'Shop floor': [
-    ...['Basavaraj Chikkanagoudar', 'Deepika Poojary', 'Venkatasubramanian Krishnamoorthy', 'Jayalakshmi Ammal', 'Ganesh Kumar Shettigar'],
-    ...['Rekha Bhat', 'Sunil Hegde', 'Manjula Gowda', 'Pradeep Nayak', 'Shobha Acharya', 'Kiran Rai', 'Usha Kamath', 'Naveen Kumar', 'Divya Prabhu'],
+    'Basavaraj Chikkanagoudar',
+    'Deepika Poojary',
+    'Venkatasubramanian Krishnamoorthy',
+    'Jayalakshmi Ammal',
+    'Ganesh Kumar Shettigar',
+    'Rekha Bhat',
+    'Sunil Hegde',
+    'Manjula Gowda',
+    'Pradeep Nayak',
+    'Shobha Acharya',
+    'Kiran Rai',
+    'Usha Kamath',
+    'Naveen Kumar',
+    'Divya Prabhu',
   ],
   'Godown & delivery': [
-    ...['Mohammed Ashraf', 'Harish Kulal', 'Lokesh Naik', 'Nagaraj Hegde', 'Eshwarappa Mallikarjun', 'Santhosh Moolya'],
-    ...['Abdul Khader', 'Raju Poojary', 'Shivappa Lamani', 'Yogish Salian', 'Dinesh Bangera', 'Ismail Beary'],
+    'Mohammed Ashraf',
+    'Harish Kulal',
+    'Lokesh Naik',
+    'Nagaraj Hegde',
+    'Eshwarappa Mallikarjun',
+    'Santhosh Moolya',
+    'Abdul Khader',
+    'Raju Poojary',
+    'Shivappa Lamani',
+    'Yogish Salian',
+    'Dinesh Bangera',
+    'Ismail Beary',
   ],
   'Billing counter': [
-    ...[
-      'Fathima Zohra Begum',
-      'Sowmya Rao',
-      'Asha Kotian',
-      'Prakash Shenoy',
-      'Lavanya Suvarna',
-      'Rohan Pinto',
-      'Nandini Karkera',
-      'Girish Alva',
-      'Mamatha Shetty',
-    ],
+    'Fathima Zohra Begum',
+    'Sowmya Rao',
+    'Asha Kotian',
+    'Prakash Shenoy',
+    'Lavanya Suvarna',
+    'Rohan Pinto',
+    'Nandini Karkera',
+    'Girish Alva',
+    'Mamatha Shetty',
   ],
 }
 const work: Record<string, [lead: number, other: number, wage: number]> = {
@@ -77,16 +97,22 @@ export async function seedPeople(db: Database) {
       await db.insert('emp_profile', {
         emp_id,
         emp_code: `GV${String(at + 1).padStart(3, '0')}`,
-        ...{ dept_id, desig_id: designationIds.get(designations[(head ? other : lead) - 1]!), reports_to: head || first, shift_id: at % 13 === 12 ? 2 : 0 },
-        ...{ emp_type: at % 9 === 8 ? 'contract' : 'permanent', emp_stat: at === 30 ? '2' : '1', week_off: '0' },
-        ...{ wage_type: 'monthly', wage_rate: wage + (at % 5) * 1000, ctc_annual: (wage + (at % 5) * 1000) * 12 },
+        dept_id,
+        desig_id: designationIds.get(designations[(head ? other : lead) - 1]!),
+        reports_to: head || first,
+        shift_id: at % 13 === 12 ? 2 : 0,
+        emp_type: at % 9 === 8 ? 'contract' : 'permanent',
+        emp_stat: at === 30 ? '2' : '1',
+        week_off: '0',
+        wage_type: 'monthly',
+        wage_rate: wage + (at % 5) * 1000,
+        ctc_annual: (wage + (at % 5) * 1000) * 12,
         doj: addDays(addMonths(now, -12 * (1 + (at % 9))), (at * 11) % 60),
         dob: addDays(addMonths(now, -12 * (22 + ((at * 7) % 30))), (at * 17) % 200),
         probation_end: at % 11 === 3 ? addDays(now, at) : '',
-        ...{
-          gender: 'aeiou'.includes(emp_name.split(' ')[0]!.at(-1)!) ? 'female' : 'male',
-          email: `${emp_name.split(' ')[0]!.toLowerCase()}@greenvalley.test`,
-        },
+
+        gender: 'aeiou'.includes(emp_name.split(' ')[0]!.at(-1)!) ? 'female' : 'male',
+        email: `${emp_name.split(' ')[0]!.toLowerCase()}@greenvalley.test`,
       })
       head ||= emp_id
       first ||= emp_id
@@ -97,8 +123,14 @@ export async function seedPeople(db: Database) {
     const [id, [f_name, l_name]] = [Number(user), name.split(' ')]
     const username = f_name!.toLowerCase()
     await db.insert('user_mas', {
-      ...{ id, user_type: types[type], username, password: owner!.password, f_name, l_name },
-      ...{ email_id: `${username}@greenvalley.test`, mobile: `98801000${id}0` },
+      id,
+      user_type: types[type],
+      username,
+      password: owner!.password,
+      f_name,
+      l_name,
+      email_id: `${username}@greenvalley.test`,
+      mobile: `98801000${id}0`,
     })
     await db.update('emp_profile', { emp_id: employees.get(name) }, { user_id: id })
   }

@@ -37,11 +37,18 @@ export async function seedStudents(db: Database) {
     const state = isFar ? beyond! : home!
     const cus_name = place === 41 ? `${first[1]} ${last[0]}` : `${first[place % first.length]} ${last[Math.floor(place / first.length)]}`
     await db.insert('cus_mas', {
-      ...{ cus_name, cus_cat: student, roll_no: String(1 + (place % 10)), class_id: 3 + Math.floor(place / 10), batch_id: 1 + (place % 2) },
+      cus_name,
+      cus_cat: student,
+      roll_no: String(1 + (place % 10)),
+      class_id: 3 + Math.floor(place / 10),
+      batch_id: 1 + (place % 2),
       father_name: `${first[(place * 7 + 3) % first.length]} ${last[Math.floor(place / first.length)]}`,
       cus_phone: `98451${String(34_000 + place * 37)}`,
       cus_addr: `${place + 1}, ${place % 2 ? 'Temple Road' : 'Kuvempunagar'}, Mysuru`,
-      ...{ st_id: state.id, state_code: state.st_code, state_name: state.st_name, tax_type: isFar ? 1 : 0 },
+      st_id: state.id,
+      state_code: state.st_code,
+      state_name: state.st_name,
+      tax_type: isFar ? 1 : 0,
     })
   }
 }
@@ -62,7 +69,11 @@ export async function seedFees(db: Database) {
     const half = lines.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0)
     const grandTotal = toRupee(subtotal + 2 * half)
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', {
-      ...{ customerId, invDate: day, salesType: 0, created_usr: 1, items: lines },
+      customerId,
+      invDate: day,
+      salesType: 0,
+      created_usr: 1,
+      items: lines,
       totals: { discount: 0, subtotal, cgst: half, sgst: half, grandTotal },
     })
     await rebook(db, 'feeBill', null, async () => {

@@ -16,7 +16,12 @@ function serve(options: string) {
   const server = createServer(given => {
     const connection = given as unknown as Record<string, (...given: unknown[]) => void>
     connection.serverHandshake!({
-      ...{ protocolVersion: 10, serverVersion: '5.7.0-practice', connectionId: 1, statusFlags: 2, characterSet: 33, capabilityFlags: 0xffffff },
+      protocolVersion: 10,
+      serverVersion: '5.7.0-practice',
+      connectionId: 1,
+      statusFlags: 2,
+      characterSet: 33,
+      capabilityFlags: 0xffffff,
       authCallback(
         { user, authPluginData1, authPluginData2, authToken }: Record<'authPluginData1' | 'authPluginData2' | 'authToken', Buffer> & { user: string },
         done: (error: null, refused?: object) => void,

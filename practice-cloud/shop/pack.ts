@@ -80,7 +80,9 @@ export function openPack(program: string) {
     get(path: string) {
       if (path === `manifest-darwin-${process.arch}.json`) {
         const listed = [...files()].map(([name, { bytes, place }]) => ({
-          ...{ name, size: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') },
+          name,
+          size: bytes.length,
+          sha256: createHash('sha256').update(bytes).digest('hex'),
           ...place,
         }))
         return Buffer.from(JSON.stringify({ version, files: listed }))

@@ -31,7 +31,11 @@ const OTP_MS = 10 * 60_000
 
 // As the real one, it needs its database, and starts only with it.
 const database = await createConnection({
-  ...{ host: env.SHOP_DB_HOST, port: Number(env.SHOP_DB_PORT), user: env.SHOP_DB_USER, password: env.SHOP_DB_PASSWORD, database: env.SHOP_DB_NAME },
+  host: env.SHOP_DB_HOST,
+  port: Number(env.SHOP_DB_PORT),
+  user: env.SHOP_DB_USER,
+  password: env.SHOP_DB_PASSWORD,
+  database: env.SHOP_DB_NAME,
 })
 await database.query('SELECT 1')
 await database.end()
@@ -193,8 +197,15 @@ async function reply(endpoint: string, request: Request): Promise<ApiReply> {
 }
 
 const status = async (): Promise<ServerStatus> => ({
-  ...{ phase, online: line !== undefined, pending_up: books && (await countChanged(books.db)).all, last_push_at: lastPush, last_pull_at: lastPull },
-  ...{ last_error: lastError, failures: kept.failures, offline_otps: codes.filter(({ at }) => Date.now() - Number(at) < OTP_MS), setup: copying },
+  phase,
+  online: line !== undefined,
+  pending_up: books && (await countChanged(books.db)).all,
+  last_push_at: lastPush,
+  last_pull_at: lastPull,
+  last_error: lastError,
+  failures: kept.failures,
+  offline_otps: codes.filter(({ at }) => Date.now() - Number(at) < OTP_MS),
+  setup: copying,
 })
 
 /** Everything is sent, then the cloud leads. */

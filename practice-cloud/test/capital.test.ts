@@ -101,8 +101,15 @@ test('a company brings its balances along, and its first balance sheet is right'
   expect(await disagreements(db)).toEqual([])
 
   expect(await sheet()).toEqual({
-    ...{ 'Cash In Hand': 15_000, 'Cash At Bank': 94_910, Debtors: 9_000, Computers: 30_000 },
-    ...{ Creditors: 4_000, 'Secured Loans': 20_000, 'Output CGST': 1_080, 'Output SGST': 1_080, Capital: 120_000 },
+    'Cash In Hand': 15_000,
+    'Cash At Bank': 94_910,
+    Debtors: 9_000,
+    Computers: 30_000,
+    Creditors: 4_000,
+    'Secured Loans': 20_000,
+    'Output CGST': 1_080,
+    'Output SGST': 1_080,
+    Capital: 120_000,
   })
   expect((await must('getInvoiceById_desk', { invoiceId: sold.invoiceId })).data.items).toMatchObject([{ prod_name: 'Laptop', part: 1, part_wdv: 10_000 }])
 

@@ -21,7 +21,13 @@ async function openExchange() {
   return { seller: await at('NIVRA1'), buyer: await at('NIVRA2'), hotel: await at('NIVRA3') }
 }
 const bill = (cus_id: unknown, grand_total: number) => ({
-  ...{ cus_id, direction: 'sales_to_purchase', source_ref: 7, source_inv_no: 'SLT/7', doc_type: 'invoice', txn_date: '2026-05-10', grand_total },
+  cus_id,
+  direction: 'sales_to_purchase',
+  source_ref: 7,
+  source_inv_no: 'SLT/7',
+  doc_type: 'invoice',
+  txn_date: '2026-05-10',
+  grand_total,
   payload: { items: [{ name: 'Rice', qty: 1, rate: grand_total, amount: grand_total, tax_percent: 0 }], totals: null, note: '' },
 })
 

@@ -51,7 +51,13 @@ export async function emptyShop() {
       invDate: created,
       totals: { discount, subtotal: toPaise(sums.subtotal), cgst, sgst, grandTotal },
       items: lines.map(({ id, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst }) => ({
-        ...{ prod_id: id, qty, price: prod_price, totalPrice: amount, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount, taxPercent: cgst + sgst },
+        prod_id: id,
+        qty,
+        price: prod_price,
+        totalPrice: amount,
+        p_tot_cgst: cgstAmount,
+        p_tot_sgst: sgstAmount,
+        taxPercent: cgst + sgst,
       })),
     }
     const { invoiceId } = await saveBill(db, 'sale', sent)

@@ -32,7 +32,9 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
       const source = sourceOf(line)
       const [row] = await db.query<{ txn_type: string; pass_id: number; sub_type: string }>(
         `SELECT * FROM ${dayBook} b WHERE txn_type = ? AND doc = ? AND entry = ?`,
-        ...[entry.entry ? later!.called : called, doc, entry.entry],
+        entry.entry ? later!.called : called,
+        doc,
+        entry.entry,
       )
       const listed = addressOf({ ...namedAs(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type })
       if (entry.entry) {

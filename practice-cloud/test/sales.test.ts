@@ -193,8 +193,14 @@ test('a purchase that is saved again unchanged keeps its advance, though later o
   const [purchase] = await db.query('SELECT id, cus_id, inv_date FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const keep = (target_cash: number, target_bank: number, cancel_if_zero = false) =>
     must('reconcileInvoiceAdvance_desk', {
-      ...{ adv_side: 'purchase', invoice_adv_id: purchase!.id, cus_id: purchase!.cus_id, entry_date: purchase!.inv_date },
-      ...{ target_cash, target_bank, cancel_if_zero, org_bank_id: 1 },
+      adv_side: 'purchase',
+      invoice_adv_id: purchase!.id,
+      cus_id: purchase!.cus_id,
+      entry_date: purchase!.inv_date,
+      target_cash,
+      target_bank,
+      cancel_if_zero,
+      org_bank_id: 1,
     })
   const { adv_id } = await keep(300, 200, true)
   await must('applyAdvanceAmount_desk', { data: { adv_id, amt: -250 } })

@@ -69,8 +69,16 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', near = unde
       })
     }
     const items = lines.map(([prod_id, qty, price, tax]) => ({
-      ...{ prod_id, qty, price, free_qty: 0, batch_id: null, mrp: 0, totalPrice: qty * price, taxPercent: tax },
-      ...{ p_tot_cgst: (qty * price * tax) / 200, p_tot_sgst: (qty * price * tax) / 200 },
+      prod_id,
+      qty,
+      price,
+      free_qty: 0,
+      batch_id: null,
+      mrp: 0,
+      totalPrice: qty * price,
+      taxPercent: tax,
+      p_tot_cgst: (qty * price * tax) / 200,
+      p_tot_sgst: (qty * price * tax) / 200,
     }))
     const sum = (amounts: number[]) => Number(amounts.reduce((total, amount) => total + amount, 0).toFixed(2))
     const [subtotal, cgst, sgst] = [sum(items.map(item => item.totalPrice)), sum(items.map(item => item.p_tot_cgst)), sum(items.map(item => item.p_tot_sgst))]

@@ -20,8 +20,14 @@ test('what was said about a bill in several reports is one invoice for the suppo
   const { rows } = await voiceUsage([{ secure_code: 'NIVRA1', org_name: 'Shop', db }], { view: 'client' })
   expect(rows).toEqual([
     {
-      ...{ secure_code: 'NIVRA1', org_name: 'Shop', invoices: 1, tokens: 1208, sentences: 7, estimated: 1 },
-      ...{ cost_usd: expect.closeTo(0.00068, 7), other_cost_usd: expect.closeTo(0.00001, 7) },
+      secure_code: 'NIVRA1',
+      org_name: 'Shop',
+      invoices: 1,
+      tokens: 1208,
+      sentences: 7,
+      estimated: 1,
+      cost_usd: expect.closeTo(0.00068, 7),
+      other_cost_usd: expect.closeTo(0.00001, 7),
     },
   ])
 })

@@ -115,8 +115,15 @@ function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
   const asLine = ({ taxable, rate, shared }: Stored) => ({ rate, amount: taxable, shared })
   const parts = booked === undefined ? [] : sharedParts(rows.map(asLine), { taxable: booked, tax: booked_cgst + booked_sgst, discount })
   const lines = lessParts(rows, parts, 'taxable', 'cgst', 'sgst').map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }) => ({
-    ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable) },
-    ...{ igst: 0, cgst: toPaise(cgst), sgst: toPaise(sgst) },
+    product,
+    hsn: hsn.trim(),
+    unit,
+    rate,
+    qty,
+    taxable: toPaise(taxable),
+    igst: 0,
+    cgst: toPaise(cgst),
+    sgst: toPaise(sgst),
   }))
   share(lines, 'cgst', booked_cgst)
   share(lines, 'sgst', booked_sgst)
@@ -154,7 +161,11 @@ async function documentsBy(db: Database, select: string, { from, to }: Span): Pr
     const entries = [...groupsOf(own, ({ entry }) => entry).values()]
     const [{ doc: id, number, day, party, name, gst_num }] = own
     return {
-      ...{ id, number, day, party, name },
+      id,
+      number,
+      day,
+      party,
+      name,
       value: sumOf(entries, ([{ value }]) => value),
       gstin: hasGst(gst_num) ? gst_num!.trim().toUpperCase() : '',
       pos: placeOf(own[0]),
@@ -228,8 +239,13 @@ const netOf = (lines: readonly Signed[], figure: 'taxable' | 'igst' | 'cgst' | '
 export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
   [...groupsOf(signed(sales, returns, false), ({ line, pos }) => `${pos} ${line.rate}`).values()]
     .map(own => ({
-      ...{ type: 'OE', pos: own[0].pos, applicablePercent: '', rate: own[0].line.rate },
-      ...{ taxableValue: netOf(own, 'taxable'), cess: 0, ecommerceGstin: '' },
+      type: 'OE',
+      pos: own[0].pos,
+      applicablePercent: '',
+      rate: own[0].line.rate,
+      taxableValue: netOf(own, 'taxable'),
+      cess: 0,
+      ecommerceGstin: '',
     }))
     .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
 
@@ -351,11 +367,22 @@ export async function inputDocuments(db: Database, { from, to }: Span): Promise<
        o.other_amt + o.cgst + o.sgst, o.other_amt, ${taxesOf('o.tax_type', 'o.cgst', 'o.sgst')}
      FROM other_income o LEFT JOIN cus_mas c ON c.id = o.cus_id WHERE o.del_flag = 0 AND o.cgst + o.sgst <> 0 AND o.other_date BETWEEN ? AND ?
      ORDER BY part, inv_date, id`,
-    ...[from, to, from, to, from, to, from, to],
+    from,
+    to,
+    from,
+    to,
+    from,
+    to,
+    from,
+    to,
   )
   const amounts = ['invoice_value', 'taxable', 'igst', 'cgst', 'sgst'] as const
   return rows.map(({ type, gst_num, cus_name, inv_num, inv_date, ...row }) => ({
-    ...{ type, gst_num: hasGst(gst_num) ? gst_num.trim().toUpperCase() : '', cus_name, inv_num, inv_date },
+    type,
+    gst_num: hasGst(gst_num) ? gst_num.trim().toUpperCase() : '',
+    cus_name,
+    inv_num,
+    inv_date,
     ...(Object.fromEntries(amounts.map(name => [name, toPaise(row[name])])) as Record<(typeof amounts)[number], number>),
   }))
 }

@@ -108,8 +108,14 @@ export async function removeOpening(db: Database, cus_id: number, side: PartySid
 
 /** Heads that are opened otherwise: the bank by its accounts, what is owed and paid in advance by its parties, or nothing could be done with it. */
 const openedElsewhere = [
-  ...[heads.bank, heads.debtors, heads.purchaseCreditors, heads.expenseCreditors, heads.otherReceivables],
-  ...[heads.advancePaid, heads.advanceReceived, heads.employeeAdvance],
+  heads.bank,
+  heads.debtors,
+  heads.purchaseCreditors,
+  heads.expenseCreditors,
+  heads.otherReceivables,
+  heads.advancePaid,
+  heads.advanceReceived,
+  heads.employeeAdvance,
 ]
 const headsOf = (...of: GroupRole[]) =>
   `SELECT 'head' AS ledger, p.id, p.p_name AS name, s.descr AS "group", p.status AS isDebit, p.id AS place FROM per_mas p JOIN acc_sub_map s ON s.id = p.acc_map_id

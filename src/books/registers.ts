@@ -49,8 +49,11 @@ export async function registerLines(db: Database, number: number, span: { from: 
   return found.flatMap(({ entry, postings }) => {
     const about = { date: slashedDay(entry.day), voucherType: register, invoiceNo: entry.number ?? '' }
     const line = (particulars: string, debit: number, tot_stat: 0 | 1): RegisterLine => ({
-      ...{ ...about, particulars, tot_stat },
-      ...{ debit: toPaise(Math.max(debit, 0)), credit: toPaise(Math.max(-debit, 0)) },
+      ...about,
+      particulars,
+      tot_stat,
+      debit: toPaise(Math.max(debit, 0)),
+      credit: toPaise(Math.max(-debit, 0)),
     })
     const { flow } = documents[entry.kind]
     if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))

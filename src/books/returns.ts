@@ -223,7 +223,11 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
     const id =
       known ??
       (await db.insert(header, {
-        ...{ ...row, inv_id, cus_id, tax_type: party!.tax_type, salesrt_date: day },
+        ...row,
+        inv_id,
+        cus_id,
+        tax_type: party!.tax_type,
+        salesrt_date: day,
         created_usr: sent.created_usr,
         created_at: storedTime(new Date()),
       }))

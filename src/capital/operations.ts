@@ -211,7 +211,13 @@ const funded = {
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, success: false, message: whyUnsaved(message, reply) }),
 }
 const oldReserve = ({ reserve_date, reserve_name, amount, cash_amount, bank_amount, org_bank_id }: OldReserve) => ({
-  ...{ reserve_date, reserve_name, reserve_amount: amount, in_cash: cash_amount, in_bank: bank_amount, in_credit: 0, org_bank_id },
+  reserve_date,
+  reserve_name,
+  reserve_amount: amount,
+  in_cash: cash_amount,
+  in_bank: bank_amount,
+  in_credit: 0,
+  org_bank_id,
 })
 const oldAnswer = (message: string) => ({
   answer: (reply: ApiReply) => reply,
@@ -352,7 +358,16 @@ export const capital = {
 function asSent({ withdraw_date, invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, in_cash, in_bank, interest, ...money }: Withdrawal) {
   const { org_bank_id, bank_ref_no } = money
   return {
-    ...{ withdrawDate: withdraw_date, invest_withdrawal_id, owner: invest_own_id, owner_name_text: owner_name, asset: asset_type, amount: amt },
-    ...{ in_cash, in_bank, interest, org_bank_id, bank_ref_no },
+    withdrawDate: withdraw_date,
+    invest_withdrawal_id,
+    owner: invest_own_id,
+    owner_name_text: owner_name,
+    asset: asset_type,
+    amount: amt,
+    in_cash,
+    in_bank,
+    interest,
+    org_bank_id,
+    bank_ref_no,
   }
 }

@@ -48,7 +48,9 @@ type FeeAnswer = { success: true; invoiceId: number; respNum: string; invNum_pas
 const asSale = (saved: SavedInvoice & { sales_type?: number }): SavedInvoice => ({
   ...saved,
   salesType: saved.salesType ?? saved.sales_type ?? 0,
-  ...{ est_stat: 0, gst_price_mode: 0, cus_pr_type: null },
+  est_stat: 0,
+  gst_price_mode: 0,
+  cus_pr_type: null,
 })
 
 /** What a fee receipt tells of itself. */
@@ -170,7 +172,11 @@ export const fees = {
   saveFeePayment: write<FeePaid, FeePayment>('saveFeePayment_desk', {
     send: ({ in_cash, in_bank, org_bank_id, group_id, remarks, ...sent }) => ({
       ...sent,
-      ...{ in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0, group_id: group_id || null, remarks: remarks || null },
+      in_cash: in_cash || 0,
+      in_bank: in_bank || 0,
+      org_bank_id: org_bank_id || 0,
+      group_id: group_id || null,
+      remarks: remarks || null,
     }),
     ...paid,
   }),

@@ -26,8 +26,14 @@ async function store(db: Database, id: number | null, { block_id, block_sub_mas_
   const name = String(item_name ?? '').trim()
   if (!Number(block_id) || !name || dep_rate === '' || Number.isNaN(Number(dep_rate))) throw new Refusal('Block, name and depreciation are needed')
   const item = {
-    ...{ block_id: Number(block_id), black_sub_mas_id: Number(block_sub_mas_id) || 0, item_name: name, dep_rate: Number(dep_rate) },
-    ...{ prod_price: Number(item_amount) || 0, tax_id: Number(tax_id) || 0, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 },
+    block_id: Number(block_id),
+    black_sub_mas_id: Number(block_sub_mas_id) || 0,
+    item_name: name,
+    dep_rate: Number(dep_rate),
+    prod_price: Number(item_amount) || 0,
+    tax_id: Number(tax_id) || 0,
+    cgst: Number(cgst) || 0,
+    sgst: Number(sgst) || 0,
   }
   if (id && !(await db.update('block_sub', { id, del_flag: 0 }, item))) throw new Refusal('This item no longer exists')
   return id ?? (await db.insert('block_sub', item))

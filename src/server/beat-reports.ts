@@ -41,10 +41,19 @@ const missedIn = (run: KnownRun, today: Day) => (countsMissed(run.date, run.plan
 const visitRow = (run: KnownRun, visit: Visit, party: Known, shop: Point | undefined): VisitRow => {
   const [start, end] = [found(visit.start_lat, visit.start_lng, visit.start_acc), found(visit.end_lat, visit.end_lng, visit.end_acc)]
   return {
-    ...{ visit_date: run.date, ...party, beat_name: run.beat_name, salesman_name: run.salesman_name, visit_stat: visit.visit_stat },
-    ...{ check_in: clockOf(visit.check_in), check_out: clockOf(visit.check_out), minutes: minutesOf(visit) },
-    ...{ start_loc: start && seenFrom(shop, start), end_loc: end && seenFrom(shop, end) },
-    ...{ order_amt: visit.order_amt, collected: visit.collected, no_order_reason: visit.no_order_reason },
+    visit_date: run.date,
+    ...party,
+    beat_name: run.beat_name,
+    salesman_name: run.salesman_name,
+    visit_stat: visit.visit_stat,
+    check_in: clockOf(visit.check_in),
+    check_out: clockOf(visit.check_out),
+    minutes: minutesOf(visit),
+    start_loc: start && seenFrom(shop, start),
+    end_loc: end && seenFrom(shop, end),
+    order_amt: visit.order_amt,
+    collected: visit.collected,
+    no_order_reason: visit.no_order_reason,
   }
 }
 
@@ -106,20 +115,25 @@ const kinds: Kinds = {
     const orders = await byVisit<VisitCard['orders'][number]>(db, ids, 't.inv_num AS so_num, t.grand_tot_amt AS amount, t.del_flag FROM so_mas t')
     const live = 'AND t.del_flag = 0'
     const collections = await byVisit<{ pay_mode: number } & VisitCard['collections'][number]>(
-      ...([db, ids, 't.pay_mode, t.amount, t.ref_no, t.post_stat FROM beat_collection t', live] as const),
+      db,
+      ids,
+      't.pay_mode, t.amount, t.ref_no, t.post_stat FROM beat_collection t',
+      live,
     )
     const returns = await byVisit<VisitCard['returns'][number]>(
-      ...([
-        db,
-        ids,
-        't.inv_ref, t.ret_stat, t.remarks, (SELECT COUNT(*) FROM beat_return_det d WHERE d.return_id = t.id) AS "lines" FROM beat_return t',
-      ] as const),
+      db,
+      ids,
+      't.inv_ref, t.ret_stat, t.remarks, (SELECT COUNT(*) FROM beat_return_det d WHERE d.return_id = t.id) AS "lines" FROM beat_return t',
       live,
     )
     const photos = await byVisit<VisitCard['photos'][number]>(db, ids, 't.id, t.caption, t.at FROM beat_photo t', live)
     return all.map(
       ({ visit, shop, row }): VisitCard => ({
-        ...{ ...row, shop_loc: shop ?? null, notes: visit.notes, orders: orders(visit.id), returns: returns(visit.id) },
+        ...row,
+        shop_loc: shop ?? null,
+        notes: visit.notes,
+        orders: orders(visit.id),
+        returns: returns(visit.id),
         collections: collections(visit.id).map(({ pay_mode, ...claim }) => ({ ...claim, mode: payModes[pay_mode] ?? '' })),
         photos: photos(visit.id).map(photo => ({ ...photo, at: clockOf(photo.at) })),
       }),

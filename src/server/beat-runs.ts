@@ -150,9 +150,18 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
       const own = visits.get(id) ?? []
       const customers = [...new Set([...(written ? idsIn(written) : (members.get(beat_id) ?? [])), ...own.map(({ cus_id }) => cus_id)])]
       return {
-        ...{ date, beat_id, beat_name, area, salesman_id, salesman_name: names.get(salesman_id) ?? 'Unassigned', cus_count: customers.length },
-        ...{ scheduled: Boolean(scheduled), plan: started_at ? { id, plan_stat, started_at, completed_at } : null },
-        ...{ summary: summaryOf(customers.length, own), customers, visits: own },
+        date,
+        beat_id,
+        beat_name,
+        area,
+        salesman_id,
+        salesman_name: names.get(salesman_id) ?? 'Unassigned',
+        cus_count: customers.length,
+        scheduled: Boolean(scheduled),
+        plan: started_at ? { id, plan_stat, started_at, completed_at } : null,
+        summary: summaryOf(customers.length, own),
+        customers,
+        visits: own,
       }
     })
     .sort((one, other) => compare(one.date, other.date) || compare(one.beat_name, other.beat_name) || one.salesman_id - other.salesman_id)

@@ -53,14 +53,19 @@ async function meta(db: Database, { id, user_type }: User): Promise<BeatMeta> {
   const salesmen = await db.query<{ id: number }>('SELECT id FROM user_mas WHERE user_type = ? AND del_flag = 0 ORDER BY f_name, l_name, id', salesPerson)
   return {
     me: {
-      ...{ id, name: names.get(id) ?? '', manager: managers.includes(user_type), poster: posters.includes(user_type) },
-      ...{ sales: user_type === salesPerson, field: fieldUsers.includes(user_type) },
+      id,
+      name: names.get(id) ?? '',
+      manager: managers.includes(user_type),
+      poster: posters.includes(user_type),
+      sales: user_type === salesPerson,
+      field: fieldUsers.includes(user_type),
     },
     today: today(),
     salesmen: salesmen.map(({ id }) => ({ id, name: names.get(id)! })),
     customers: await db.query(
       'SELECT id, cus_name, cus_city, cus_phone, cus_addr, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> ? AND cus_cat <> ? ORDER BY cus_name',
-      ...[walkIn, student],
+      walkIn,
+      student,
     ),
     states: await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name'),
     org_cfg: await companyOf(db),
@@ -94,7 +99,8 @@ export async function beatFor(db: Database, user: User, id: unknown, more = '') 
   const own = user.user_type === salesPerson
   const [beat] = await db.query<Request & { id: number }>(
     `SELECT b.* FROM beat_mas b WHERE b.id = ? AND b.del_flag = 0 ${more} ${own ? ownBeats : ''}`,
-    ...[Number(id) || 0, ...(own ? [user.id, user.id] : [])],
+    Number(id) || 0,
+    ...(own ? [user.id, user.id] : []),
   )
   if (!beat) throw new Refusal('This beat no longer exists')
   return beat
@@ -191,7 +197,13 @@ async function wholeRuns(db: Database, runs: readonly KnownRun[], date: Day): Pr
   }))
 }
 const marked = ({ id, visit_stat, check_in, check_out, orders, order_amt, collected }: Visit) => ({
-  ...{ id, visit_stat, check_in, check_out: check_out || null, orders, order_amt, collected },
+  id,
+  visit_stat,
+  check_in,
+  check_out: check_out || null,
+  orders,
+  order_amt,
+  collected,
 })
 
 /** The run of a beat on this day, started when it isn't yet. */

@@ -48,8 +48,15 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   const drawn = before ? toPaise(before.invested - before.invest_amt) : 0
   if (drawn > 0 && (total < drawn || Number(sent.invest_type) !== before!.invest_type)) throw new Refusal(`₹ ${money(drawn)} of it went out again`)
   const record = {
-    ...{ invest_date, invest_type: Number(sent.invest_type), investor_id: Number(sent.investor_id) || 0, investor_name, invest_descr, bank_ref_no, ...amounts },
-    ...{ invest_amt: toPaise(total - drawn), org_bank_id: Number(sent.org_bank_id) || 0 },
+    invest_date,
+    invest_type: Number(sent.invest_type),
+    investor_id: Number(sent.investor_id) || 0,
+    investor_name,
+    invest_descr,
+    bank_ref_no,
+    ...amounts,
+    invest_amt: toPaise(total - drawn),
+    org_bank_id: Number(sent.org_bank_id) || 0,
     ...unmatched(before?.in_bank ?? 0, amounts.in_bank),
   }
   return rebook(db, 'investment', before?.id ?? null, async () => {
@@ -76,8 +83,15 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   if (isMoney) needSum(amounts.amt, amounts.in_cash + amounts.in_bank + amounts.interest, 'The payment')
   else if (!block) throw new Refusal(`There is no block of assets called ${asset_type}`)
   const record = {
-    ...{ withdraw_date, invest_withdrawal_id, invest_own_id: Number(sent.owner) || 0, owner_name, asset_type, bank_ref_no, ...amounts },
-    ...{ org_bank_id: Number(sent.org_bank_id) || 0, block_id: block?.id ?? 0 },
+    withdraw_date,
+    invest_withdrawal_id,
+    invest_own_id: Number(sent.owner) || 0,
+    owner_name,
+    asset_type,
+    bank_ref_no,
+    ...amounts,
+    org_bank_id: Number(sent.org_bank_id) || 0,
+    block_id: block?.id ?? 0,
     ...unmatched(before ? before.in_bank + before.interest : 0, amounts.in_bank + amounts.interest),
   }
   return save(db, 'withdrawal', before?.id ?? null, async () => {

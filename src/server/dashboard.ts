@@ -139,7 +139,8 @@ export const dashboard: Subsystem = {
         return { opening_balance: opening ?? 0, in: sumOf(rows, 'in'), out: sumOf(rows, 'out'), net: sumOf(rows, 'amt'), closing_balance: closing }
       }
       return done({
-        ...{ from, to },
+        from,
+        to,
         sales: await total('sales'),
         purchases: await total('purchase'),
         expenses: await total('expense'),

@@ -94,8 +94,16 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   if (amt - interest > left + 0.004) throw new Refusal(`Only ₹ ${money(left)} of this deposit is left`)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)
   const record = {
-    ...{ withdraw_date, withdraw_descr, bank_ref_no, deposit_id: deposit.id, amt, interest, asset_type: isBank ? 'Cash At Bank' : 'Cash In Hand' },
-    ...{ in_cash: isBank ? 0 : amt, in_bank: isBank ? amt : 0, org_bank_id: isBank ? Number(sent.org_bank_id) : 0 },
+    withdraw_date,
+    withdraw_descr,
+    bank_ref_no,
+    deposit_id: deposit.id,
+    amt,
+    interest,
+    asset_type: isBank ? 'Cash At Bank' : 'Cash In Hand',
+    in_cash: isBank ? 0 : amt,
+    in_bank: isBank ? amt : 0,
+    org_bank_id: isBank ? Number(sent.org_bank_id) : 0,
   }
   return rebook(db, 'depositWithdrawal', before?.id ?? null, async () => {
     if (before) await db.update('deposit_withdrawal_mas', { id: before.id }, record)

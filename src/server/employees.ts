@@ -65,8 +65,11 @@ const oldTypes = { staff: 'Staff', worker: 'Worker' }
 async function jobData(db: Database, user_type: number) {
   const list = ({ table }: Master) => db.query(`SELECT * FROM ${table} WHERE del_flag = 0 ORDER BY id`)
   return {
-    ...{ can_manage: managers.includes(user_type), designations: await list(masters.Designation), departments: await list(masters.Department) },
-    ...{ emp_types: await list(masters.Type), old_emp_types: oldTypes },
+    can_manage: managers.includes(user_type),
+    designations: await list(masters.Designation),
+    departments: await list(masters.Department),
+    emp_types: await list(masters.Type),
+    old_emp_types: oldTypes,
     rows: await db.query(
       `SELECT p.emp_id, p.desig_id, COALESCE(d.desig_name, '') AS desig_name, p.dept_id, COALESCE(t.dept_name, '') AS dept_name, p.emp_type
        FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0

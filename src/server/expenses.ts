@@ -41,8 +41,17 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   const split = { in_cash: figure('in_cash'), in_bank: figure('in_bank'), in_credit: figure('in_credit'), in_provision: figure('in_provision') }
   needSum(amounts.exp_amt + amounts.cgst + amounts.sgst, split.in_cash + split.in_bank + split.in_credit + split.in_provision + adv.adv_inv_amt, 'The payment')
   const expense = {
-    ...{ exp_date, exp_descr, party_name, exp_cus_name, invoice_doc, ...amounts, ...adv },
-    ...{ per_sub_id: figure('per_sub_id') || heads.unmapped, cus_id: figure('cus_id'), tax_type: figure('tax_type'), tax_id: figure('tax_id') },
+    exp_date,
+    exp_descr,
+    party_name,
+    exp_cus_name,
+    invoice_doc,
+    ...amounts,
+    ...adv,
+    per_sub_id: figure('per_sub_id') || heads.unmapped,
+    cus_id: figure('cus_id'),
+    tax_type: figure('tax_type'),
+    tax_id: figure('tax_id'),
   }
   if (id) await db.update('exp_mas', { id }, expense)
   const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))

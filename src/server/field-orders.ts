@@ -42,10 +42,18 @@ async function figuresOf(db: Database, items: FieldOrder['items']) {
     const line = { qty: Number(item.qty), prod_price: Number(price), productDiscount: Number(productDiscount) || 0, cgst, sgst }
     const figures = lineFigures(line, inclusive, taxed)
     return {
-      ...{ ...line, ...figures },
+      ...line,
+      ...figures,
       sent: {
-        ...{ ...item, prod_id: Number(prod_id), price, discPercentage, productDiscount, totalPrice: figures.amount },
-        ...{ p_tot_cgst: figures.cgstAmount, p_tot_sgst: figures.sgstAmount, taxPercent: taxed ? lineRate(line) : 0 },
+        ...item,
+        prod_id: Number(prod_id),
+        price,
+        discPercentage,
+        productDiscount,
+        totalPrice: figures.amount,
+        p_tot_cgst: figures.cgstAmount,
+        p_tot_sgst: figures.sgstAmount,
+        taxPercent: taxed ? lineRate(line) : 0,
       },
     }
   })

@@ -30,7 +30,15 @@ export const floor: Subsystem = {
           `SELECT h.*, b.grand_tot_amt AS to_pay FROM ${running} h LEFT JOIN bill_mas b ON b.id = h.bill_id AND h.status = 4 ORDER BY h.id`,
         )
       ).map(({ hold_key, status, bill_id, inv_no, table_id, party_no, total, to_pay, item_count, cus_name, entry, waiter_id, created_at }) => ({
-        ...{ hold_key, status, bill_id, inv_no, table_id, party_no, item_count, cus_name, mins: minutesSince(created_at) },
+        hold_key,
+        status,
+        bill_id,
+        inv_no,
+        table_id,
+        party_no,
+        item_count,
+        cus_name,
+        mins: minutesSince(created_at),
         total: to_pay ?? total, // a bill may be corrected before it is paid
         waiter_name: waiters.find(({ id }) => id === (Number(waiter_id) || Number(JSON.parse(entry).waiterId)))?.name ?? '',
         synced: JSON.parse(entry).soSync as { visitId: number; synced: Record<string, number> } | undefined,
@@ -47,7 +55,10 @@ export const floor: Subsystem = {
       })
       const shown = orders.map(({ synced: _synced, ...order }) => order)
       return done({
-        ...{ enabled, multi_party, visits, waiters },
+        enabled,
+        multi_party,
+        visits,
+        waiters,
         tables: (await tablesOf(db)).filter(({ stat }) => stat === 1).map(table => ({ ...table, price_amt: extras.get(table.area) ?? 0 })),
         holds: shown.filter(({ status }) => status !== 4),
         unpaid: shown.filter(({ status }) => status === 4),

@@ -45,7 +45,14 @@ async function asEntry(db: Database, { reserve_date: fund_date, reserve_name, re
   return { fund_date, fund_amt, in_cash, in_bank, org_bank_id, fund_id: known?.id ?? (await funds.add(db, { fund_name })) }
 }
 const asReserve = ({ id, fund_date: reserve_date, fund_name: reserve_name, fund_amt: reserve_amount, in_cash, in_bank, org_bank_id }: Entry & Request) => ({
-  ...{ id, reserve_date, reserve_name, reserve_amount, in_cash, in_bank, in_credit: 0, org_bank_id },
+  id,
+  reserve_date,
+  reserve_name,
+  reserve_amount,
+  in_cash,
+  in_bank,
+  in_credit: 0,
+  org_bank_id,
 })
 
 export const reserveFunds: Subsystem = {

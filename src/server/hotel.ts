@@ -57,7 +57,13 @@ async function whole(db: Database, stays: (Stay & Request)[]) {
     const [facilities, items] = [bookedFor(stay.id) as { rate_day: number }[], orderedFor(stay.id)]
     const { nights, room, facilities: fac, items: item, total } = amountsOf({ ...stay, facilities, items })
     return {
-      ...{ ...stay, room_prod_id: stay.room_id, nights, room_amt: room, fac_amt: fac, item_amt: item, tot_amt: total },
+      ...stay,
+      room_prod_id: stay.room_id,
+      nights,
+      room_amt: room,
+      fac_amt: fac,
+      item_amt: item,
+      tot_amt: total,
       facilities: facilities.map(line => ({ ...line, nights })),
       items: items.map(line => ({ ...line, amount: toPaise(line.qty * line.rate) })),
     }
@@ -156,7 +162,14 @@ export const hotel: Subsystem = {
       const home = String(org?.org_gst ?? '').slice(0, 2)
       const [state] = await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas WHERE st_code = ?', number.slice(0, 2) || home)
       const id = await parties.add(db, {
-        ...{ cus_name: name, cus_phone, gst_num: number, cus_addr, cus_city, cus_email, cus_cat: 0, cus_pan: number.slice(2, 12) },
+        cus_name: name,
+        cus_phone,
+        gst_num: number,
+        cus_addr,
+        cus_city,
+        cus_email,
+        cus_cat: 0,
+        cus_pan: number.slice(2, 12),
         ...(state && { st_id: state.id, state_code: state.st_code, state_name: state.st_name, tax_type: home && state.st_code !== home ? 1 : 0 }),
         create_date: storedTime(new Date()),
       })

@@ -101,7 +101,13 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
   const count = (code: string) => rows.filter(({ status }) => status === code).length
   return {
     summary: {
-      ...{ total: rows.length, P: count('P'), HD: count('HD'), OD: count('OD'), L: count('L'), A: count('A'), NM: count('NM') },
+      total: rows.length,
+      P: count('P'),
+      HD: count('HD'),
+      OD: count('OD'),
+      L: count('L'),
+      A: count('A'),
+      NM: count('NM'),
       late: rows.filter(({ late_min }) => late_min > 0).length,
     },
     rows,
@@ -130,7 +136,12 @@ export async function attendanceNow(db: Database, who: Who) {
     staff: days.staff,
     my: who.me ? myDay(days, who.me) : null,
     kpi: {
-      ...{ total: staff.length, present: count('P', 'HD', 'OD'), on_leave: count('L'), absent: count('A'), not_marked: missing.length, late: late.length },
+      total: staff.length,
+      present: count('P', 'HD', 'OD'),
+      on_leave: count('L'),
+      absent: count('A'),
+      not_marked: missing.length,
+      late: late.length,
     },
     trend: dates.map((date, place) => {
       const working = found.flatMap(({ on }) => (on[place] && !['WO', 'H', ''].includes(on[place].code) ? on[place] : []))
@@ -162,9 +173,16 @@ function myDay(days: Days, emp_id: number): MyDay {
   }
   const { plan, entry, leaveOn, holiday, code, late_min, work_min } = today.on
   return {
-    ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', late_min, work_min },
-    ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
-    ...{ status: code, leave: (code === 'L' && leaveOn?.lt_name) || '', holiday: (code === 'H' && holiday?.hol_name) || '' },
+    clock_in: entry?.clock_in ?? '',
+    clock_out: entry?.clock_out ?? '',
+    late_min,
+    work_min,
+    shift_name: plan.shift?.shift_name ?? '',
+    shift_start: plan.shift?.start_time ?? '',
+    shift_end: plan.shift?.end_time ?? '',
+    status: code,
+    leave: (code === 'L' && leaveOn?.lt_name) || '',
+    holiday: (code === 'H' && holiday?.hol_name) || '',
   }
 }
 

@@ -92,7 +92,10 @@ export const hrClaims: Subsystem = {
       if (!isDay(claim_date)) throw new Refusal('Expense date is required')
       if (file_b64) checkFile(file_b64, file_ext)
       const claim = {
-        ...{ claim_date, category: claimCategories.includes(category) ? category : 'Other', amount: amountOf(amount), descr: text(descr) },
+        claim_date,
+        category: claimCategories.includes(category) ? category : 'Other',
+        amount: amountOf(amount),
+        descr: text(descr),
         ...(file_b64 && { file_b64: String(file_b64), file_name: `Bill ${slashedDay(claim_date).replaceAll('/', '-')}.${file_ext}` }),
       }
       if (Number(id)) {
@@ -107,7 +110,8 @@ export const hrClaims: Subsystem = {
       await notify(db, await decidersOf(db, employee), {
         title: `${await nameOf(db, employee)} claims an expense`,
         body: `${claim.category} · ₹${money(claim.amount)}`,
-        ...{ ntype: 'claim', ref_type: 'claim' },
+        ntype: 'claim',
+        ref_type: 'claim',
       })
       return done({ id: saved })
     },
@@ -119,7 +123,8 @@ export const hrClaims: Subsystem = {
       await notify(db, await userOf(db, claim!.emp_id), {
         title: status === APPROVED ? 'Expense claim approved' : 'Expense claim rejected',
         body: [`${claim!.category} · ₹${money(claim!.amount)}`, text(remarks)].filter(Boolean).join(' — '),
-        ...{ ntype: 'claim', ref_type: 'claim' },
+        ntype: 'claim',
+        ref_type: 'claim',
       })
       return done()
     },
@@ -138,7 +143,8 @@ export const hrClaims: Subsystem = {
       await notify(db, await decidersOf(db, employee), {
         title: `${await nameOf(db, employee)} asks for an advance`,
         body: `₹${money(request.amount)} — ${request.reason}`,
-        ...{ ntype: 'advance', ref_type: 'advance' },
+        ntype: 'advance',
+        ref_type: 'advance',
       })
       return done({ id: saved })
     },
@@ -150,7 +156,8 @@ export const hrClaims: Subsystem = {
       await notify(db, await userOf(db, request!.emp_id), {
         title: status === APPROVED ? 'Salary advance approved' : 'Salary advance rejected',
         body: [`₹${money(request!.amount)}`, text(remarks)].filter(Boolean).join(' — '),
-        ...{ ntype: 'advance', ref_type: 'advance' },
+        ntype: 'advance',
+        ref_type: 'advance',
       })
       return done()
     },

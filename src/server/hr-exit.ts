@@ -43,10 +43,13 @@ async function found(db: Database, emp_id: number, lwd: string) {
   ])
   const leave_encash_days = Math.max(balances.find(({ lt_code }) => lt_code === ENCASHED)?.available ?? 0, 0)
   return {
-    ...{ pending_salary: pending, leave_encash_days, leave_encash_amt: toPaise((monthly / 30) * leave_encash_days) },
+    pending_salary: pending,
+    leave_encash_days,
+    leave_encash_amt: toPaise((monthly / 30) * leave_encash_days),
     gratuity: gratuityOf(basic, person.doj, lwd),
     adv_recovery: toPaise(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
-    ...{ service_years: yearsBetween(person.doj, lwd), monthly_gross: monthly },
+    service_years: yearsBetween(person.doj, lwd),
+    monthly_gross: monthly,
   }
 }
 
@@ -78,7 +81,8 @@ export const hrExit: Subsystem = {
       if (!isDay(sent.resign_date)) throw new Refusal('Resignation / notice date is required')
       const text = (name: string) => String(sent[name] ?? '').trim()
       const exit: Request = {
-        ...{ emp_id: employee.id, notice_days: Math.round(Number(sent.notice_days) || 0) },
+        emp_id: employee.id,
+        notice_days: Math.round(Number(sent.notice_days) || 0),
         ...Object.fromEntries(amounts.map(name => [name, toPaise(Number(sent[name]) || 0)])),
         ...Object.fromEntries(texts.map(name => [name, text(name)])),
         exit_type: Object.hasOwn(exitTypes, text('exit_type')) ? text('exit_type') : 'resignation',
@@ -109,7 +113,13 @@ export const hrExit: Subsystem = {
       const [resign_date, notice_days] = [today(new Date()), noticeDays(settings)]
       const lwd = lastDay(resign_date, notice_days)
       await db.insert('harlo_exit', {
-        ...{ emp_id: who.me, exit_type: 'resignation', status: '1', resign_date, notice_days, lwd, reason: String(reason).trim() },
+        emp_id: who.me,
+        exit_type: 'resignation',
+        status: '1',
+        resign_date,
+        notice_days,
+        lwd,
+        reason: String(reason).trim(),
         clearance: JSON.stringify(clearanceOf([], settings)),
       })
       await follow(db, who.me)

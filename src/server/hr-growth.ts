@@ -160,7 +160,11 @@ export const hrGrowth: Subsystem = {
       if (has?.emp_id === employee.id) return done() // it was sent before, and its answer got lost
       if (has || asset.status !== 'available') throw new Refusal(`${asset.asset_name} is not available`)
       await db.insert('harlo_asset_alloc', {
-        ...{ asset_id: asset.id, emp_id: employee.id, issued_on: dayOf(issued_on), issue_cond: condOf(issue_cond, 'good'), remarks: String(remarks ?? '') },
+        asset_id: asset.id,
+        emp_id: employee.id,
+        issued_on: dayOf(issued_on),
+        issue_cond: condOf(issue_cond, 'good'),
+        remarks: String(remarks ?? ''),
       })
       await db.update('harlo_asset', { id: asset.id }, { status: 'allocated' })
       return done()

@@ -102,7 +102,13 @@ export const hrLetters: Subsystem = {
       const letter_no = `${series}${String(last + 1).padStart(3, '0')}`
       const text = (sent: unknown) => String(sent ?? '').replaceAll('{{letter_no}}', letter_no)
       const id = await db.insert('harlo_letter', {
-        ...{ letter_no, letter_date, letter_type: tpl_type, emp_id: employee, cand_id: candidate, subject: text(subject).trim(), body: text(body) },
+        letter_no,
+        letter_date,
+        letter_type: tpl_type,
+        emp_id: employee,
+        cand_id: candidate,
+        subject: text(subject).trim(),
+        body: text(body),
       })
       if (employee) {
         const told = { title: `${text(subject).trim() || 'A letter'} is there for you`, body: letter_no, ntype: 'letter', ref_type: 'letter' }

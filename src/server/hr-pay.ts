@@ -103,12 +103,16 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
   return {
     available: paid !== undefined,
     month_label: monthLabel(ym),
-    emp: { emp_name, emp_code, desig_name, dept_name, doj, ...{ pan_no: '', uan_no: '', bank_name: '', bank_acc: '' }, ...profile },
+    emp: { emp_name, emp_code, desig_name, dept_name, doj, pan_no: '', uan_no: '', bank_name: '', bank_acc: '', ...profile },
     org: org!,
     earnings: earningLines(gross, payFor(emp_id).structure),
     deductions,
     attendance: { month_days, payable_days, lop_days, leave: L, ot_hours: Math.round(ot_min / 6) / 10 },
-    ...{ gross, total_ded, net, paid: paid?.paid ?? 0, balance: toPaise(net - (paid?.paid ?? 0)) },
+    gross,
+    total_ded,
+    net,
+    paid: paid?.paid ?? 0,
+    balance: toPaise(net - (paid?.paid ?? 0)),
   }
 }
 
@@ -183,12 +187,20 @@ async function compliance(db: Database, ym: string) {
 
   return {
     totals: {
-      ...{ pf: sum(({ pf }) => pf), esi: sum(({ esi }) => esi), pt: sum(({ pt }) => pt), lwf: sum(({ lwf }) => lwf) },
-      ...{ pf_emps: count('pf'), esi_emps: count('esi'), pt_emps: count('pt') },
+      pf: sum(({ pf }) => pf),
+      esi: sum(({ esi }) => esi),
+      pt: sum(({ pt }) => pt),
+      lwf: sum(({ lwf }) => lwf),
+      pf_emps: count('pf'),
+      esi_emps: count('esi'),
+      pt_emps: count('pt'),
     },
     employer: { pf: sum(({ pf }) => pf), esi: sum(({ esi, gross }) => (esi > 0 ? toPaise((gross * ESI_EMPLOYER) / 100) : 0)) },
     due: { pf: `${next}${PF_DUE}`, esi: `${next}${PF_DUE}`, pt: `${next}${PT_DUE}` },
-    ...{ rows, missing, below_min, settings: rates },
+    rows,
+    missing,
+    below_min,
+    settings: rates,
   }
 }
 
@@ -215,7 +227,13 @@ export const hrPay: Subsystem = {
           .sort(([one], [other]) => (one < other ? 1 : -1))
           .flatMap(([month, own]) =>
             together(own).map(({ emp_id, gross, net, paid }) => ({
-              ...{ emp_id, emp_name: names?.get(emp_id) ?? '', ym: month, label: monthLabel(month), gross, net, balance: toPaise(net - paid) },
+              emp_id,
+              emp_name: names?.get(emp_id) ?? '',
+              ym: month,
+              label: monthLabel(month),
+              gross,
+              net,
+              balance: toPaise(net - paid),
             })),
           )
           .sort((one, other) => one.emp_name.localeCompare(other.emp_name)),

@@ -185,7 +185,9 @@ export const hrPeople: Subsystem = {
       const me = employees.find(({ emp_id }) => emp_id === who.me)
       const boot: Boot = {
         user: { name: [self?.f_name, self?.l_name].filter(Boolean).join(' ') },
-        ...{ role: who.role, role_label: roles[who.role], me: me ? { emp_id: me.emp_id, emp_name: me.emp_name } : null },
+        role: who.role,
+        role_label: roles[who.role],
+        me: me ? { emp_id: me.emp_id, emp_name: me.emp_name } : null,
         org: { org_name: org?.org_name ?? '' },
         employees,
         departments: await listOf(db, 'department'),
@@ -251,9 +253,15 @@ export const hrPeople: Subsystem = {
       if (!name) throw new Refusal('Document name is required')
       if (file_b64) checkFile(file_b64, file_ext)
       const paper = {
-        ...{ emp_id: id, doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other', doc_name: name, doc_no: String(doc_no ?? '') },
-        ...{ issue_date: String(issue_date ?? ''), expiry_date: String(expiry_date ?? ''), remarks: String(remarks ?? '') },
-        ...{ file_b64: String(file_b64 ?? ''), file_name: file_b64 ? `${name}.${file_ext}` : '' },
+        emp_id: id,
+        doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other',
+        doc_name: name,
+        doc_no: String(doc_no ?? ''),
+        issue_date: String(issue_date ?? ''),
+        expiry_date: String(expiry_date ?? ''),
+        remarks: String(remarks ?? ''),
+        file_b64: String(file_b64 ?? ''),
+        file_name: file_b64 ? `${name}.${file_ext}` : '',
       }
       if ((await db.find('harlo_document', { ...paper, del_flag: 0 })).length === 0) await db.insert('harlo_document', paper) // sent twice, it is there once
       return done()
@@ -303,8 +311,12 @@ export const hrPeople: Subsystem = {
       const users = await db.query<Request>('SELECT id, username, f_name, l_name, user_type FROM user_mas WHERE del_flag = 0 ORDER BY f_name, l_name, id')
       return done(
         users.map(({ id, username, f_name, l_name, user_type }) => ({
-          ...{ id, username, name: [f_name, l_name].filter(Boolean).join(' '), user_type },
-          ...{ user_type_name: types.get(user_type) ?? '', emp_id: linked.get(id) ?? 0 },
+          id,
+          username,
+          name: [f_name, l_name].filter(Boolean).join(' '),
+          user_type,
+          user_type_name: types.get(user_type) ?? '',
+          emp_id: linked.get(id) ?? 0,
         })),
       )
     },
@@ -328,15 +340,13 @@ export const hrPeople: Subsystem = {
       if (taken.length > 0) throw new Refusal(`${name} is already used by another user`)
       const [f_name, ...rest] = employee.emp_name.split(' ')
       const user = await db.insert('user_mas', {
-        ...{
-          username: name,
-          password: hashed(String(password)),
-          mobile: String(mobile ?? ''),
-          email_id: email,
-          user_type: type.id,
-          f_name,
-          l_name: rest.join(' '),
-        },
+        username: name,
+        password: hashed(String(password)),
+        mobile: String(mobile ?? ''),
+        email_id: email,
+        user_type: type.id,
+        f_name,
+        l_name: rest.join(' '),
       })
       await link(db, employee.id, user)
       return done()

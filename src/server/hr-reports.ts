@@ -75,8 +75,13 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
       })
     const by = (field: 'dept_name' | 'desig_name' | 'emp_type_name' | 'branch_name' | 'gender') => grouped(rows.map(row => row[field] || 'Not set'))
     return {
-      ...{ total: rows.length, rows, by_dept: by('dept_name'), by_desig: by('desig_name') },
-      ...{ by_type: by('emp_type_name'), by_branch: by('branch_name'), by_gender: by('gender') },
+      total: rows.length,
+      rows,
+      by_dept: by('dept_name'),
+      by_desig: by('desig_name'),
+      by_type: by('emp_type_name'),
+      by_branch: by('branch_name'),
+      by_gender: by('gender'),
     }
   },
   async attendance(asked, at) {

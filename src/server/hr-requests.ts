@@ -143,7 +143,15 @@ export const hrRequests: Subsystem = {
 
       const isApproved = Number(approve_now) === 1 && holds(who.role, 'hr') && (await whoseRequests(db, who))(id)
       await db.insert('harlo_leave', {
-        ...{ emp_id: id, lt_id: type.id, half_day: half, from_date: from, to_date: to, days, days_after, reason: text(reason), created_at: momentNow() },
+        emp_id: id,
+        lt_id: type.id,
+        half_day: half,
+        from_date: from,
+        to_date: to,
+        days,
+        days_after,
+        reason: text(reason),
+        created_at: momentNow(),
         ...(isApproved && { status: APPROVED, approver_name: await decided(db, user) }),
       })
       const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days, 'day')}`, ntype: 'leave', ref_type: 'leave' }
@@ -181,7 +189,8 @@ export const hrRequests: Subsystem = {
       await notify(db, await userOf(db, leave!.emp_id), {
         title: status === APPROVED ? 'Leave approved' : 'Leave rejected',
         body: [`${leave!.lt_name} · ${datesOf(leave!)}`, text(remarks)].filter(Boolean).join(' — '),
-        ...{ ntype: 'leave', ref_type: 'leave' },
+        ntype: 'leave',
+        ref_type: 'leave',
       })
       return done()
     },
@@ -205,8 +214,10 @@ export const hrRequests: Subsystem = {
       if (att_date > today(new Date())) throw new Refusal('That date is in the future')
       if (!text(reason)) throw new Refusal('Reason is required')
       const asked = {
-        ...{ req_status: ['P', 'HD', 'OD'].includes(req_status) ? text(req_status) : 'P' },
-        ...{ req_in: text(req_in).slice(0, 5), req_out: text(req_out).slice(0, 5), reason: text(reason) },
+        req_status: ['P', 'HD', 'OD'].includes(req_status) ? text(req_status) : 'P',
+        req_in: text(req_in).slice(0, 5),
+        req_out: text(req_out).slice(0, 5),
+        reason: text(reason),
       }
       await timesAsked(db, { emp_id: who.me, att_date, ...asked })
       const [other] = await corrections(db, 'c.emp_id = ? AND c.att_date = ? AND c.status IN (0, 4)', who.me, att_date)
@@ -240,7 +251,8 @@ export const hrRequests: Subsystem = {
       await notify(db, await userOf(db, emp_id), {
         title: status === APPROVED ? 'Attendance corrected' : 'Correction rejected',
         body: [slashedDay(att_date), text(remarks)].filter(Boolean).join(' — '),
-        ...{ ntype: 'correction', ref_type: 'correction' },
+        ntype: 'correction',
+        ref_type: 'correction',
       })
       return done()
     },

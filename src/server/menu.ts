@@ -7,7 +7,12 @@ import { columns } from './tables.ts'
 
 type Stored = Omit<MenuDetails, 'time_slots'> & { id: number; prod_id: number; time_slots: string }
 const detailsOf = ({ short_desc, about_item, ingredients, allergen_info, food_type, is_available, time_slots }: Stored): MenuDetails => ({
-  ...{ short_desc, about_item, ingredients, allergen_info, food_type: food_type || null, is_available },
+  short_desc,
+  about_item,
+  ingredients,
+  allergen_info,
+  food_type: food_type || null,
+  is_available,
   time_slots: JSON.parse(time_slots || '[]'),
 })
 

@@ -131,8 +131,13 @@ export const openingBooks: Subsystem = {
     },
     async saveOpeningInvest_desk({ op_id, entry_date, invest_type, investor_id, investor_name, amount, descr }, { db, user }) {
       const opening = {
-        ...{ op_id: Number(op_id) || 0, op_date: entry_date, invest_type: Number(invest_type), investor_id: Number(investor_id) || 0 },
-        ...{ investor_name: String(investor_name ?? ''), amt: Number(amount), invest_descr: String(descr ?? '').trim() || 'Opening Balance' },
+        op_id: Number(op_id) || 0,
+        op_date: entry_date,
+        invest_type: Number(invest_type),
+        investor_id: Number(investor_id) || 0,
+        investor_name: String(investor_name ?? ''),
+        amt: Number(amount),
+        invest_descr: String(descr ?? '').trim() || 'Opening Balance',
       }
       return { ...done(), message: (await saveInvestOpening(db, opening, user.id)) ? 'Saved' : 'No change' }
     },
@@ -207,9 +212,23 @@ export const openingBooks: Subsystem = {
 
   only: Object.fromEntries(
     [
-      ...['saveOpeningAccounts', 'deleteOpeningAccount', 'addOwnerFund', 'deleteOwnerFund', 'saveOpeningInvest', 'deleteOpeningInvest', 'deletePartyOpening'],
-      ...['importDebtorsOpening', 'importCreditorsOpening', 'importExpenseOpening', 'importLiabilitiesOpening', 'importLiabilitiesNormalOpening'],
-      ...['importFixedAssetsOpening', 'importCurrentAssetsOpening', 'importEmployeeSalaryOpening', 'importOpening', 'addExpenseLedger'],
+      'saveOpeningAccounts',
+      'deleteOpeningAccount',
+      'addOwnerFund',
+      'deleteOwnerFund',
+      'saveOpeningInvest',
+      'deleteOpeningInvest',
+      'deletePartyOpening',
+      'importDebtorsOpening',
+      'importCreditorsOpening',
+      'importExpenseOpening',
+      'importLiabilitiesOpening',
+      'importLiabilitiesNormalOpening',
+      'importFixedAssetsOpening',
+      'importCurrentAssetsOpening',
+      'importEmployeeSalaryOpening',
+      'importOpening',
+      'addExpenseLedger',
     ].map(name => [`${name}_desk`, managers]),
   ),
 }

@@ -43,8 +43,14 @@ async function store(db: Database, user: number, id: number | null, data: Reques
   if (split.in_credit > 0 && !figure('cus_id')) throw new Refusal('Who owes this income?')
   if (figure('inc_id') === OTHERS && !inc_descr.trim()) throw new Refusal('Description required')
   const income = {
-    ...{ other_date, inc_descr, other_cus_name, ...amounts },
-    ...{ inc_id: figure('inc_id'), cus_id: figure('cus_id'), tax_type: figure('tax_type'), tax_id: figure('tax_id') },
+    other_date,
+    inc_descr,
+    other_cus_name,
+    ...amounts,
+    inc_id: figure('inc_id'),
+    cus_id: figure('cus_id'),
+    tax_type: figure('tax_type'),
+    tax_id: figure('tax_id'),
   }
   if (id) await db.update('other_income', { id }, income)
   const saved = id ?? (await db.insert('other_income', { ...income, created_usr: user }))

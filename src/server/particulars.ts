@@ -36,7 +36,11 @@ const party = (label: string): Particular => ({ key: 'party', label, type: 'text
 const bill = (label: string) => [text('inv_num', 'Number'), day('inv_date', 'Date'), party(label)]
 const total = sum('grand_tot_amt', 'Total')
 const lines = (table: string, head = 'bill_mas_id', more: object = { price: 'd.price' }) => ({
-  ...{ table, head, of: '(SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id)', qty: 'd.qty', amount: 'd.tot_price' },
+  table,
+  head,
+  of: '(SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id)',
+  qty: 'd.qty',
+  amount: 'd.tot_price',
   ...more,
 })
 /** Of bills for assets the lines name these. */
@@ -47,11 +51,15 @@ const linesOf = (table: string, bills: string, type: string) =>
       ELSE (SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id) END`,
   })
 const current = (price: string, label: string): Particular => ({
-  ...{ key: price, label, type: 'number' },
+  key: price,
+  label,
+  type: 'number',
   value: `(SELECT b.${price} FROM prod_batch b WHERE b.id = (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = r.id AND n.del_flag = 0))`,
 })
 const account = (column: string, label: string): Particular => ({
-  ...{ key: column, label, type: 'text' },
+  key: column,
+  label,
+  type: 'text',
   value: `COALESCE((SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.${column}), 'Cash')`,
 })
 /** How a voucher was paid at first. */
@@ -124,7 +132,9 @@ export const kinds: Record<string, Kind> = {
       current('dis_sel_price', 'Distributor price'),
       current('wh_sel_price', 'Wholesale price'),
       {
-        ...{ key: 'opening', label: 'Opening stock', type: 'number' },
+        key: 'opening',
+        label: 'Opening stock',
+        type: 'number',
         value: "(SELECT SUM(s.qty) FROM stock_mas s WHERE s.prod_id = r.id AND s.kind = 'opening' AND s.del_flag = 0)",
       },
     ],
@@ -188,7 +198,10 @@ export const kinds: Record<string, Kind> = {
     title: 'r.book_no',
     shown: [
       { key: 'room', label: 'Room', type: 'text', value: '(SELECT p.room_no FROM prod_mas p WHERE p.id = r.room_id)' },
-      ...[party('Customer'), day('check_in', 'Check In'), day('check_out', 'Check Out'), sum('room_rate', 'Rate')],
+      party('Customer'),
+      day('check_in', 'Check In'),
+      day('check_out', 'Check Out'),
+      sum('room_rate', 'Rate'),
       {
         key: 'status',
         label: 'Status',
@@ -197,8 +210,12 @@ export const kinds: Record<string, Kind> = {
       },
     ],
     lines: {
-      ...{ table: 'hotel_booking_item', head: 'booking_id', of: '(SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id)' },
-      ...{ qty: 'd.qty', price: 'd.rate', amount: 'd.qty * d.rate' },
+      table: 'hotel_booking_item',
+      head: 'booking_id',
+      of: '(SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id)',
+      qty: 'd.qty',
+      price: 'd.rate',
+      amount: 'd.qty * d.rate',
     },
     table: 'hotel_booking',
     made: 'created_at',
@@ -269,7 +286,11 @@ export const kinds: Record<string, Kind> = {
     name: 'Advance',
     title: 'r.adv_no',
     shown: [
-      ...[text('adv_no', 'Number'), day('adv_date', 'Date'), party('Party'), sum('adv_amt', 'Amount'), text('description', 'Description')],
+      text('adv_no', 'Number'),
+      day('adv_date', 'Date'),
+      party('Party'),
+      sum('adv_amt', 'Amount'),
+      text('description', 'Description'),
       ...split('adv_det', 'adv_id'),
     ],
     table: 'adv_pay',
@@ -289,8 +310,12 @@ export const kinds: Record<string, Kind> = {
     name: 'Contra',
     title: 'r.contra_desc',
     shown: [
-      ...[day('contra_date', 'Date'), sum('contra_amt', 'Amount'), account('from_bank', 'From'), account('to_bank', 'To')],
-      ...[text('contra_desc', 'Description'), text('bank_ref_no', 'Reference')],
+      day('contra_date', 'Date'),
+      sum('contra_amt', 'Amount'),
+      account('from_bank', 'From'),
+      account('to_bank', 'To'),
+      text('contra_desc', 'Description'),
+      text('bank_ref_no', 'Reference'),
     ],
     table: 'contra_mas',
     made: 'contra_date',
@@ -300,7 +325,12 @@ export const kinds: Record<string, Kind> = {
     name: 'Other Income',
     title: "COALESCE(NULLIF(r.inc_descr, ''), (SELECT i.income_name FROM income_mas i WHERE i.id = r.inc_id))",
     shown: [
-      ...[day('other_date', 'Date'), party('Party'), sum('other_amt', 'Amount'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), text('inc_descr', 'Description')],
+      day('other_date', 'Date'),
+      party('Party'),
+      sum('other_amt', 'Amount'),
+      sum('cgst', 'CGST'),
+      sum('sgst', 'SGST'),
+      text('inc_descr', 'Description'),
       ...split('other_income_det', 'other_id', 'Credit'),
     ],
     table: 'other_income',

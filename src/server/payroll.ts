@@ -100,7 +100,7 @@ async function wagesFor(db: Database, frequency: Frequency, day: Day, ids: reado
       isCopied = true
       // What was recovered of an advance is not owed again.
       const { gross_salary, pf, esi, lwf, other_pf } = copy
-      rows.push({ ...{ emp_id, pays_for: month, gross_salary, pf, esi, lwf, other_pf, rfd: 0 }, net_wages: toPaise(gross_salary - pf - esi - lwf - other_pf) })
+      rows.push({ emp_id, pays_for: month, gross_salary, pf, esi, lwf, other_pf, rfd: 0, net_wages: toPaise(gross_salary - pf - esi - lwf - other_pf) })
     }
   }
   return { rows, src_date: isCopied ? last!.day : null }
@@ -165,7 +165,11 @@ const toNumbers = ({ emp_id, gross, pf, esi, rfd, lwf, pf2, net }: Request): Wag
   return { emp_id: Number(emp_id), gross_salary, pf: others[0], esi: others[1], rfd: others[2], lwf: others[3], other_pf: others[4], net_wages: others[5] }
 }
 const received = ({ in_cash, in_bank, org_bank_id, bank_ref_no }: Request, created_usr: number) => ({
-  ...{ in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, created_usr },
+  in_cash: Number(in_cash) || 0,
+  in_bank: Number(in_bank) || 0,
+  org_bank_id: Number(org_bank_id) || 0,
+  bank_ref_no,
+  created_usr,
 })
 
 /** Nobody else sees what people earn, or pays it. */

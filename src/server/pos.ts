@@ -79,7 +79,10 @@ export const counter: Subsystem = {
         item_count: entry.lines.length,
         kot_nos: entry.kotNos.join(','),
         entry: JSON.stringify(entry),
-        ...{ table_id, party_no, status: 0, claimed_usr: 0 },
+        table_id,
+        party_no,
+        status: 0,
+        claimed_usr: 0,
       }
       if (held) await changed(db, held, row)
       else await db.insert('pos_hold_mas', { ...row, hold_key, created_usr: user.id, created_at: storedTime(new Date()), updated_at: storedTime(new Date()) })

@@ -36,8 +36,13 @@ async function payment(db: Database, inv_id: number, trade: Trade) {
   const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
   const beyond = (money: { in_cash?: unknown; in_bank?: unknown } | null) => toPaise((Number(money?.in_cash) || 0) + (Number(money?.in_bank) || 0))
   return {
-    ...{ in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount },
-    ...{ settlement_amount: beyond(settlementAmount), linked_advance_amount: beyond(linkedAdvance) },
+    in_cash,
+    in_bank,
+    in_credit: toPaise(in_credit - discount_amount - setoff_amount),
+    discount_amount,
+    setoff_amount,
+    settlement_amount: beyond(settlementAmount),
+    linked_advance_amount: beyond(linkedAdvance),
   }
 }
 

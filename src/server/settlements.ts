@@ -95,8 +95,12 @@ async function standing(db: Database, side: Trade, party: number, without?: numb
   const other = listed(await pending(db, side === 'sale' ? 'purchase' : 'sale', { party }))
   const [known] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', party)
   return {
-    ...{ cus_id: party, cus_name: known?.cus_name ?? '', samePending: same.sum, sameInvoices: same.bills },
-    ...{ otherPending: other.sum, otherInvoices: other.bills },
+    cus_id: party,
+    cus_name: known?.cus_name ?? '',
+    samePending: same.sum,
+    sameInvoices: same.bills,
+    otherPending: other.sum,
+    otherInvoices: other.bills,
   }
 }
 const tradeOf = (side: unknown): Trade => (side === 'purchase' ? 'purchase' : 'sale')

@@ -25,8 +25,13 @@ export async function takeEmployees(db: Database, employees: unknown) {
   await db.remove('employee_mas', {})
   for (const { employeeId, employeeName, address, barcodeAddress, phone, salary, salaryType } of found)
     await db.insert('employee_mas', {
-      ...{ employeeId: text(employeeId), employeeName: text(employeeName), address: text(address), barcodeAddress: text(barcodeAddress) },
-      ...{ phone: text(phone), salary: Number(salary) || 0, salaryType: Number(salaryType) || 0 },
+      employeeId: text(employeeId),
+      employeeName: text(employeeName),
+      address: text(address),
+      barcodeAddress: text(barcodeAddress),
+      phone: text(phone),
+      salary: Number(salary) || 0,
+      salaryType: Number(salaryType) || 0,
     })
 }
 /** Days that come again take the place of what was there; others stay. */
@@ -37,9 +42,14 @@ export async function takeAttendance(db: Database, attendance: unknown) {
     await db.remove('attendance_mas', day)
     await db.insert('attendance_mas', {
       ...day,
-      ...{ finished: record.finished ? 1 : 0, last_outside_at: text(record.lastOutsideAt), late_minutes: Number(record.lateMinutes) || 0 },
-      ...{ total_work_minutes: minutes(record.totalWorkSeconds), total_outside_minutes: minutes(record.totalOutsideSeconds) },
-      ...{ in_time: text(sessions[0]?.in), out_time: text(sessions.at(-1)?.out), sessions: JSON.stringify(sessions) },
+      finished: record.finished ? 1 : 0,
+      last_outside_at: text(record.lastOutsideAt),
+      late_minutes: Number(record.lateMinutes) || 0,
+      total_work_minutes: minutes(record.totalWorkSeconds),
+      total_outside_minutes: minutes(record.totalOutsideSeconds),
+      in_time: text(sessions[0]?.in),
+      out_time: text(sessions.at(-1)?.out),
+      sessions: JSON.stringify(sessions),
     })
   }
 }
@@ -81,9 +91,17 @@ export const staffApp: Subsystem = {
         rows.map(({ employeeId, employeeName, in_time, out_time, total_work_minutes, total_outside_minutes, late_minutes, finished, sessions }) => {
           const status = !in_time && !out_time ? 'Absent' : finished ? 'Present' : 'Partial'
           return {
-            ...{ employeeId, employeeName, inTime: in_time || '-', outTime: out_time || '-', totalWorkMinutes: total_work_minutes ?? 0 },
-            ...{ totalOutsideMinutes: total_outside_minutes ?? 0, lateMinutes: late_minutes ?? 0, sessions: JSON.parse(sessions || '[]') },
-            ...{ status, rowColor: colours[status], latec: late_minutes > 0 ? colours.late : '' },
+            employeeId,
+            employeeName,
+            inTime: in_time || '-',
+            outTime: out_time || '-',
+            totalWorkMinutes: total_work_minutes ?? 0,
+            totalOutsideMinutes: total_outside_minutes ?? 0,
+            lateMinutes: late_minutes ?? 0,
+            sessions: JSON.parse(sessions || '[]'),
+            status,
+            rowColor: colours[status],
+            latec: late_minutes > 0 ? colours.late : '',
           }
         }),
       )

@@ -82,7 +82,10 @@ export const statutoryBooks: Subsystem = {
     },
     async saveStatutory({ date, statutory_id, net, subData = [] }, { db, user }) {
       const amounts = ({ igst, cgst, sgst, other_amt }: Request) => ({
-        ...{ igst: Number(igst) || 0, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0, other_amt: Number(other_amt) || 0 },
+        igst: Number(igst) || 0,
+        cgst: Number(cgst) || 0,
+        sgst: Number(sgst) || 0,
+        other_amt: Number(other_amt) || 0,
       })
       const lines = (subData as Request[]).map(line => ({ nature_id: Number(line.nature_id), ...amounts(line) }))
       await saveDue(db, { pay_date: String(date), statutory_id: Number(statutory_id), net: Number(net) || 0 }, lines, user.id)

@@ -181,7 +181,9 @@ export const school: Subsystem = {
     getClassFeeMappingsForGrid_desk: async ({ class_id, batch_id }, { db }) =>
       done(
         (await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))).map(({ prod_id, prod_name, freq_id, prod_Amt }) => ({
-          ...{ prod_id, prod_name, freq_id },
+          prod_id,
+          prod_name,
+          freq_id,
           default_amt: prod_Amt,
         })),
       ),
@@ -190,12 +192,16 @@ export const school: Subsystem = {
     /** A plan posts nothing. */
     async getStudentsByClass({ class_id, acd_id, period_type }, { db }) {
       const [plan] = await db.find<{ id: number; students: string }>('fee_plan', {
-        ...{ class_id: Number(class_id), acd_id: Number(acd_id), period_type: Number(period_type) },
+        class_id: Number(class_id),
+        acd_id: Number(acd_id),
+        period_type: Number(period_type),
         del_flag: 0,
       })
       const saved: Request[] = plan ? JSON.parse(plan.students) : []
       const pupils = (await students(db, ' AND c.class_id = ?', Number(class_id))).map(({ id, cus_name }) => ({
-        ...{ student_id: id, student_name: cus_name, fees: [] },
+        student_id: id,
+        student_name: cus_name,
+        fees: [],
         ...saved.find(({ student_id }) => Number(student_id) === id),
       }))
       const typed = saved.filter(({ student_id }) => !Number(student_id))

@@ -17,7 +17,11 @@ export async function tallyDocuments(db: Database, { fromDate, toDate, sales, re
   const taken = (documents: TaxedDocument[], sort: unknown) =>
     documents.filter(({ gstin, party }) => (sort === 'all' || (sort === 'b2b') === (gstin !== '')) && (!customerId || party === Number(customerId)))
   const told = (document: TaxedDocument): TallyDocument => ({
-    ...{ id: document.id, number: document.number, date: document.day, total: document.value, lines: taxedByRate(document) },
+    id: document.id,
+    number: document.number,
+    date: document.day,
+    total: document.value,
+    lines: taxedByRate(document),
     party: { ...parties.get(document.party)!, tax_type: document.lines.some(({ igst }) => igst > 0) ? 1 : 0 }, // as it was charged then
     ...(document.against && { origInvoices: document.against.split(', ') }),
   })

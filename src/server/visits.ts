@@ -95,7 +95,10 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
   const sum = (figure: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(items.reduce((total, item) => total + item[figure], 0))
   const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
   const rows = rowsOf({
-    ...{ customerId: walkIn, invDate: today(new Date()), gstPriceMode: 1, items },
+    customerId: walkIn,
+    invDate: today(new Date()),
+    gstPriceMode: 1,
+    items,
     totals: { discount: 0, spec_note, subtotal, cgst, sgst, grandTotal: toRupee(subtotal + cgst + sgst) },
   })
   return saveOrder(db, id, rows, created_usr)

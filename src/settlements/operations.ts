@@ -184,8 +184,13 @@ const open = <Row, Asked extends Period = Period>(endpoint: string) => read<Row[
 
 /** What every payment of one document sends alike. */
 const shared = ({ in_cash, in_bank, org_bank_id, bank_ref_no, entry_date, group_id, remarks }: Received & Entered & { group_id: number | null }) => ({
-  ...{ in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0, bank_ref_no, entry_date },
-  ...{ group_id: group_id || null, remarks: remarks || null },
+  in_cash: in_cash || 0,
+  in_bank: in_bank || 0,
+  org_bank_id: org_bank_id || 0,
+  bank_ref_no,
+  entry_date,
+  group_id: group_id || null,
+  remarks: remarks || null,
 })
 const payment = <Payment>(endpoint: string, send: (payment: Payment) => object) =>
   write<PaymentSaved, Payment>(endpoint, { send, answer: () => ({ success: true }), otherwise: unpaid })
@@ -205,12 +210,16 @@ export const settlements = {
   getDebtorCustomers: read<{ id: number; cus_name: string }[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
 
   saveDebtorPayment: payment<DebtorPayment>('saveDebtorPayment_desk', sent => ({
-    ...{ acc_id: sent.acc_id, cus_id: sent.cus_id, discount: Number(sent.discount) || 0 },
+    acc_id: sent.acc_id,
+    cus_id: sent.cus_id,
+    discount: Number(sent.discount) || 0,
     ...shared(sent),
   })),
   savePurchasePayment: payment<CreditorPayment>('savePurchasePayment_desk', sent => ({
     ...expense(sent),
-    ...{ cus_id: sent.cus_id || 0, group_id: sent.group_id || 0, discount: Number(sent.discount) || 0 },
+    cus_id: sent.cus_id || 0,
+    group_id: sent.group_id || 0,
+    discount: Number(sent.discount) || 0,
   })),
   saveCreditorPayment: write<PaymentSaved & { group_id?: unknown }, CreditorPayment>('saveCreditorPayment_desk', {
     send: expense,

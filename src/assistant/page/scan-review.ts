@@ -145,7 +145,10 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     pick: party => party !== review.supplier && setSupplier(party, 'manual'),
     nothing: noMatch('Type to search all suppliers'),
     actions: [{ text: '＋ Create new supplier from invoice', act: () => void createSupplier() }],
-    ...{ most: MOST, wrap: true, eager: true, best: 'offered' },
+    most: MOST,
+    wrap: true,
+    eager: true,
+    best: 'offered',
   })
   create.addEventListener('click', () => void createSupplier())
 
@@ -196,7 +199,10 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
         { text: '＋ Create new product from this line', act: () => void createProduct(place) },
         { text: 'Skip this line', act: () => setProduct(place, undefined, ''), isQuiet: true },
       ],
-      ...{ most: MOST, wrap: true, eager: true, best: 'offered' },
+      most: MOST,
+      wrap: true,
+      eager: true,
+      best: 'offered',
     })
     box.addEventListener('blur', () => lists[place]!.settle(line.product?.prod_name ?? '')) // typing alone changes nothing
     the('[data-create]', row).addEventListener('click', () => void createProduct(place))

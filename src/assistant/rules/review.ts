@@ -134,7 +134,12 @@ export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'
 export function newSupplier({ name, gstin, phone, email, address, city, pincode }: ScannedBill['supplier']): Partial<Party> {
   const pan = gstin.slice(2, 12)
   return {
-    ...{ cus_name: name, cus_phone: phone.replace(/\D/g, '').slice(-10), cus_email: email, cus_addr: address, cus_pin: pincode, cus_city: city },
+    cus_name: name,
+    cus_phone: phone.replace(/\D/g, '').slice(-10),
+    cus_email: email,
+    cus_addr: address,
+    cus_pin: pincode,
+    cus_city: city,
     ...(gstin && { gst_num: gstin }),
     ...(/^[A-Z]{5}\d{4}[A-Z]$/.test(pan) && { cus_pan: pan }),
   }

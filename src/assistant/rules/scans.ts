@@ -95,7 +95,12 @@ export const billScan: Scan<ScannedBill> = {
     const day = text(invoice_date)
     return {
       supplier: {
-        ...{ name: text(name), gstin: unspaced(gstin).toUpperCase(), phone: text(phone), email: text(email), address: text(address), city: text(city) },
+        name: text(name),
+        gstin: unspaced(gstin).toUpperCase(),
+        phone: text(phone),
+        email: text(email),
+        address: text(address),
+        city: text(city),
         pincode: text(pincode).replace(/\D/g, '').slice(0, 6),
       },
       invoice_no: text(invoice_no),
@@ -103,12 +108,20 @@ export const billScan: Scan<ScannedBill> = {
       items: (Array.isArray(items) ? items : [])
         .map(fieldsOf)
         .map(({ name, hsn, qty, unit, rate, gst_percent, amount }) => ({
-          ...{ name: text(name), hsn: unspaced(hsn), unit: text(unit) },
-          ...{ qty: figure(qty), rate: figure(rate), gst_percent: figure(gst_percent), amount: figure(amount) },
+          name: text(name),
+          hsn: unspaced(hsn),
+          unit: text(unit),
+          qty: figure(qty),
+          rate: figure(rate),
+          gst_percent: figure(gst_percent),
+          amount: figure(amount),
         }))
         .filter(({ name }) => name !== ''),
       totals: {
-        ...{ taxable: figure(sums.taxable), cgst: figure(sums.cgst), sgst: figure(sums.sgst), igst: figure(sums.igst) },
+        taxable: figure(sums.taxable),
+        cgst: figure(sums.cgst),
+        sgst: figure(sums.sgst),
+        igst: figure(sums.igst),
         grand_total: figure(sums.grand_total),
       },
     }
@@ -170,8 +183,10 @@ export const menuScan: Scan<{ items: MenuItem[] }> = {
       items: (Array.isArray(items) ? items : [])
         .map(fieldsOf)
         .map(item => ({
-          ...{ name: line(item.name, 200), price: price(item.price) },
-          ...{ category: line(item.category, 150) || noSection, photo_query: line(item.photo_query, 100) },
+          name: line(item.name, 200),
+          price: price(item.price),
+          category: line(item.category, 150) || noSection,
+          photo_query: line(item.photo_query, 100),
         }))
         .filter(({ name }) => name !== ''),
     }

@@ -146,7 +146,8 @@ export const tools: Record<string, Tool> = {
       const moved = ({ opening_balance, in: money_in, out: money_out, net: net_movement, closing_balance }: typeof cash) =>
         Object.fromEntries(Object.entries({ opening_balance, money_in, money_out, net_movement, closing_balance }).map(([name, value]) => [name, inr(value)]))
       return {
-        ...{ from, to },
+        from,
+        to,
         sales: told('daily_sales', sales, total),
         purchases: told('total_daily_purchase_amt', purchases, total),
         expenses: told('daily_expense', expenses, total),
@@ -169,9 +170,14 @@ export const tools: Record<string, Tool> = {
         products!
           .filter(row => !search || says(search, row.prod_name, row.brand_name, row.model_name, row.variant, row.barcode))
           .map(row => ({
-            ...{ name: row.prod_name, brand: row.brand_name, model: row.model_name, variant: row.variant },
+            name: row.prod_name,
+            brand: row.brand_name,
+            model: row.model_name,
+            variant: row.variant,
             type: Number(row.prod_cat) === 0 ? 'sales product' : 'purchase / raw material',
-            ...{ hsn: row.hsn_code, uom: row.uom, gst: row.tax_name },
+            hsn: row.hsn_code,
+            uom: row.uom,
+            gst: row.tax_name,
             selling_price: row.prod_price == null ? undefined : inr(row.prod_price),
             cost_price: row.cp == null ? undefined : inr(row.cp),
             mrp: num(row.mrp) ? inr(row.mrp) : undefined,
@@ -214,8 +220,14 @@ export const tools: Record<string, Tool> = {
         parties!
           .filter(row => categories.includes(Number(row.cus_cat)) && (!search || says(search, row.cus_name, row.cus_phone, row.gst_num)))
           .map(row => ({
-            ...{ name: row.cus_name, type: Number(row.cus_cat) === 1 ? 'supplier' : 'customer', phone: row.cus_phone, gst_number: row.gst_num },
-            ...{ email: row.cus_email, city: row.cus_city, state: row.state_name, address: row.cus_addr },
+            name: row.cus_name,
+            type: Number(row.cus_cat) === 1 ? 'supplier' : 'customer',
+            phone: row.cus_phone,
+            gst_number: row.gst_num,
+            email: row.cus_email,
+            city: row.cus_city,
+            state: row.state_name,
+            address: row.cus_addr,
           })),
       )
     },
@@ -237,7 +249,10 @@ export const tools: Record<string, Tool> = {
         total_amount: inr(rows.reduce((sum, row) => sum + num(row.grand_tot_amt), 0)),
         ...cut(
           rows.map(row => ({
-            ...{ invoice_no: row.inv_num, date: indiaDay(row.inv_date), customer: row.walkin_name || row.cus_name, amount: inr(row.grand_tot_amt) },
+            invoice_no: row.inv_num,
+            date: indiaDay(row.inv_date),
+            customer: row.walkin_name || row.cus_name,
+            amount: inr(row.grand_tot_amt),
           })),
           30,
         ),

@@ -85,6 +85,7 @@ test('rates were read without GST: they become those of the entry', () => {
   expect(filled({ it: line('Coffee', { gst_percent: 5 }) }, { inclusive: false }, false)).toEqual([[300, 600, 15, 630]])
   expect(newProduct({ ...own, it: line('Mug', { hsn: '69', gst_percent: 18 }), rate: 100 }, true)).toEqual({ prod_name: 'Mug', hsn_code: '', cp: 118, tax: 18 })
   expect(newSupplier({ name: 'D', gstin: '29AAGFD5540B1ZX', phone: '+91 98450 12345', email: '', address: '', city: '', pincode: '' })).toMatchObject({
-    ...{ cus_phone: '9845012345', cus_pan: 'AAGFD5540B' },
+    cus_phone: '9845012345',
+    cus_pan: 'AAGFD5540B',
   })
 })

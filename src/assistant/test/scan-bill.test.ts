@@ -39,7 +39,8 @@ test('a photograph becomes the purchase; what is unknown is entered on the way',
   const { service, page, text, ...till } = await opened()
   service.says({
     supplier: { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '+91 98450 12345', address: 'Mill Road' },
-    ...{ invoice_no: 'NM/7', invoice_date: '2099-01-01' },
+    invoice_no: 'NM/7',
+    invoice_date: '2099-01-01',
     items: [item('Coffee Powder 500 g', 2, 300), item('Zebra Chalk', 5, 10)],
     totals: { grand_total: 630 },
   })
@@ -72,7 +73,10 @@ test('a photograph becomes the purchase; what is unknown is entered on the way',
   await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')
   expect(await till.told()).toContain('Future Date Not Allowed')
   expect([await text('#invoiceNo'), await text('#customerSearch'), await text('[data-field=prod_price]'), await text('#roundedGrandTotal')]).toEqual([
-    ...['NM/7', 'Nandi Mills', '315.00', '630.00'],
+    'NM/7',
+    'Nandi Mills',
+    '315.00',
+    '630.00',
   ])
 })
 

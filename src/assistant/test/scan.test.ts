@@ -29,7 +29,8 @@ test('a bill is read as text and figures, whatever the service makes of them', a
     success: true,
     data: {
       supplier: { name: 'Deccan', gstin: '29AAGFD5540B1ZX', phone: '', email: '', address: '', city: '', pincode: '560001' },
-      ...{ invoice_no: '812', invoice_date: '' },
+      invoice_no: '812',
+      invoice_date: '',
       items: [{ name: 'Salt', hsn: '2501', qty: null, unit: '', rate: 30, gst_percent: null, amount: null }],
       totals: { taxable: null, cgst: null, sgst: null, igst: null, grand_total: null },
     },

@@ -9,7 +9,13 @@ const goods = ['Rice', 'Sunflower Oil', 'Soap', 'Turmeric Powder', 'Filter Coffe
 const name = (id: number) => `${makers[id % makers.length]} ${goods[id % goods.length]} ${id} ${(id % 9) + 1} kg`
 const products = Array.from({ length: 100_000 }, (_, id) => ({ id, prod_name: name(id), hsn_code: String(1000 + (id % 97)), barcode: `89${id}` }) as Product)
 const items = Array.from({ length: 30 }, (_, at) => ({
-  ...{ name: `${name(at * 991)} pack, best quality`, hsn: '1001', unit: 'Pkt', qty: 1, rate: 10, gst_percent: 5, amount: 10 },
+  name: `${name(at * 991)} pack, best quality`,
+  hsn: '1001',
+  unit: 'Pkt',
+  qty: 1,
+  rate: 10,
+  gst_percent: 5,
+  amount: 10,
 }))
 
 /** The names are prepared while the service reads. Answers how long the lines took after that, and the longest pause in which the page heard nothing. */

@@ -75,8 +75,16 @@ function entryOf(type: Kind, row: BankRow): Entry {
   const { says, dir }: KindRow = kinds[type]
   const ref = refOf(row)
   return {
-    ...{ id: row.id, type, amount: amountOf(row), ref, label: says(row), parts: [{ type, id: row.id }], dir: dir(row), date: row.txn_date || null },
-    ...{ key: `${type}|${row.id}`, bucket: bucketOf(ref, row.match_stat) },
+    id: row.id,
+    type,
+    amount: amountOf(row),
+    ref,
+    label: says(row),
+    parts: [{ type, id: row.id }],
+    dir: dir(row),
+    date: row.txn_date || null,
+    key: `${type}|${row.id}`,
+    bucket: bucketOf(ref, row.match_stat),
   }
 }
 
@@ -90,7 +98,13 @@ function paymentOf(rows: [type: 'sales' | 'advance', row: BankRow][]): Entry {
   const dates = rows.flatMap(([, { txn_date }]) => txn_date || []).sort()
   const open = rows.findLast(([, { match_stat }]) => Number(match_stat) !== 1)
   return {
-    ...{ id, type, amount: toPaise(rows.reduce((sum, [, row]) => sum + amountOf(row), 0)), ref, parts, date: dates[0] ?? null, key: `${type}|${id}` },
+    id,
+    type,
+    amount: toPaise(rows.reduce((sum, [, row]) => sum + amountOf(row), 0)),
+    ref,
+    parts,
+    date: dates[0] ?? null,
+    key: `${type}|${id}`,
     label: `Payment (${rows.map(([type, row]) => piece(type, row)).join(' + ')})`,
     dir: parts.length > 1 ? 'CR' : kinds[type].dir(rows[0]![1]),
     bucket: bucketOf(ref, open ? Number(open[1].match_stat) || 0 : 1),

@@ -17,7 +17,11 @@ const day = <Row>(name: string, head: string, value: (row: Row) => string): Colu
   words: row => dmy(value(row)) || '—',
 })
 const amount = <Row>(name: string, head: string, value: (row: Row) => number | null, sum?: true): Column<Row> => ({
-  ...{ name, head, kind: 'amount', value, sum },
+  name,
+  head,
+  kind: 'amount',
+  value,
+  sum,
   show: row => (value(row) === null ? '—' : value(row) === 0 ? '' : money(value(row))),
 })
 const badge = (text: string, isGood: boolean) => html`<span class="badge-soft ${isGood ? 'good' : 'warn'}">${text}</span>`

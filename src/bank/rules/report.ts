@@ -97,9 +97,17 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     const line = lines.get(allocation.lineId)
     return [
       {
-        ...{ bankDate: dateOf(allocation), voucherDate, particulars: allocation.label, narration: line?.desc ?? allocation.lineDesc },
-        ...{ ref: line?.ref ?? allocation.ref, side: line?.type ?? allocation.lineType ?? allocation.dir, bankAmount: line?.amount ?? allocation.lineAmount },
-        ...{ bookAmount: allocation.sysAmount, matched: allocation.amount, isWhole: isWhole(allocation), mode: modes[allocation.source] },
+        bankDate: dateOf(allocation),
+        voucherDate,
+        particulars: allocation.label,
+        narration: line?.desc ?? allocation.lineDesc,
+        ref: line?.ref ?? allocation.ref,
+        side: line?.type ?? allocation.lineType ?? allocation.dir,
+        bankAmount: line?.amount ?? allocation.lineAmount,
+        bookAmount: allocation.sysAmount,
+        matched: allocation.amount,
+        isWhole: isWhole(allocation),
+        mode: modes[allocation.source],
       },
     ]
   })
@@ -158,7 +166,13 @@ export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId
   const bank = toPaise(books - notCredited + notDebited + credits - debits)
   return {
     bankName: bankId === null ? 'All Bank Accounts' : (chosen[0]?.org_bank_name ?? ''),
-    ...{ books, notCredited, notDebited, credits, debits, bank, closing },
+    books,
+    notCredited,
+    notDebited,
+    credits,
+    debits,
+    bank,
+    closing,
     difference: closing === null ? null : toPaise(closing - bank),
   }
 }

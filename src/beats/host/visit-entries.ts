@@ -65,7 +65,10 @@ const shop = (unfinished: Unfinished) =>
     unfinished,
     'fieldCustomer',
     {
-      ...{ screen, word: 'customer', amount: () => 0, party: ({ cus_name }) => cus_name },
+      screen,
+      word: 'customer',
+      amount: () => 0,
+      party: ({ cus_name }) => cus_name,
       contentOf: ({ cus_name, cus_phone }) => text(cus_name, cus_phone),
       async like(cloud, { cus_name }) {
         const parties = await cloud.must(masters.getPartyList, 0)

@@ -222,8 +222,15 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   }
   const save = once(async () => {
     const beat = {
-      ...{ id, beat_name: box('beatName').value.trim(), area: box('beatArea').value, remarks: box('beatRemarks').value, customers, schedules },
-      ...{ salesman_id: Number(box('beatOwner').value), frequency: Number(box('beatFrequency').value), active_stat: Number(box('beatActive').checked) },
+      id,
+      beat_name: box('beatName').value.trim(),
+      area: box('beatArea').value,
+      remarks: box('beatRemarks').value,
+      customers,
+      schedules,
+      salesman_id: Number(box('beatOwner').value),
+      frequency: Number(box('beatFrequency').value),
+      active_stat: Number(box('beatActive').checked),
     }
     const fault = faultOf(beat)
     if (fault) {

@@ -73,12 +73,17 @@ export function beatList(into: HTMLElement, office: Office) {
         { name: 'beat_name', head: 'Beat', rest: true, second: ({ remarks }) => remarks },
         { name: 'area', head: 'Area' },
         {
-          ...{ name: 'salesman_name', head: 'Salesman', words: ({ salesman_name }) => salesman_name || 'Not assigned' },
+          name: 'salesman_name',
+          head: 'Salesman',
+          words: ({ salesman_name }) => salesman_name || 'Not assigned',
           show: ({ salesman_name }) => (salesman_name ? html`${salesman_name}` : html`<span class="bad">Not assigned</span>`),
         },
         { name: 'cus_count', head: 'Customers', kind: 'count' },
         {
-          ...{ name: 'schedule', head: 'Schedule', wide: true, show: schedule },
+          name: 'schedule',
+          head: 'Schedule',
+          wide: true,
+          show: schedule,
           value: ({ id }) =>
             office.schedules
               .filter(({ beat_id }) => beat_id === id)
@@ -86,7 +91,9 @@ export function beatList(into: HTMLElement, office: Office) {
               .join('; ') || 'No schedule',
         },
         {
-          ...{ name: 'active_stat', head: 'Status', value: ({ active_stat }) => (active_stat ? 'Active' : 'Inactive') },
+          name: 'active_stat',
+          head: 'Status',
+          value: ({ active_stat }) => (active_stat ? 'Active' : 'Inactive'),
           show: ({ active_stat }) => badge(active_stat ? ['Active', 'good'] : ['Inactive', 'off']),
         },
       ],
@@ -120,7 +127,9 @@ export function beatList(into: HTMLElement, office: Office) {
   if (manager)
     addKeys([
       {
-        ...{ key: 'Delete', label: 'Delete', group: 'Row' },
+        key: 'Delete',
+        label: 'Delete',
+        group: 'Row',
         when: () =>
           !topModal() && listed.checkVisibility() && !document.activeElement?.matches('input, select, textarea') && page.list.rowOf(current()) !== undefined,
         act: () => void remove(page.list.rowOf(current())!),

@@ -61,7 +61,11 @@ export function beatReport(into: HTMLElement, office: Office) {
   const columns = () => tableOf(shown!.kind).columns
 
   const list = listTable<object>({
-    ...{ into: listed, title: 'Beat Report', ownCreated: true, grows: true, columns: [] },
+    into: listed,
+    title: 'Beat Report',
+    ownCreated: true,
+    grows: true,
+    columns: [],
     record: row => `row:${shown!.rows.indexOf(row)}`,
     empty: 'No data for this period.',
     foot(found) {
@@ -130,7 +134,8 @@ export function beatReport(into: HTMLElement, office: Office) {
     }))
     await printPage(
       reportPageMarkup({
-        ...{ title: headline(), below: [tableOf(shown.kind).note] },
+        title: headline(),
+        below: [tableOf(shown.kind).note],
         columns: columns().map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
         rows,
       }),
@@ -142,7 +147,9 @@ export function beatReport(into: HTMLElement, office: Office) {
     const { title } = tableOf(kind)
     const figure = ({ kind, percent }: ReportColumn<object>) => kind === 'amount' || percent
     void saveSheet({
-      ...{ name: title, file: `${title.replace(/\s+/g, '_')}_${asked.from}_to_${asked.to}.xlsx`, heads: columns().map(({ head }) => head) },
+      name: title,
+      file: `${title.replace(/\s+/g, '_')}_${asked.from}_to_${asked.to}.xlsx`,
+      heads: columns().map(({ head }) => head),
       rows: rows.map(row =>
         columns().map(column => {
           const value = cellValue(column, row)

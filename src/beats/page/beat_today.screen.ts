@@ -179,7 +179,10 @@ the('#shop').addEventListener('click', ({ target }) => {
   else if (order) void withTools().then(({ viewOrder }) => viewOrder(Number(order)))
   else if (cancel)
     void undo(
-      ...(['Cancel this order?', 'The stock it blocked is released.', 'Cancel Order', 'Cancelling...'] as const),
+      'Cancel this order?',
+      'The stock it blocked is released.',
+      'Cancel Order',
+      'Cancelling...',
       () => ask('beatOrderCancel', { so_mas_id: Number(cancel) }),
       'Order cancelled',
     )

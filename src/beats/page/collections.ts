@@ -85,7 +85,9 @@ export function collections(into: HTMLElement, office: Office) {
     { name: 'ref_no', head: 'Ref. No.', second: ({ remarks }) => remarks },
     { name: 'amount', head: 'Amount', kind: 'amount', sum: 'main' },
     {
-      ...{ name: 'post_stat', head: 'Status', value: ({ post_stat }) => wordOf('claim', post_stat)[0] },
+      name: 'post_stat',
+      head: 'Status',
+      value: ({ post_stat }) => wordOf('claim', post_stat)[0],
       show: ({ post_stat, reject_reason }) =>
         html`${badge(wordOf('claim', post_stat))}${post_stat === rejected && html`<span class="second bad">${reject_reason}</span>`}`,
       second: ({ post_stat, posted_at }) => (post_stat === posted ? momentOf(posted_at) : ''),
@@ -97,7 +99,13 @@ export function collections(into: HTMLElement, office: Office) {
     above: html`<p class="muted tab-note">Posting a collection saves it as a receipt in <b>Amount Pending</b> (oldest bills first; any extra becomes the customer's advance) — exactly like receiving it at the office.</p>`,
     read: asked => must('beatCollectionList', asked),
     list: {
-      ...{ title: 'Collections', ownCreated: true, grows: true, number: false, menu: false, columns, actions: poster ? actions : [] },
+      title: 'Collections',
+      ownCreated: true,
+      grows: true,
+      number: false,
+      menu: false,
+      columns,
+      actions: poster ? actions : [],
       record: ({ id }) => `collection:${id}`,
       empty: 'No collections.',
       foot(found) {
@@ -111,13 +119,21 @@ export function collections(into: HTMLElement, office: Office) {
   exportButton(into, 'excel', () => {
     const [from, to] = [period.from.value(), period.to.value()]
     return saveSheet({
-      ...{ name: 'Beat Collections', file: `Beat_Collections_${from}_to_${to}.xlsx` },
+      name: 'Beat Collections',
+      file: `Beat_Collections_${from}_to_${to}.xlsx`,
       heads: ['Date', 'Salesman', 'Beat', 'Customer', 'Mode', 'Ref. No.', 'Amount', 'Status', 'Remarks'],
       rows: page.list
         .rows()
         .map(row => [
-          ...[dashedDay(row.coll_date), row.salesman_name, row.beat_name, row.cus_name, payModes[row.pay_mode] ?? '', row.ref_no],
-          ...[Number(row.amount), wordOf('claim', row.post_stat)[0], row.remarks || row.reject_reason],
+          dashedDay(row.coll_date),
+          row.salesman_name,
+          row.beat_name,
+          row.cus_name,
+          payModes[row.pay_mode] ?? '',
+          row.ref_no,
+          Number(row.amount),
+          wordOf('claim', row.post_stat)[0],
+          row.remarks || row.reject_reason,
         ]),
     })
   })

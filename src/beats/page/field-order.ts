@@ -35,9 +35,17 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     const unit = { head: 'UOM', width: 56, left: true, show: (line: BillingItem) => html`<span class="muted">${soldBy(line).uom}</span>` } as const
     return [
       { ...named, show: product },
-      ...[tax, hsn, unit, stock, { ...qty, beside: undefined }, free, mrp],
+      tax,
+      hsn,
+      unit,
+      stock,
+      { ...qty, beside: undefined },
+      free,
+      mrp,
       bill.pricing().mrpPricing ? priceAfter : price,
-      ...[percent, discount, amount],
+      percent,
+      discount,
+      amount,
     ]
   },
   order: 'added',
@@ -56,7 +64,10 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     const figure = (amount: number) => html`<b>${grouped(Number(Number(amount).toFixed(3)))}</b>`
     const lines = short.map(({ prod_name, need, stock }) => html`${prod_name}: need ${figure(need)}, stock ${figure(stock)}<br>`)
     return {
-      ...{ success: false, title: 'Not enough stock', message: '', detail: html`${lines}Save the order anyway?` },
+      success: false,
+      title: 'Not enough stock',
+      message: '',
+      detail: html`${lines}Save the order anyway?`,
       anyway: { yes: 'Save Anyway', knows: { maybeShort: true } satisfies Partial<FieldOrderState> },
     }
   },

@@ -23,12 +23,19 @@ export function newShop(day: Day) {
     ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
     words: {
       labels: {
-        ...{ cus_name: 'Customer / Shop Name', gst_num: 'GST No.', cus_city: 'City / Area', cus_pin: 'PIN', tax_type: 'Tax Type' },
-        ...{ cus_email: 'Email', cus_pr_type: 'Customer Type' },
+        cus_name: 'Customer / Shop Name',
+        gst_num: 'GST No.',
+        cus_city: 'City / Area',
+        cus_pin: 'PIN',
+        tax_type: 'Tax Type',
+        cus_email: 'Email',
+        cus_pr_type: 'Customer Type',
       },
       lacks: {
-        ...{ cus_name: ['Enter the customer / shop name'], cus_phone: ['Enter the mobile number'] },
-        ...{ cus_addr: ['Enter the address'], st_id: ['Select State'] },
+        cus_name: ['Enter the customer / shop name'],
+        cus_phone: ['Enter the mobile number'],
+        cus_addr: ['Enter the address'],
+        st_id: ['Select State'],
       },
     },
     own: {
@@ -43,7 +50,15 @@ export function newShop(day: Day) {
         if (!phone.valid(cus_phone)) return wrong(phone.title, phone.text, the('#shop_cus_phone'))
         const taxed = day.meta.org_cfg.gst_ok
         const shop = {
-          ...{ beat_id: run.beat_id, cus_name, cus_phone, cus_addr, cus_city, cus_pin, cus_email, cus_pr_type, ...point },
+          beat_id: run.beat_id,
+          cus_name,
+          cus_phone,
+          cus_addr,
+          cus_city,
+          cus_pin,
+          cus_email,
+          cus_pr_type,
+          ...point,
           ...(taxed
             ? { gst_num: gst_num.toUpperCase(), cus_pan: cus_pan.toUpperCase(), st_id, tax_type }
             : { gst_num: '', cus_pan: '', st_id: '', tax_type: '0' }),

@@ -25,7 +25,11 @@ export interface Office {
 
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
-    ...{ meta, beats: [], schedules: [], whenRead: [], count },
+    meta,
+    beats: [],
+    schedules: [],
+    whenRead: [],
+    count,
     async readBeats() {
       Object.assign(office, await must('beatList', {}))
       for (const tell of office.whenRead) tell()

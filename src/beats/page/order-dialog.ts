@@ -54,8 +54,14 @@ function fitTotals(note: string) {
 export function orderDialog(day: Day) {
   const { org_cfg, me, today } = day.meta
   const facts = {
-    ...{ taxed: org_cfg.gst_ok, mrpEnabled: org_cfg.mrp_pricing, stockChecked: false, freeQuantity: true, showMrp: false, userId: me.id },
-    ...{ manufacturer: false, education: false },
+    taxed: org_cfg.gst_ok,
+    mrpEnabled: org_cfg.mrp_pricing,
+    stockChecked: false,
+    freeQuantity: true,
+    showMrp: false,
+    userId: me.id,
+    manufacturer: false,
+    education: false,
   }
   /** By visit, what was typed and isn't saved. */
   const kept = new Map<number, Pick<OpenOrder, 'now' | 'draft'>>()

@@ -27,13 +27,23 @@ export function posting({ changed, markPosted, me }: Around) {
   const popup = onDemand(() =>
     settlementPopup({
       words: {
-        ...{ entry: 'Invoice', entries: 'invoices', takes: 'Adjust', amount: 'Amount collected', mode: 'Received In', discount: '' },
+        entry: 'Invoice',
+        entries: 'invoices',
+        takes: 'Adjust',
+        amount: 'Amount collected',
+        mode: 'Received In',
+        discount: '',
         saved: ['Posted to Amount Pending'],
         bankAnew: true,
         typed: { used: 'Adjusted against bills', extra: "Extra → customer's advance", none: 'This customer has no pending bills.' },
         fixed: {
-          ...{ title: 'Post Collection to Accounts', date: 'Receipt Date', undated: 'Enter the receipt date', noBank: 'Select the bank' },
-          ...{ beyond: 'adjusted bills', save: 'Post Receipt', note: 'Oldest bills are filled first — you can change the split.' },
+          title: 'Post Collection to Accounts',
+          date: 'Receipt Date',
+          undated: 'Enter the receipt date',
+          noBank: 'Select the bank',
+          beyond: 'adjusted bills',
+          save: 'Post Receipt',
+          note: 'Oldest bills are filled first — you can change the split.',
           other: {
             label: 'Already entered — mark posted',
             title: 'Use only if you have already entered this receipt yourself in Amount Pending / Advance',
@@ -60,20 +70,21 @@ export function posting({ changed, markPosted, me }: Around) {
     const { id, cus_id, amount, pay_mode, ref_no, salesman_name, coll_date } = claim
     const bills = await ui.busy('Loading pending bills...', () => must('getDebtorsList', { cus_id }))
     const due = bills.map(({ acc_id, inv_num, final_credit, doc_date }) => ({
-      ...{ id: acc_id, number: inv_num, due: toPaise(Number(final_credit)), date: html`<span class="second">${doc_date}</span>` },
+      id: acc_id,
+      number: inv_num,
+      due: toPaise(Number(final_credit)),
+      date: html`<span class="second">${doc_date}</span>`,
     }))
     const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
     const origin = { id, day: coll_date, cus_id, due: Object.fromEntries(due.map(bill => [bill.id, bill.due])) }
     await popup().openMany(
       {
-        ...{
-          says: says.filter(Boolean).join(' · '),
-          discount: false,
-          asks: true,
-          selected: 'invoices',
-          nothing: ['No bill to adjust'],
-          unsaved: 'Receipt not saved',
-        },
+        says: says.filter(Boolean).join(' · '),
+        discount: false,
+        asks: true,
+        selected: 'invoices',
+        nothing: ['No bill to adjust'],
+        unsaved: 'Receipt not saved',
         refusesOne: () => undefined,
         refusesShares: wrongShares,
         payOne: async () => ({ success: false }),
@@ -93,7 +104,10 @@ export function posting({ changed, markPosted, me }: Around) {
           }
         },
       },
-      ...([cus_name, cus_id, due, null] as const),
+      cus_name,
+      cus_id,
+      due,
+      null,
       { total_amount: amount, entry_date: coll_date, mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
     )
   }

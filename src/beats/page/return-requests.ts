@@ -30,11 +30,16 @@ export function returnRequests(into: HTMLElement, office: Office) {
   const is = (code: number) => (row: ReturnRequestRow) => row.ret_stat === code
   const actions: RowAction<ReturnRequestRow>[] = [
     {
-      ...{ name: 'processed', label: 'Processed', when: is(pending) },
+      name: 'processed',
+      label: 'Processed',
+      when: is(pending),
       act: async row => set(row, processed, await reasonFor({ title: 'Mark processed', hint: 'Sales return no. / note (optional)', yes: 'Processed' })),
     },
     {
-      ...{ name: 'reject', label: 'Reject', look: 'danger', when: is(pending) },
+      name: 'reject',
+      label: 'Reject',
+      look: 'danger',
+      when: is(pending),
       act: async row => set(row, rejected, await reasonFor({ title: 'Reject request', hint: 'Reason', yes: 'Reject', missing: 'Enter the reason' })),
     },
     { name: 'reopen', label: 'Re-open', when: row => !is(pending)(row), act: row => set(row, pending, '') },
@@ -47,21 +52,32 @@ export function returnRequests(into: HTMLElement, office: Office) {
     above: html`<p class="muted tab-note">Check the goods, book the return in the <a href="/sales_return">Sales Return</a> page as usual, then mark the request Processed.</p>`,
     read: asked => must('beatReturnList', asked),
     list: {
-      ...{ title: 'Return Requests', ownCreated: true, grows: true, number: false, menu: false, actions: office.meta.me.poster ? actions : [] },
+      title: 'Return Requests',
+      ownCreated: true,
+      grows: true,
+      number: false,
+      menu: false,
+      actions: office.meta.me.poster ? actions : [],
       record: ({ id }) => `request:${id}`,
       columns: [
         { name: 'req_date', head: 'Date', value: ({ req_date }) => dashedDay(req_date) },
         { name: 'salesman_name', head: 'Salesman' },
         { name: 'cus_name', head: 'Customer', show: ({ cus_name }) => html`<b>${cus_name}</b>` },
         {
-          ...{ name: 'items', head: 'Items', rest: true, value: row => said(row).join(', ') },
+          name: 'items',
+          head: 'Items',
+          rest: true,
+          value: row => said(row).join(', '),
           show: ({ items }) =>
             html`${items.map(({ prod_name, qty, reason }) => html`<span class="schedule-line">${prod_name} × <b>${grouped(qty)}</b>${reason && ` (${reason})`}</span>`)}`,
         },
         { name: 'inv_ref', head: 'Invoice Ref.' },
         { name: 'remarks', head: 'Remarks', wide: true },
         {
-          ...{ name: 'ret_stat', head: 'Status', value: ({ ret_stat }) => wordOf('request', ret_stat)[0], second: ({ proc_note }) => proc_note },
+          name: 'ret_stat',
+          head: 'Status',
+          value: ({ ret_stat }) => wordOf('request', ret_stat)[0],
+          second: ({ proc_note }) => proc_note,
           show: ({ ret_stat }) => badge(wordOf('request', ret_stat)),
         },
       ],

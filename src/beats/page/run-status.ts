@@ -12,7 +12,10 @@ import { badge, type Office, openRun } from './office.ts'
 import { showButton, totalRow } from './tab-parts.ts'
 
 const figure = (name: keyof RunSummary, head: string, kind: 'count' | 'amount' = 'count'): Column<DayRun> => ({
-  ...{ name, head, kind, value: ({ summary }) => summary[name] },
+  name,
+  head,
+  kind,
+  value: ({ summary }) => summary[name],
 })
 const bar = (percent: number) => html`<progress max="100" value="${percent}" aria-label="Progress"></progress> ${percent}%`
 
@@ -24,15 +27,25 @@ export function runStatus(into: HTMLElement, office: Office) {
   const stateOf = ({ date, plan }: DayRun) => runState(date, plan && Number(plan.plan_stat), today)
   const columns: Column<DayRun>[] = [
     {
-      ...{ name: 'beat_name', head: 'Beat', rest: true },
+      name: 'beat_name',
+      head: 'Beat',
+      rest: true,
       show: ({ beat_name, scheduled }) => html`<b>${beat_name}</b>${!scheduled && html` <span class="badge-soft off">extra</span>`}`,
     },
     { name: 'salesman_name', head: 'Salesman' },
     { name: 'status', head: 'Status', value: run => stateOf(run)[0], show: run => badge(stateOf(run)), second: times },
-    ...[figure('total', 'Customers'), figure('visited', 'Visited'), figure('not_available', 'Not Avail.'), figure('orders', 'Orders')],
-    ...[figure('order_amt', 'Order Value', 'amount'), figure('payments', 'Payments'), figure('collected', 'Collected', 'amount')],
+    figure('total', 'Customers'),
+    figure('visited', 'Visited'),
+    figure('not_available', 'Not Avail.'),
+    figure('orders', 'Orders'),
+    figure('order_amt', 'Order Value', 'amount'),
+    figure('payments', 'Payments'),
+    figure('collected', 'Collected', 'amount'),
     {
-      ...{ name: 'not_visited', head: 'Not Visited', kind: 'count', value: ({ summary }) => notVisited(summary) },
+      name: 'not_visited',
+      head: 'Not Visited',
+      kind: 'count',
+      value: ({ summary }) => notVisited(summary),
       show: ({ summary }) => (notVisited(summary) > 0 ? html`<b class="bad">${notVisited(summary)}</b>` : '0'),
     },
     { name: 'progress', head: 'Progress', value: ({ summary }) => `${progress(summary)}%`, show: ({ summary }) => bar(progress(summary)) },
@@ -45,7 +58,12 @@ export function runStatus(into: HTMLElement, office: Office) {
     shown: () => void (page.list.rows().length === 0 && page.list.show([], { empty: `No beat scheduled or run on ${dashedDay(asked())}.` })),
     open: { label: 'Open', act: run => openRun(office, run) },
     list: {
-      ...{ title: 'Field Status', ownCreated: true, grows: true, number: false, menu: false, columns },
+      title: 'Field Status',
+      ownCreated: true,
+      grows: true,
+      number: false,
+      menu: false,
+      columns,
       record: ({ beat_id, salesman_id }) => `run:${beat_id} ${salesman_id}`,
       actions: [{ name: 'open', label: 'Open', act: run => openRun(office, run) }],
       empty: '',

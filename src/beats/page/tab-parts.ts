@@ -65,7 +65,9 @@ interface Reason {
 /** A text that goes with a decision; nothing when the user left. */
 export const reasonFor = ({ title, hint, yes, missing }: Reason) =>
   ui.form({
-    ...{ title, yes, no: 'Cancel' },
+    title,
+    yes,
+    no: 'Cancel',
     content: html`<input class="form-control" id="reason" placeholder="${hint}" aria-label="${hint}" maxlength="250" autocomplete="off" data-no-unsaved><p class="bad" role="alert"></p>`,
     read(popup) {
       const text = the<HTMLInputElement>('#reason', popup).value.trim()

@@ -28,7 +28,11 @@ export function weekPlan(into: HTMLElement, office: Office) {
   const stateOf = ({ date, plan_stat }: PlannedRun) => runState(date, plan_stat, today)
   const extra = ({ scheduled }: PlannedRun) => !scheduled && html` <span class="badge-soft off">extra</span>`
   const list = listTable<PlannedRun>({
-    ...{ into: the('#weekList', into), title: 'Beat schedule for the week', ownCreated: true, grows: true, number: false },
+    into: the('#weekList', into),
+    title: 'Beat schedule for the week',
+    ownCreated: true,
+    grows: true,
+    number: false,
     record: ({ date, beat_id, salesman_id }) => `run:${date} ${beat_id} ${salesman_id}`,
     columns: [
       { name: 'day', head: 'Day', value: ({ date }) => weekdayNames[weekday(date)] },

@@ -9,13 +9,25 @@ const workdays = [1, 2, 3, 4, 5, 6]
 
 /** A new line is for the day on which it is entered; nobody begins on a Sunday. */
 export const newSchedule = (today: Day, freq_type = weekly): ScheduleToSave => ({
-  ...{ id: 0, freq_type, week_days: freq_type === daily ? workdays : [weekday(today) || 1], month_day: 1, salesman_id: 0 },
-  ...{ start_date: today, end_date: null, active_stat: 1 },
+  id: 0,
+  freq_type,
+  week_days: freq_type === daily ? workdays : [weekday(today) || 1],
+  month_day: 1,
+  salesman_id: 0,
+  start_date: today,
+  end_date: null,
+  active_stat: 1,
 })
 
 export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day): ScheduleToSave => ({
-  ...{ id: line.id, freq_type: line.freq_type, week_days: weekDays(line.week_days), month_day: line.month_day || 1, salesman_id: line.salesman_id || 0 },
-  ...{ start_date: line.start_date || today, end_date: line.end_date || null, active_stat: line.active_stat },
+  id: line.id,
+  freq_type: line.freq_type,
+  week_days: weekDays(line.week_days),
+  month_day: line.month_day || 1,
+  salesman_id: line.salesman_id || 0,
+  start_date: line.start_date || today,
+  end_date: line.end_date || null,
+  active_stat: line.active_stat,
 })
 
 /** Whoever turns a line with one day to daily means every day of work. */

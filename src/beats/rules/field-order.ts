@@ -11,7 +11,11 @@ export interface FieldOrderState {
 
 /** As the lines of a bill know a product. */
 export const productOf = ({ rate, tax, stock, ...known }: BeatProduct): Product => ({
-  ...{ uom_id: 0, tax_id: 0, prod_cat: 0, sales_uom_id: 0, batch_id: null },
+  uom_id: 0,
+  tax_id: 0,
+  prod_cat: 0,
+  sales_uom_id: 0,
+  batch_id: null,
   ...known,
   prod_price: Number(rate) || 0,
   cgst: (Number(tax) || 0) / 2,
@@ -22,8 +26,13 @@ export const productOf = ({ rate, tax, stock, ...known }: BeatProduct): Product 
 export const fieldOrderRecord = ({ visitId, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
   visit_id: visitId,
   items: lines.map(({ id, qty, free_qty, prod_price, mrp, discPercentage, productDiscount }) => ({
-    ...{ prod_id: id, qty, free_qty, rate: prod_price, mrp },
-    ...{ disc_per: discPercentage, disc_amt: productDiscount },
+    prod_id: id,
+    qty,
+    free_qty,
+    rate: prod_price,
+    mrp,
+    disc_per: discPercentage,
+    disc_amt: productDiscount,
   })),
   spec_note: note.trim(),
   confirm_short: maybeShort,

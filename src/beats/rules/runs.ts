@@ -88,8 +88,15 @@ export const progress = ({ visited, not_available, total }: RunSummary) => (tota
 export function totalOf(summaries: readonly RunSummary[]): RunSummary {
   const sum = (field: keyof RunSummary) => sumOf(summaries.map(summary => summary[field]))
   return {
-    ...{ total: sum('total'), visited: sum('visited'), not_available: sum('not_available'), pending: sum('pending'), in_progress: sum('in_progress') },
-    ...{ orders: sum('orders'), order_amt: sum('order_amt'), payments: sum('payments'), collected: sum('collected') },
+    total: sum('total'),
+    visited: sum('visited'),
+    not_available: sum('not_available'),
+    pending: sum('pending'),
+    in_progress: sum('in_progress'),
+    orders: sum('orders'),
+    order_amt: sum('order_amt'),
+    payments: sum('payments'),
+    collected: sum('collected'),
   }
 }
 

@@ -15,8 +15,18 @@ const kinds = {
   beatCustomerAdd: [
     'cus_mas',
     {
-      ...{ beat_id: 1, cus_name: 'Corner Shop', cus_phone: '9845011111', cus_addr: 'Main Road', cus_city: '', cus_pin: '', cus_email: '' },
-      ...{ gst_num: '', cus_pan: '', st_id: '', tax_type: '0', cus_pr_type: 0 },
+      beat_id: 1,
+      cus_name: 'Corner Shop',
+      cus_phone: '9845011111',
+      cus_addr: 'Main Road',
+      cus_city: '',
+      cus_pin: '',
+      cus_email: '',
+      gst_num: '',
+      cus_pan: '',
+      st_id: '',
+      tax_type: '0',
+      cus_pr_type: 0,
     },
   ],
 } as const

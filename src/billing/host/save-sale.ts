@@ -79,7 +79,10 @@ async function saveSale(
     saved = await writeSteps(cloud, record, async write => {
       await Promise.all(moves.map(({ prod_id, qty }) => qty !== 0 && moveStock(record, write, prod_id, qty)))
       const { data } = await write('The bill', billing['generate-invoice'], bill, {
-        ...{ mark: 'bill', needs: 'data', was, is: contentOf(bill) },
+        mark: 'bill',
+        needs: 'data',
+        was,
+        is: contentOf(bill),
         says: { ...says, ...(old?.acc_id && changeOf('block', sold, bill.blocks ?? {})) },
       })
       return data as InvoiceNumbers

@@ -122,9 +122,20 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
       if (last?.success === false && last.cleared) cleared = last.cleared
       const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
       const payment: SalePayment = {
-        ...{ invoiceId, number, date, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
-        ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared, later) },
-        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])) },
+        invoiceId,
+        number,
+        date,
+        cus_id: Number(party.id),
+        taxType: Number(party.tax_type),
+        salesType: 0,
+        org_bank_id: 1,
+        total,
+        cgst: toPaise(totals.cgst),
+        sgst: toPaise(totals.sgst),
+        split,
+        ...spendExcess(excess, owed + cleared, later),
+        applied,
+        advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])),
       }
       return savePayment(host, payment)
     })

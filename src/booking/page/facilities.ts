@@ -18,9 +18,30 @@ import { facilityIcon } from './drawer.ts'
 
 /** Named whole: the page brings only icons that stand in its code. */
 const icons = [
-  ...['bi-snow', 'bi-wifi', 'bi-tv', 'bi-droplet', 'bi-cup-hot', 'bi-egg-fried', 'bi-basket', 'bi-thermometer-sun'],
-  ...['bi-fan', 'bi-lamp', 'bi-car-front', 'bi-bicycle', 'bi-water', 'bi-bucket', 'bi-safe', 'bi-telephone'],
-  ...['bi-stars', 'bi-flower1', 'bi-heart-pulse', 'bi-bag', 'bi-moon-stars', 'bi-sun', 'bi-plug', 'bi-door-open'],
+  'bi-snow',
+  'bi-wifi',
+  'bi-tv',
+  'bi-droplet',
+  'bi-cup-hot',
+  'bi-egg-fried',
+  'bi-basket',
+  'bi-thermometer-sun',
+  'bi-fan',
+  'bi-lamp',
+  'bi-car-front',
+  'bi-bicycle',
+  'bi-water',
+  'bi-bucket',
+  'bi-safe',
+  'bi-telephone',
+  'bi-stars',
+  'bi-flower1',
+  'bi-heart-pulse',
+  'bi-bag',
+  'bi-moon-stars',
+  'bi-sun',
+  'bi-plug',
+  'bi-door-open',
 ]
 const usualIcon = 'bi-stars'
 const MOST = 60

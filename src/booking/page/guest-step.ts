@@ -307,7 +307,12 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       )}`.text
       input('bookingRoom').value = room() ? String(now.roomId) : ''
       for (const [id, value] of Object.entries({
-        ...{ inTime: now.inTime, outTime: now.outTime, adults: now.adults, children: now.children, roomRate: now.rate, stayRemarks: now.remarks },
+        inTime: now.inTime,
+        outTime: now.outTime,
+        adults: now.adults,
+        children: now.children,
+        roomRate: now.rate,
+        stayRemarks: now.remarks,
       }))
         input(id).value = String(value)
       showGuest()

@@ -29,7 +29,10 @@ export function chargesOn(stay: Booking): Charge[] {
   return [
     { ...room, note: `Room ${room_no}${typed(room_type)} · ${dashedDay(check_in)} to ${dashedDay(check_out)}` },
     ...stay.facilities.map(({ prod_id, fac_name, nights, rate_day }) => ({
-      ...{ prod_id, name: fac_name, qty: Number(nights), rate: Number(rate_day) },
+      prod_id,
+      name: fac_name,
+      qty: Number(nights),
+      rate: Number(rate_day),
       note: `${fac_name} · ${nights} day(s)`,
     })),
     ...items.values(),

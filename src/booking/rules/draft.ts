@@ -57,9 +57,26 @@ const exact = (qty: number) => Number(qty.toFixed(3))
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
   return {
-    ...{ mode: 'new', checkout: false, step: 0, bookingId: 0, bookNo: '', bookStat: RESERVED, roomId: room?.id ?? 0, rate: room?.rate_day ?? 0, cus: null },
-    ...{ inDate, outDate: addDays(inDate, 1), inTime: now, outTime: '11:00', adults: 1, children: 0, remarks: '' },
-    ...{ facIds: [], facRates: [], items: [], dirty: false },
+    mode: 'new',
+    checkout: false,
+    step: 0,
+    bookingId: 0,
+    bookNo: '',
+    bookStat: RESERVED,
+    roomId: room?.id ?? 0,
+    rate: room?.rate_day ?? 0,
+    cus: null,
+    inDate,
+    outDate: addDays(inDate, 1),
+    inTime: now,
+    outTime: '11:00',
+    adults: 1,
+    children: 0,
+    remarks: '',
+    facIds: [],
+    facRates: [],
+    items: [],
+    dirty: false,
   }
 }
 
@@ -79,10 +96,22 @@ export const draftOf = (
   saved: Booking,
   { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest },
 ): Draft => ({
-  ...{ mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, bookStat: saved.book_stat, roomId: saved.room_id, rate: Number(saved.room_rate) },
+  mode,
+  step,
+  checkout,
+  bookingId: saved.id,
+  bookNo: saved.book_no,
+  bookStat: saved.book_stat,
+  roomId: saved.room_id,
+  rate: Number(saved.room_rate),
   cus: guest ?? { id: saved.cus_id, cus_name: saved.cus_name, cus_phone: saved.cus_phone, gst_num: saved.gst_num, cus_addr: saved.cus_addr },
-  ...{ inDate: saved.check_in, outDate: saved.check_out, inTime: saved.in_time, outTime: saved.out_time },
-  ...{ adults: saved.adults, children: saved.children, remarks: saved.remarks },
+  inDate: saved.check_in,
+  outDate: saved.check_out,
+  inTime: saved.in_time,
+  outTime: saved.out_time,
+  adults: saved.adults,
+  children: saved.children,
+  remarks: saved.remarks,
   facIds: saved.facilities.map(({ fac_id }) => fac_id),
   facRates: saved.facilities.map(({ fac_id, rate_day }) => [fac_id, Number(rate_day)]),
   items: merged(saved.items),
@@ -204,10 +233,20 @@ export function unbilledText({ bookStat, outDate }: Pick<Draft, 'bookStat' | 'ou
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
 export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
-  ...{ id: draft.bookingId, room_id: draft.roomId, cus_id: Number(draft.cus!.id) },
-  ...{ check_in: draft.inDate, in_time: draft.inTime, check_out: draft.outDate, out_time: draft.outTime },
-  ...{ adults: draft.adults, children: draft.children, room_rate: toPaise(draft.rate), remarks: draft.remarks.trim() },
-  ...{ facilities: draft.facIds, items: itemsToSave(draft), check_in_now: checkInNow ? 1 : 0 },
+  id: draft.bookingId,
+  room_id: draft.roomId,
+  cus_id: Number(draft.cus!.id),
+  check_in: draft.inDate,
+  in_time: draft.inTime,
+  check_out: draft.outDate,
+  out_time: draft.outTime,
+  adults: draft.adults,
+  children: draft.children,
+  room_rate: toPaise(draft.rate),
+  remarks: draft.remarks.trim(),
+  facilities: draft.facIds,
+  items: itemsToSave(draft),
+  check_in_now: checkInNow ? 1 : 0,
 })
 
 /** A booking that was sent and got no answer: the clash that the server finds then is the booking itself. */

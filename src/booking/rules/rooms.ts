@@ -33,8 +33,13 @@ export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { 
 export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave =>
   serviceRecord(
     {
-      ...{ id: boxes.id, prod_name: roomProdName(cleanRoomNo(boxes.room_no)), hsn_code: boxes.hsn_code.trim(), amount: Number(boxes.rate) },
-      ...{ tax_id: boxes.tax_id, kind: 'income', prod_cat: 0 },
+      id: boxes.id,
+      prod_name: roomProdName(cleanRoomNo(boxes.room_no)),
+      hsn_code: boxes.hsn_code.trim(),
+      amount: Number(boxes.rate),
+      tax_id: boxes.tax_id,
+      kind: 'income',
+      prod_cat: 0,
     },
     { gst, manufacturer: false, rate: tax },
     saved,

@@ -14,8 +14,24 @@ const start = { shown: '2026-12-08', today: '2026-12-10', now: '14:05' }
 
 /** Room 101 at 1,500 and AC at 200 a day, one dish twice at 20.50, for three nights. */
 const stay = {
-  ...{ id: 9, book_no: 'BK-9', book_stat: 1, room_id: 5, room_no: '101', room_type: 'Deluxe', room_prod_id: 5, room_rate: 1500, nights: 3 },
-  ...{ check_in: '2026-12-10', check_out: '2026-12-13', in_time: '14:00', out_time: '11:00', adults: 1, children: 0, remarks: '', cus_id: 7, cus_name: 'Asha' },
+  id: 9,
+  book_no: 'BK-9',
+  book_stat: 1,
+  room_id: 5,
+  room_no: '101',
+  room_type: 'Deluxe',
+  room_prod_id: 5,
+  room_rate: 1500,
+  nights: 3,
+  check_in: '2026-12-10',
+  check_out: '2026-12-13',
+  in_time: '14:00',
+  out_time: '11:00',
+  adults: 1,
+  children: 0,
+  remarks: '',
+  cus_id: 7,
+  cus_name: 'Asha',
   facilities: [{ fac_id: 2, prod_id: 6, fac_name: 'AC', icon: '', nights: 3, rate_day: 200 }],
   items: [1, 1].map(qty => ({ prod_id: 8, item_name: 'Dosa', qty, rate: 20.5, amount: 20.5, kot_qty: 1 })),
 } as unknown as Booking

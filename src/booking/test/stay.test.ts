@@ -37,7 +37,11 @@ test('a room stands as its guest, its reservation or housekeeping has it', () =>
   const early = stay(3, '2026-12-13', '2026-12-15', INSIDE, { checked_in_at: '2026-12-12 20:10' })
   expect(on('2026-12-12', [early], 2)).toEqual(['occupied', false, 3, ''])
   expect(countsOf('2026-12-12', [{ state: 'occupied' }, { state: 'oos' }], [leaving, coming], today)).toMatchObject({
-    ...{ occupied: 1, oos: 1, available: 0 },
-    ...{ arrivals: 1, departures: 1, overdue: 0 },
+    occupied: 1,
+    oos: 1,
+    available: 0,
+    arrivals: 1,
+    departures: 1,
+    overdue: 0,
   })
 })

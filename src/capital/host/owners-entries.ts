@@ -24,7 +24,11 @@ const withdrawalSums: Sums<Withdrawal> = {
 
 const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   investment: {
-    ...{ word: 'investment', screen: 'investment', idIn: 'data', mayLackId: true, sums: nothing },
+    word: 'investment',
+    screen: 'investment',
+    idIn: 'data',
+    mayLackId: true,
+    sums: nothing,
     day: ({ invest_date }) => invest_date,
     amount: broughtIn,
     async read(cloud, id) {
@@ -37,19 +41,32 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
       (await cloud.must(capital.getInvestments, undefined)).filter(row => compareMoney(broughtIn(row), broughtIn(asked)) === 0).map(({ id }) => id),
   },
   withdrawal: {
-    ...{ word: 'withdrawal', screen: 'withdrawal', idIn: 'data', mayLackId: true, sums: withdrawalSums },
+    word: 'withdrawal',
+    screen: 'withdrawal',
+    idIn: 'data',
+    mayLackId: true,
+    sums: withdrawalSums,
     day: ({ withdraw_date }) => withdraw_date,
     amount: ({ amt }) => amt,
     read: (cloud, id) => cloud.must(capital.getWithdrawalById, id),
     add: capital.addWithdrawal,
     update: capital.updateWithdrawal,
     content: ({ invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, interest }) => [
-      ...[Number(invest_withdrawal_id), Number(invest_own_id), owner_name, asset_type, amt, interest],
+      Number(invest_withdrawal_id),
+      Number(invest_own_id),
+      owner_name,
+      asset_type,
+      amt,
+      interest,
     ],
     like: async (cloud, { amt }) => (await cloud.must(capital.getWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
   },
   deposit: {
-    ...{ word: 'deposit', screen: 'deposit', idIn: 'data', mayLackId: true, sums: nothing },
+    word: 'deposit',
+    screen: 'deposit',
+    idIn: 'data',
+    mayLackId: true,
+    sums: nothing,
     day: ({ deposit_date }) => deposit_date,
     amount: ({ in_cash, in_bank }) => in_cash + in_bank,
     async read(cloud, id) {
@@ -62,7 +79,11 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
       (await cloud.must(capital.getDeposits, undefined)).filter(row => compareMoney(row.in_cash + row.in_bank, in_cash + in_bank) === 0).map(({ id }) => id),
   },
   depositWithdrawal: {
-    ...{ word: 'deposit withdrawal', screen: 'deposit_withdrawal', idIn: 'data', mayLackId: true, sums: nothing },
+    word: 'deposit withdrawal',
+    screen: 'deposit_withdrawal',
+    idIn: 'data',
+    mayLackId: true,
+    sums: nothing,
     day: ({ withdraw_date }) => withdraw_date,
     amount: ({ amt }) => amt,
     read: (cloud, id) => cloud.must(capital.getDepositWithdrawalById, id),

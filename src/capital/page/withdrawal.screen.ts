@@ -40,7 +40,9 @@ const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('am
 async function ownersOf(type: number): Promise<Choice[]> {
   if (!type) return []
   const drawn = (await must('getWithdrawalOwners', type)).map(({ id, investor_name, inv_date }) => ({
-    ...{ value: ofInvestment(id), text: `${investor_name} - ${inv_date}`, name: investor_name },
+    value: ofInvestment(id),
+    text: `${investor_name} - ${inv_date}`,
+    name: investor_name,
   }))
   if (type !== CAPITAL) return drawn
   const [investors, investments] = await Promise.all([must('getInvestors'), must('getInvestments')])

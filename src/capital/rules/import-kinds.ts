@@ -26,7 +26,10 @@ export const importKinds = {
     sheet: { nameless: 'Enter expense name', unknown: 'Expense not available' },
   },
   liabilities: {
-    ...{ says: 'Liabilities', head: 'Liability Name', name: 'display_name', boxes: 'sides' },
+    says: 'Liabilities',
+    head: 'Liability Name',
+    name: 'display_name',
+    boxes: 'sides',
     sheet: { nameless: 'Enter liability name', unknown: 'Liability not available' },
   },
   fixed_assets: { says: 'Fixed Assets', head: 'Asset Block', ...items },
@@ -87,7 +90,10 @@ export function importLines(kind: ImportKind, cells: readonly SheetCell[][], rec
       ].filter(fault => typeof fault === 'string')
       const item = faults.length === 0 &&
         record && {
-          ...{ cus_id: record.id, exp_name: kind === 'expense' ? name : '', debit, credit },
+          cus_id: record.id,
+          exp_name: kind === 'expense' ? name : '',
+          debit,
+          credit,
           ledger_type: kind === 'liabilities' ? Number(record.ledger_type) || 0 : 0,
         }
       return { row: place + 1, name, debit: cells.debit, credit: cells.credit, faults, ...(item && { item }) }

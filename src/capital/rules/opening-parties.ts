@@ -48,7 +48,12 @@ export function typedFor(party: OpeningParty, texts: { debit: string; credit: st
 }
 
 export const importRow = ({ party, debit, credit }: PartyItem): OpeningImportRow => ({
-  ...{ cus_id: party.id, debit, credit, amount: 0, ledger_type: 0, is_bank: 0 },
+  cus_id: party.id,
+  debit,
+  credit,
+  amount: 0,
+  ledger_type: 0,
+  is_bank: 0,
 })
 
 /* ---- workbooks ---- */
@@ -126,7 +131,11 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
     if (faults.length === 0 && party) faults.push(...usedFaults(party, debit!, credit!))
     const isGood = faults.length === 0 && party !== undefined
     lines.push({
-      ...{ row, name, debit, credit, faults },
+      row,
+      name,
+      debit,
+      credit,
+      faults,
       ...(isGood && {
         item: { party, debit: toPaise(debit!), credit: toPaise(credit!) },
         warning: hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,

@@ -24,8 +24,18 @@ async function aDesk() {
 }
 
 const drawing: Withdrawal = {
-  ...{ id: null, withdraw_date: day, invest_withdrawal_id: 1, invest_own_id: 1, owner_name: 'Asha Rao', asset_type: 'Cash In Hand' },
-  ...{ amt: 400, in_cash: 400, in_bank: 0, interest: 0, org_bank_id: 0, bank_ref_no: '' },
+  id: null,
+  withdraw_date: day,
+  invest_withdrawal_id: 1,
+  invest_own_id: 1,
+  owner_name: 'Asha Rao',
+  asset_type: 'Cash In Hand',
+  amt: 400,
+  in_cash: 400,
+  in_bank: 0,
+  interest: 0,
+  org_bank_id: 0,
+  bank_ref_no: '',
 }
 
 test.each(['addWithdrawal_desk', 'changePerMasAmount_desk', 'updateInvestorAmount_desk'])(
@@ -66,8 +76,17 @@ test('a corrected withdrawal gives back what it took and takes the new amount, a
 test('capital and what comes back from a deposit are there once though their answers got lost', async () => {
   const { cloud, db, save, rows } = await aDesk()
   const invested: Investment = {
-    ...{ id: null, invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Asha Rao', invest_amt: 700, invest_descr: '' },
-    ...{ in_cash: 700, in_bank: 0, org_bank_id: 1, bank_ref_no: '' },
+    id: null,
+    invest_date: day,
+    invest_type: 1,
+    investor_id: 1,
+    investor_name: 'Asha Rao',
+    invest_amt: 700,
+    invest_descr: '',
+    in_cash: 700,
+    in_bank: 0,
+    org_bank_id: 1,
+    bank_ref_no: '',
   }
   const back: DepositWithdrawal = {
     id: null,

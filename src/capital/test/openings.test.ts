@@ -9,7 +9,14 @@ import { importLines, liabilityParts } from '../rules/import-kinds.ts'
 import { partyLines, typedFor } from '../rules/opening-parties.ts'
 
 const party = (id: number, cus_name: string, opened: Partial<OpeningParty> = {}): OpeningParty => ({
-  ...{ id, cus_name, cus_phone: '', gst_num: '', op_dr: 0, op_cr: 0, op_dr_used: 0, op_cr_used: 0 },
+  id,
+  cus_name,
+  cus_phone: '',
+  gst_num: '',
+  op_dr: 0,
+  op_cr: 0,
+  op_dr_used: 0,
+  op_cr_used: 0,
   ...opened,
 })
 const parties = [party(1, 'Asha  Stores'), party(2, 'Rao'), party(3, 'Rao'), party(4, 'Used', { op_dr: 1000, op_dr_used: 1 }), party(5, 'Old', { op_cr: 7 })]

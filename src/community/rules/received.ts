@@ -28,7 +28,9 @@ export function receivedBill(payload: SharedBillPayload | null | undefined, gran
   const paid = (amount: number, { tax_percent }: SharedBillLine) => toPaise(amount * (1 + tax_percent / 100))
   return {
     lines: lines.map(line => ({ ...line, rate: paid(line.rate, line), discount_amount: paid(discountOf(line), line), discount_percent: 0 })),
-    ...{ inclusive: true, discount, total },
+    inclusive: true,
+    discount,
+    total,
   }
 }
 
@@ -66,7 +68,10 @@ export function receivedLine(product: Product, line: SharedBillLine, pricing: Pr
   return withFigures(
     {
       ...newLine(product, line.qty, null, pricing),
-      ...{ prod_price: line.rate, cp: line.rate, productDiscount, discPercentage: gross > 0 ? toPaise((productDiscount / gross) * 100) : 0 },
+      prod_price: line.rate,
+      cp: line.rate,
+      productDiscount,
+      discPercentage: gross > 0 ? toPaise((productDiscount / gross) * 100) : 0,
     },
     pricing,
   )

@@ -17,7 +17,11 @@ export function byMail({ from, host, port, user, password }: MailSettings, carri
   const transport = createTransport({ host, port: port || 587, secure, requireTLS: !secure && Boolean(user), ...auth, ...carrier })
   return ({ to, subject, text, html, aside, pictures = [], files = [] }) =>
     transport.sendMail({
-      ...{ from: { name: aside ? 'Accounts' : 'Nivra', address: from }, to, subject, text, html },
+      from: { name: aside ? 'Accounts' : 'Nivra', address: from },
+      to,
+      subject,
+      text,
+      html,
       attachments: [
         ...pictures.map(({ name, type, bytes }) => ({ cid: name, filename: name, contentType: type, content: Buffer.from(bytes) })),
         ...files.map(({ name, type, bytes }) => ({ filename: name, contentType: type, content: Buffer.from(bytes) })),

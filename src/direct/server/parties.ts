@@ -77,8 +77,15 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
     const add = (side: Side, particulars: string, amount: number | null) =>
       Number(amount) > 0 &&
       lines[side].push({
-        ...{ date: shownDate(row.at), sort_date: row.at, particulars, details: '', ref: isBill ? `${ref}${row.inv_id}` : row.ref_no, amount: Number(amount) },
-        ...{ ...record, entry_stat: row.entry_stat ? 1 : 0, pay_group_id: row.group_id || 0 },
+        date: shownDate(row.at),
+        sort_date: row.at,
+        particulars,
+        details: '',
+        ref: isBill ? `${ref}${row.inv_id}` : row.ref_no,
+        amount: Number(amount),
+        ...record,
+        entry_stat: row.entry_stat ? 1 : 0,
+        pay_group_id: row.group_id || 0,
       })
     add(paid, `${money} Cash in Hand`, row.in_cash)
     add(paid, `${money} Cash at Bank`, row.in_bank)
@@ -104,8 +111,15 @@ async function linesOf(db: Database, trade: PartySide, party: number, from: stri
     const add = (side: Side, particulars: string, amount: number) =>
       amount > 0 &&
       lines[side].push({
-        ...{ date: shownDate(at), sort_date: at, particulars, details: '', ref: `${cameRef}${inv_id}`, amount: toPaise(amount) },
-        ...{ source: returned.source, entry_stat: 0, [returned.id!]: id },
+        date: shownDate(at),
+        sort_date: at,
+        particulars,
+        details: '',
+        ref: `${cameRef}${inv_id}`,
+        amount: toPaise(amount),
+        source: returned.source,
+        entry_stat: 0,
+        [returned.id!]: id,
       })
     add(paid, came, in_cash + in_bank + in_credit)
     add(bill, `${refunded} Cash in Hand`, in_cash)

@@ -94,8 +94,20 @@ test('expenses, money between cash and bank, and other income leave no balance b
   const { saveVoucher } = openSaves()
   const unsaid = { org_bank_id: 0, bank_ref_no: '', cus_id: 0, tax_id: 3 }
   const spent = {
-    ...{ ...unsaid, id: null, exp_date: day, exp_amt: 1000, exp_descr: 'Rent', per_sub_id: 48, in_cash: 500, in_bank: 0, in_credit: 680 },
-    ...{ in_provision: 0, adv_id: 0, adv_inv_amt: 0, party_name: '', exp_cus_name: '' },
+    ...unsaid,
+    id: null,
+    exp_date: day,
+    exp_amt: 1000,
+    exp_descr: 'Rent',
+    per_sub_id: 48,
+    in_cash: 500,
+    in_bank: 0,
+    in_credit: 680,
+    in_provision: 0,
+    adv_id: 0,
+    adv_inv_amt: 0,
+    party_name: '',
+    exp_cus_name: '',
   }
   for (const [taxes, heads] of [
     [
@@ -236,7 +248,8 @@ test('a challan takes the lines of several purchases; one that is added again re
 
   await expect(ask('add-dc', { invoiceId: 1, dup_id: null, items: [item(1, 1, 100)] })).rejects.toThrow('Save the document first')
   expect([await add(0, item(1, 2, 100), item(1, 3, 90)), await add(1, item(1, 1, 80)), await on(1)]).toEqual([
-    ...[1, 1],
+    1,
+    1,
     [
       [1, 5, 90],
       [1, 1, 80],

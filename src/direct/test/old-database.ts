@@ -82,15 +82,14 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   acc_main_map: ['descr', ['Balance Sheet'], ['Trading Account'], ['Profit and Loss']],
   acc_sub_map: [
     'acc_main_id descr stat',
-    ...[
-      [1, 'Current Liabilities', 0],
-      [1, 'Current Assets', 1],
-      [2, 'Cost of Goods Sold', 0],
-      [2, 'Revenue', 1],
-      [3, 'Administration', 0],
-      [1, 'Owner', 0],
-      [1, 'Borrowings', 0],
-    ],
+
+    [1, 'Current Liabilities', 0],
+    [1, 'Current Assets', 1],
+    [2, 'Cost of Goods Sold', 0],
+    [2, 'Revenue', 1],
+    [3, 'Administration', 0],
+    [1, 'Owner', 0],
+    [1, 'Borrowings', 0],
   ],
   invest_type_mas: ['invest_type_name bal_map', ['Capital', 6], ['Bank Loan', 7]],
   investor_mas: ['investor_name invest_perc', ['Ravi', 100]],

@@ -50,11 +50,17 @@ function popups({ prefix }: EwayKind) {
     vehicle: vehiclePopup(prefix),
     login: portalLogin({
       ids: { modal: id('ewayLoginModal'), user: id('ewbUsername'), password: id('ewbPassword'), button: id('generateEwayFinalBtn') },
-      ...{ kind: 'ewb', title: 'E-Way Bill login', button: 'Generate', missing },
+      kind: 'ewb',
+      title: 'E-Way Bill login',
+      button: 'Generate',
+      missing,
     }),
     cancelling: portalLogin({
       ids: { modal: id('cancelEwayModal'), user: id('cancelEwbUsername'), password: id('cancelEwbPassword'), button: id('cancelEwayFinalBtn') },
-      ...{ kind: 'ewb', title: 'Cancel the E-Way Bill', button: 'Cancel the E-Way Bill', missing },
+      kind: 'ewb',
+      title: 'Cancel the E-Way Bill',
+      button: 'Cancel the E-Way Bill',
+      missing,
       more: html`<label for="${id('cancelRsnCode')}">Reason</label><select class="form-select" id="${id('cancelRsnCode')}">${Object.entries(reasons).map(
         ([code, name]) => html`<option value="${code}">${name}</option>`,
       )}</select><label for="${id('cancelRmrk')}">Remark</label><input class="form-control" id="${id('cancelRmrk')}" autocomplete="off">`,

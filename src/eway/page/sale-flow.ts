@@ -43,7 +43,10 @@ let gstLogin: PortalLogin | undefined
 const einvoiceLogin = () =>
   (gstLogin ??= portalLogin({
     ids: { modal: 'gstLoginModal', user: 'gstUsername', password: 'gstPassword', button: 'generateIrnBtn' },
-    ...{ kind: 'einv', title: 'E-Invoice login', button: 'Generate', missing: 'Please enter GST Username and Password' },
+    kind: 'einv',
+    title: 'E-Invoice login',
+    button: 'Generate',
+    missing: 'Please enter GST Username and Password',
   }))
 
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {

@@ -41,9 +41,24 @@ const refusalOf = (kind: Kind, data: EwayData) => {
 test('a purchase comes in from its supplier, as the portal takes it', () => {
   const { ewbPayload, pdfExtras } = ewayPayload('purchase', bought({}, { transporter_id: ' ab12 ' }))
   expect(ewbPayload).toMatchObject({
-    ...{ supplyType: 'I', subSupplyType: '1', docType: 'INV', docNo: 'BDF/9', docDate: '09/05/2026', transDistance: '0', vehicleNo: 'KA09B1207' },
-    ...{ fromGstin: '27AADFB9012H1Z1', fromPincode: 400003, fromStateCode: 27, toGstin: shop.org_gst, toPincode: 570001, actToStateCode: 29 },
-    ...{ totalValue: 1000, igstValue: 50, cgstValue: 0, otherValue: 0, totInvValue: 1050 },
+    supplyType: 'I',
+    subSupplyType: '1',
+    docType: 'INV',
+    docNo: 'BDF/9',
+    docDate: '09/05/2026',
+    transDistance: '0',
+    vehicleNo: 'KA09B1207',
+    fromGstin: '27AADFB9012H1Z1',
+    fromPincode: 400003,
+    fromStateCode: 27,
+    toGstin: shop.org_gst,
+    toPincode: 570001,
+    actToStateCode: 29,
+    totalValue: 1000,
+    igstValue: 50,
+    cgstValue: 0,
+    otherValue: 0,
+    totInvValue: 1050,
     itemList: [{ hsnCode: 806, quantity: 3, qtyUnit: 'BOX', taxableAmount: 1000, igstRate: 5, cgstRate: 0 }],
   })
   expect([Object.keys(ewbPayload).at(-1), ewbPayload.transporterId]).toEqual(['transporterId', 'AB12'])
@@ -82,8 +97,17 @@ test('goods between two places of the company have no tax, and a document of its
   })
   moved.document = { id: 4, stk_trans_date: '2026-05-08', ...way }
   expect(made('transfer', moved)).toMatchObject({
-    ...{ supplyType: 'O', subSupplyType: '5', docType: 'CHL', docNo: 'ST-4', fromGstin: shop.org_gst, toGstin: shop.org_gst, toAddr2: 'Hebbal Godown' },
-    ...{ totalValue: 100, totInvValue: 100, otherValue: 0, itemList: [{ qtyUnit: 'NOS', cgstRate: 0 }] },
+    supplyType: 'O',
+    subSupplyType: '5',
+    docType: 'CHL',
+    docNo: 'ST-4',
+    fromGstin: shop.org_gst,
+    toGstin: shop.org_gst,
+    toAddr2: 'Hebbal Godown',
+    totalValue: 100,
+    totInvValue: 100,
+    otherValue: 0,
+    itemList: [{ qtyUnit: 'NOS', cgstRate: 0 }],
   })
   expect(refusalOf('transfer', { ...moved, items: [{ ...moved.items[0]!, unit_value: 0 }] })).toBe(
     'Transfer value is 0 — set cost/selling price for these products first',

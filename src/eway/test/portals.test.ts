@@ -70,15 +70,28 @@ test('what the portals get of a purchase, a challan, a bill and a transfer adds 
   const row = (taxableAmount: number, qtyUnit: string, rate: number, isBetween = false) =>
     isBetween ? { taxableAmount, qtyUnit, igstRate: rate, cgstRate: 0 } : { taxableAmount, qtyUnit, cgstRate: rate, sgstRate: rate, igstRate: 0 }
   expect(sent('einvoice/generatePurchaseEwaybill')[0]!.ewbPayload).toMatchObject({
-    ...{ totalValue: 5140, igstValue: 519.08, otherValue: -0.08, totInvValue: 5659 },
+    totalValue: 5140,
+    igstValue: 519.08,
+    otherValue: -0.08,
+    totInvValue: 5659,
     itemList: [row(3124, 'NOS', 5, true), row(2016, 'BOX', 18, true)],
   })
   expect(sent('einvoice/generateDCEwaybill')[0]!.ewbPayload).toMatchObject({
-    ...{ totalValue: 7152.22, cgstValue: 299.4, sgstValue: 299.4, otherValue: -0.02, totInvValue: 7751 },
+    totalValue: 7152.22,
+    cgstValue: 299.4,
+    sgstValue: 299.4,
+    otherValue: -0.02,
+    totInvValue: 7751,
     itemList: [row(2989.74, 'BAG', 2.5), row(3445.68, 'BTL', 6), row(716.8, 'NOS', 2.5)],
   })
   expect(sent('einvoice/generateEwaybill')[0]!.ewbPayload).toMatchObject({
-    ...{ supplyType: 'O', subSupplyType: '1', docType: 'INV', totalValue: 180, igstValue: 34.2, otherValue: -0.2, totInvValue: 214 },
+    supplyType: 'O',
+    subSupplyType: '1',
+    docType: 'INV',
+    totalValue: 180,
+    igstValue: 34.2,
+    otherValue: -0.2,
+    totInvValue: 214,
     itemList: [row(180, 'NOS', 18, true)],
   })
   const moved = sent('einvoice/generateStockTransferEwaybill')[0]!.ewbPayload

@@ -50,7 +50,11 @@ test('a place is asked for where the master has no PIN and no other place is nam
   expect(badBoxes(usual, boxes, shownFor(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
   const shown = shownFor(usual, data(), 1)
   expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { id: 1, to_pin: '570008' })).toMatchObject({
-    ...{ vehicle_no: 'KA09B1207', ship_pin: '', from_pin: '', to_pin: '570008', ewb_sub_desc: '' },
+    vehicle_no: 'KA09B1207',
+    ship_pin: '',
+    from_pin: '',
+    to_pin: '570008',
+    ewb_sub_desc: '',
   })
 })
 
@@ -61,7 +65,11 @@ test('a bill keeps its transport under names of its own, and comes to the same',
     distance: '120',
     trans_type: 1,
     transactionType: '2',
-    ...{ shippingName: 'Sea Shop', shippingAddress: '1, Pier', shippingCity: 'Kochi', shippingPin: '682001', shippingStateCode: '32' },
+    shippingName: 'Sea Shop',
+    shippingAddress: '1, Pier',
+    shippingCity: 'Kochi',
+    shippingPin: '682001',
+    shippingStateCode: '32',
   }
   const details = detailsOf(
     filledWith({ ...usual, isBill: true }, data(wayOfBill(transport))),
@@ -70,7 +78,10 @@ test('a bill keeps its transport under names of its own, and comes to the same',
   )
   expect(transportOf(details, code => (code === '32' ? 'Kerala' : ''))).toEqual({
     ...transport,
-    ...{ shippingState: 'Kerala', ewaySupplyType: 'I', ewaySubSupplyType: '1', ewayDocType: 'INV' },
+    shippingState: 'Kerala',
+    ewaySupplyType: 'I',
+    ewaySubSupplyType: '1',
+    ewayDocType: 'INV',
   })
 })
 

@@ -49,7 +49,10 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   try {
     const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
       const { data } = await write('The bill', fees['generate-invoice_edu'], bill, {
-        ...{ mark: 'bill', needs: 'data', was, is: contentOf(bill) },
+        mark: 'bill',
+        needs: 'data',
+        was,
+        is: contentOf(bill),
         ...(old?.acc_id && { says: changeOf('block', sold, bill.blocks ?? {}) }),
       })
       return data as { invoiceId: number; invNum_pass: string }

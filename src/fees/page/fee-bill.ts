@@ -52,8 +52,14 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   card: party => must('getCustomerDetails', { customerId: party.id }),
 
   pricing: (_now, { taxed }) => ({
-    ...{ inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, untaxed: !taxed },
-    ...{ discountOn: 'line', discountStays: true, discount: 'Concession' },
+    inclusive: false,
+    mrpPricing: false,
+    customerType: 0,
+    taxFree: false,
+    untaxed: !taxed,
+    discountOn: 'line',
+    discountStays: true,
+    discount: 'Concession',
   }),
   columns(bill) {
     const { place, product, price, discount, tax, amount } = columnsOf(bill)

@@ -27,8 +27,12 @@ export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills,
       })
     : print('Generating Receipts...', async () =>
         bills.map(({ number, amount }) => ({
-          ...{ number, day: entry_date, from: name, remarks },
-          ...{ in_cash: in_bank > 0 ? 0 : amount, in_bank: in_bank > 0 ? amount : 0 },
+          number,
+          day: entry_date,
+          from: name,
+          remarks,
+          in_cash: in_bank > 0 ? 0 : amount,
+          in_bank: in_bank > 0 ? amount : 0,
         })),
       )
 

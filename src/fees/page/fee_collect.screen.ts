@@ -15,8 +15,15 @@ await pendingScreen({
       async read({ cus_id, fd, td }) {
         const bills = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
         const rows = bills.map(({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }) => ({
-          ...{ id: acc_id, whose: cus_id, key: cus_name, name: cus_name, title: inv_num, about: 'Pending Collection' },
-          ...{ due: Number(final_credit), doc_date, doc_created_at },
+          id: acc_id,
+          whose: cus_id,
+          key: cus_name,
+          name: cus_name,
+          title: inv_num,
+          about: 'Pending Collection',
+          due: Number(final_credit),
+          doc_date,
+          doc_created_at,
         }))
         return { rows }
       },

@@ -42,7 +42,9 @@ export function einvoiceFile({ invoice, items, org }: { invoice: Stored; items: 
         UnitPrice: figure(line.price),
         TotAmt: figure(line.tot_price),
         GstRt: figure(line.tax_percent),
-        ...{ CgstAmt: cgst, SgstAmt: sgst, IgstAmt: igst },
+        CgstAmt: cgst,
+        SgstAmt: sgst,
+        IgstAmt: igst,
       }
     }),
     ValDtls: { AssVal: figure(invoice.tot_amt), CgstVal: all.cgst, SgstVal: all.sgst, IgstVal: all.igst, TotInvVal: figure(invoice.grand_tot_amt) },
@@ -64,7 +66,15 @@ export function ewayFile({ inv, cus, org }: { inv: Stored; cus?: Stored | null; 
     vehicleNo: inv.vehicle_no,
     transporterId: '',
     distance: figure(inv.distance),
-    ...{ fromAddr1: org.org_addr || '', fromPlace: org.org_name, fromPincode: figure(org.org_pin), fromStateCode: from, actFromStateCode: from },
-    ...{ toAddr1: cus?.cus_addr || '', toPlace: cus?.cus_name || '', toPincode: figure(cus?.cus_pin), toStateCode: to, actToStateCode: to },
+    fromAddr1: org.org_addr || '',
+    fromPlace: org.org_name,
+    fromPincode: figure(org.org_pin),
+    fromStateCode: from,
+    actFromStateCode: from,
+    toAddr1: cus?.cus_addr || '',
+    toPlace: cus?.cus_name || '',
+    toPincode: figure(cus?.cus_pin),
+    toStateCode: to,
+    actToStateCode: to,
   }
 }

@@ -30,7 +30,12 @@ test('a fee bill between states leaves as a file with IGST, and the portal that 
   const { name } = await make({ portal: 'einvoice', invoiceId: 7 })
   const file = JSON.parse(readFileSync(join(folder, name!), 'utf8'))
   expect([file.DocDtls.Dt, file.TranDtls.SupTyp, file.BuyerDtls.Gstin, file.ValDtls.IgstVal, file.ValDtls.CgstVal, file.ItemList[0].IgstAmt]).toEqual([
-    ...['05/03/2026', 'B2C', 'URP', 180, 0, 180],
+    '05/03/2026',
+    'B2C',
+    'URP',
+    180,
+    0,
+    180,
   ])
   expect(await make({ portal: 'ewaybill', invoiceId: 7 })).toEqual({ success: false })
   expect([readdirSync(folder).length, browsed.length]).toEqual([1, 1])

@@ -14,7 +14,10 @@ export interface Blocked {
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // Its PAN stays on no PC.
   const asked = Promise.all([must('getOrganisation'), must('gstPortalSite')]).then(([{ org_name = '', org_gst = '', is_composition }, site]) => ({
-    ...{ org_name, org_gst, is_composition, site },
+    org_name,
+    org_gst,
+    is_composition,
+    site,
   }))
   const { facts } = await lastKnown('filingCompany', asked)
   nameSite(facts.site)

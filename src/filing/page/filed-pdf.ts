@@ -60,7 +60,10 @@ export const signatory = () => ({ signatory_name: boxOf(boxes.name)?.value.trim(
 
 publish({
   GstFiledPdf: {
-    ...{ attach: attachPdf, download: downloadPdf, initSignatory, signatory },
+    attach: attachPdf,
+    download: downloadPdf,
+    initSignatory,
+    signatory,
     buttonHtml: (...given: Parameters<typeof pdfButton>) => pdfButton(...given).text,
   },
 })

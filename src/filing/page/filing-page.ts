@@ -69,9 +69,17 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     const isOff = isQuarter && !endsQuarter(month)
     const period = periodOf(month)
     return {
-      ...{ period, label: periodLabel(period), ...daysOf(month, isQuarter && !isOff), isOff },
+      period,
+      label: periodLabel(period),
+      ...daysOf(month, isQuarter && !isOff),
+      isOff,
       isNil: the<HTMLInputElement>('[name=retType][value=N]').checked,
-      ...{ isRead: false, sent: {}, hadSummary: false, isSigned: false, isNilConfirmed: false, own: profile.begin() },
+      isRead: false,
+      sent: {},
+      hadSummary: false,
+      isSigned: false,
+      isNilConfirmed: false,
+      own: profile.begin(),
     }
   }
 
@@ -80,7 +88,9 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   // ---- the period
 
   const portal = openPortalWork<Own>({
-    ...{ call, way, now: () => now },
+    call,
+    way,
+    now: () => now,
     take(visit, { session, filed, history }) {
       connection?.become(session)
       if (filed) visit.filed = filed
@@ -280,7 +290,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
 
   const log = openLog(box('gfLog'), { call, gstin, period: () => now.period, name, words: profile.words, onRead: heed })
   connection = openConnection(the('#connectBox'), {
-    ...{ gstin, returnType: profile.isNamed ? name : undefined, face: profile.isNamed ? 'box' : 'panel', pill: box('sessPill') },
+    gstin,
+    returnType: profile.isNamed ? name : undefined,
+    face: profile.isNamed ? 'box' : 'panel',
+    pill: box('sessPill'),
     onChange: () => page.redraw(),
     onStep: () => void log.refresh(),
     onLogin: isIn => (isIn ? setTimeout(() => go(firstOpen()), 300) : go('connect')),

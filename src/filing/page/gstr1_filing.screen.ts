@@ -112,7 +112,11 @@ function summaryTable({ sec_sum = [] }: Gstr1Summary, file: Gstr1Return | undefi
       : rows.map(
           ({ sec_nm, ttl_rec = 0, ttl_val, ttl_igst, ttl_cgst, ttl_sgst, ttl_cess }) =>
             html`<tr class="${!ttl_rec && !ttl_val && 'muted'}"><td>${sec_nm}${sections[sec_nm] && html`<span class="second">${sections[sec_nm]}</span>`}</td><td class="amount">${ttl_rec}${mark(sec_nm, ttl_rec)}</td>${[
-              ...[ttl_val, ttl_igst, ttl_cgst, ttl_sgst, ttl_cess],
+              ttl_val,
+              ttl_igst,
+              ttl_cgst,
+              ttl_sgst,
+              ttl_cess,
             ].map(amount => html`<td class="amount">${money(amount)}</td>`)}</tr>`,
         )
   }</tbody></table>`
@@ -121,7 +125,11 @@ function summaryTable({ sec_sum = [] }: Gstr1Summary, file: Gstr1Return | undefi
 const isReviewed = ({ own }: Now) => own.summary !== undefined && own.isReviewed === true
 
 const profile: Profile<Own> = {
-  ...{ name: 'GSTR1', title: 'GSTR-1', isNamed: false, isQuarterly: true, way: { after: 'PROCEED', settles: false } },
+  name: 'GSTR1',
+  title: 'GSTR-1',
+  isNamed: false,
+  isQuarterly: true,
+  way: { after: 'PROCEED', settles: false },
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',
@@ -196,7 +204,8 @@ const profile: Profile<Own> = {
     },
 
     nilcheck: nilStep(page, {
-      ...{ title: 'Confirm Nil return', activity: 'Nivra has sales in this period' },
+      title: 'Confirm Nil return',
+      activity: 'Nivra has sales in this period',
       async look({ from, to, label }) {
         const { invoices, consumers, notes } = countsOf(await prepare(from, to))
         if (invoices + consumers + notes === 0)
@@ -280,7 +289,9 @@ const profile: Profile<Own> = {
                   text: isNil
                     ? html`The GST portal will prepare a <b>Nil</b> GSTR-1 for <b>${label}</b>.`
                     : html`The GST portal will lock the uploaded data for <b>${label}</b> and prepare the final summary.<br><small>Change something later? Upload again and repeat this step.</small>`,
-                  ...{ yes: 'Proceed to File', no: 'Cancel', icon: 'warning' },
+                  yes: 'Proceed to File',
+                  no: 'Cancel',
+                  icon: 'warning',
                 }),
               ask: ({ period, isNil }) => page.call('proceed', { ret_period: period, is_nil: isNil }),
               taken: visit => void Object.assign(visit.own, { summary: undefined, isReviewed: false }),
@@ -313,7 +324,9 @@ const profile: Profile<Own> = {
           text: 'Load summary',
           act: button =>
             page.read(
-              ...([button, 'Loading…', 'Could not load the summary'] as const),
+              button,
+              'Loading…',
+              'Could not load the summary',
               async visit => (await Promise.all([page.call('summary', { ret_period: visit.period }), compare(page, visit)]))[0],
               ({ summary = {} }, visit) => Object.assign(visit.own, { summary, isReviewed: false }),
             ),
@@ -347,7 +360,9 @@ const profile: Profile<Own> = {
 
     evc: signStep(page),
     file: fileStep(page, {
-      ...{ title: 'GSTR-1', name: 'GSTR1', word: 'file' },
+      title: 'GSTR-1',
+      name: 'GSTR1',
+      word: 'file',
       checks: now => [
         ...(sinceUpload(now) ? [{ name: 'Your books', value: 'Changed since the upload', isFine: false, isHint: true as const }] : []),
         { name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' },

@@ -74,11 +74,17 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   let isConnecting = true
 
   const log = openLog(the('#gfLog'), {
-    ...{ call, gstin, period: () => visit.period, name: 'GSTR2B' },
-    ...{ words: { GSTR2B: 'GSTR-2B downloaded' }, empty: 'No activity yet for this month.' },
+    call,
+    gstin,
+    period: () => visit.period,
+    name: 'GSTR2B',
+    words: { GSTR2B: 'GSTR-2B downloaded' },
+    empty: 'No activity yet for this month.',
   })
   const connection = openConnection(the('#connectBox'), {
-    ...{ gstin, returnType: 'GSTR2B', pill: the('#sessPill') },
+    gstin,
+    returnType: 'GSTR2B',
+    pill: the('#sessPill'),
     onChange({ active }) {
       leadOn()
       mark('#btnConnect', active)
@@ -102,7 +108,12 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   let places = new Map<ShownRow, number>()
   const search = the<HTMLInputElement>('#docSearch')
   const list = listTable<ShownRow>({
-    ...{ into: the('#documents'), number: false, grows: 25, ownCreated: true, search, words: wordsOf },
+    into: the('#documents'),
+    number: false,
+    grows: 25,
+    ownCreated: true,
+    search,
+    words: wordsOf,
     columns: tabs.b2b.columns,
     record: row => `document:${places.get(row)}`,
     empty: 'No documents in this section.',
@@ -140,8 +151,14 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     const { statement, match, status, saved } = visit
     const isMatch = tab === 'match' && statement !== undefined
     const shown: Record<string, unknown> = {
-      ...{ tiles: statement, docFilters: statement, matchLine: isMatch, matchIntro: isMatch && !match, btnOpenSaved: saved && !statement },
-      ...{ documents: statement && tab !== 'log' && (!isMatch || match), docSearch: statement && tab !== 'log', gfLog: !statement || tab === 'log' },
+      tiles: statement,
+      docFilters: statement,
+      matchLine: isMatch,
+      matchIntro: isMatch && !match,
+      btnOpenSaved: saved && !statement,
+      documents: statement && tab !== 'log' && (!isMatch || match),
+      docSearch: statement && tab !== 'log',
+      gfLog: !statement || tab === 'log',
     }
     for (const [id, isShown] of Object.entries(shown)) the(`#${id}`).hidden = !isShown
     the('#connectBox').hidden = !isConnecting
@@ -338,7 +355,11 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     <p class="what-to-do">This screen only <b>reads</b> GSTR-2B. Nothing is filed and nothing in Nivra is changed.</p></div>`
 
   const acts: Record<string, () => unknown> = {
-    ...{ btnDownload: fetchStatement, btnOpenSaved: openSaved, btnMatch: matchAll, btnCsv: saveCsv, btnJson: saveJson },
+    btnDownload: fetchStatement,
+    btnOpenSaved: openSaved,
+    btnMatch: matchAll,
+    btnCsv: saveCsv,
+    btnJson: saveJson,
     btnGuide: () => showGuide('How GSTR-2B Download works', guide),
     btnConnect() {
       if (!isConnecting) return connect()

@@ -59,13 +59,11 @@ function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
     ? tile('Paid in cash', rupees(cash))
     : tile('To pay in cash', rupees(cash), cash > 0 ? 'pay by challan first' : 'nothing to pay in cash', cash > 0)
   return html`<dl class="tiles of-five">${first}${tile('Tax payable', rupees(payable), 'incl. interest / late fee')}${tile('Paid from ITC', rupees(fromCredit))}${inCash}</dl>${table('Tax payable', '', heads, payableLines(payment), 'No tax payable.')}${table(
-    ...([
-      'Paid from ITC',
-      'tax head ← credit used',
-      ['Tax', 'from IGST ITC', 'from CGST ITC', 'from SGST ITC', 'from Cess ITC'],
-      creditLines(payment),
-      '',
-    ] as const),
+    'Paid from ITC',
+    'tax head ← credit used',
+    ['Tax', 'from IGST ITC', 'from CGST ITC', 'from SGST ITC', 'from Cess ITC'],
+    creditLines(payment),
+    '',
   )}${table('Paid in cash', 'needs balance in your electronic cash ledger', heads, cashLines(payment), 'Nothing to pay in cash.')}`
 }
 
@@ -102,7 +100,7 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
         id: 'btnSummary',
         text: 'Load summary',
         act: button =>
-          page.read(...([button, 'Loading…', 'Could not load the summary', summaryOf(page, false)] as const), ({ summary = {} }, visit) => {
+          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, false), ({ summary = {} }, visit) => {
             visit.own.summary = summary
             visit.hadSummary = true
             if (visit === page.now) details().value = JSON.stringify(setOffOf(summary), null, 2) ?? ''
@@ -186,7 +184,10 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
       const more =
         totals &&
         html`<dl class="tiles of-three">${tile('Tax payable', rupees(totals.payable))}${tile('From ITC', rupees(totals.credit))}${tile(
-          ...(['From cash ledger', rupees(totals.cash), totals.cash > 0 ? 'must already be paid by challan' : 'no cash needed', totals.cash > 0] as const),
+          'From cash ledger',
+          rupees(totals.cash),
+          totals.cash > 0 ? 'must already be paid by challan' : 'no cash needed',
+          totals.cash > 0,
         )}</dl>`
       if (sent) {
         if (isTaken(sent) && !sent.ref && !sent.message)
@@ -195,8 +196,10 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
           sent,
           { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused', each },
           {
-            ...{ taken: 'Tax set off. Go to the next step to load the final summary.', refused },
-            ...{ next: 'load the final summary. The return isn’t filed yet.', mend: 'correct this, then set off again.' },
+            taken: 'Tax set off. Go to the next step to load the final summary.',
+            refused,
+            next: 'load the final summary. The return isn’t filed yet.',
+            mend: 'correct this, then set off again.',
           },
         )
         return { ...shown, more: shown.more || more, ahead: shown.ahead === 'back' ? 'act' : shown.ahead, back: 'Back' }
@@ -228,7 +231,7 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
         id: 'btnFinal',
         text: 'Load final summary',
         act: button =>
-          page.read(...([button, 'Loading…', 'Could not load the summary', summaryOf(page, true)] as const), ({ summary = {} }, visit) =>
+          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, true), ({ summary = {} }, visit) =>
             Object.assign(visit.own, { final: summary, isReviewed: false }),
           ),
       },
@@ -261,7 +264,10 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
 }
 
 const profile: Profile<Own> = {
-  ...{ name: 'GSTR3B', title: 'GSTR-3B', isNamed: true, way: { after: 'OFFSET', settles: true } },
+  name: 'GSTR3B',
+  title: 'GSTR-3B',
+  isNamed: true,
+  way: { after: 'OFFSET', settles: true },
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
@@ -325,7 +331,8 @@ const profile: Profile<Own> = {
       },
 
       nilcheck: nilStep(page, {
-        ...{ title: 'Confirm nil', activity: 'Nivra has activity this month' },
+        title: 'Confirm nil',
+        activity: 'Nivra has activity this month',
         look: visit => lookForEntries(monthReader({ call: page.call, month: () => visit }), visit.label),
       }),
 
@@ -372,7 +379,9 @@ const profile: Profile<Own> = {
         shown({ label, sent: { SAVE: sent } }) {
           const { outward, reverse, credit } = figuresOf(form.payload())
           const more = html`<dl class="tiles">${tile(outward.label, rupees(outward.value), `Tax ${rupees(outward.tax)}`)}${tile(reverse.label, rupees(reverse.value), `Tax ${rupees(reverse.tax)}`)}${tile(
-            ...([credit.label, rupees(credit.value), taxesSaid(credit.taxes)] as const),
+            credit.label,
+            rupees(credit.value),
+            taxesSaid(credit.taxes),
           )}${tile('Prepared', form.isPrepared ? 'Yes' : 'Not yet', !form.isPrepared && 'Fill the tables in the previous step')}</dl>`
           if (!sent)
             return {
@@ -385,8 +394,10 @@ const profile: Profile<Own> = {
             sent,
             { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each },
             {
-              ...{ taken: 'Saved. Go to the next step to see the tax payable.', refused },
-              ...{ next: 'see what is to pay. The return isn’t filed yet.', mend: 'correct this in the tables, then save again.' },
+              taken: 'Saved. Go to the next step to see the tax payable.',
+              refused,
+              next: 'see what is to pay. The return isn’t filed yet.',
+              mend: 'correct this in the tables, then save again.',
             },
           )
           if (isTaken(sent) && isUnsaved()) {
@@ -402,7 +413,10 @@ const profile: Profile<Own> = {
       final: finalStep(page),
       evc: signStep(page, 'Sign'),
       file: fileStep(page, {
-        ...{ title: 'GSTR-3B', step: 'File', name: 'GSTR3B', word: 'gstr3bFile' },
+        title: 'GSTR-3B',
+        step: 'File',
+        name: 'GSTR3B',
+        word: 'gstr3bFile',
         checks: now => [
           // They may have been filled anew only to compare them.
           ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),

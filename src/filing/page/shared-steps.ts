@@ -232,7 +232,9 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     return ui.ask({
       title: `File ${title} now?`,
       text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}${warning && html`<br><span class="bad">${warning}</span>`}<br><b class="bad">A filed return cannot be changed.</b>`,
-      ...{ yes: 'Yes, file it', no: 'Cancel', isFinal: true },
+      yes: 'Yes, file it',
+      no: 'Cancel',
+      isFinal: true,
     })
   }
 
@@ -251,11 +253,18 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
         text: `File ${title}`,
         act: button =>
           page.commit(button, 'Filing…', {
-            ...{ step: 'FILE', title: 'Filing failed', first },
+            step: 'FILE',
+            title: 'Filing failed',
+            first,
             ask(visit) {
               const fields: FieldsOf<'file'> = {
-                ...{ ret_period: visit.period, pan: panOf(), evc_otp: isDsc() ? '' : box('evcOtp').value.trim(), sign_method: method(), is_nil: visit.isNil },
-                ...{ summary_chksum: checksum(visit) ?? '', ...signatory() },
+                ret_period: visit.period,
+                pan: panOf(),
+                evc_otp: isDsc() ? '' : box('evcOtp').value.trim(),
+                sign_method: method(),
+                is_nil: visit.isNil,
+                summary_chksum: checksum(visit) ?? '',
+                ...signatory(),
               }
               return page.call(word, fields)
             },

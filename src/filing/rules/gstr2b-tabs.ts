@@ -38,16 +38,18 @@ const documents: Record<Section, { label: string; columns: Column<Gstr2bDocRow>[
   b2b: {
     label: 'B2B',
     columns: [
-      ...[
-        ...supplier,
-        text('docNo', 'Invoice no.'),
-        text('docDate', 'Date'),
-        text('docType', 'Type', { fileOnly: true }),
-        place,
-        sum('val', 'Value'),
-        ...taxes,
-      ],
-      ...[credit, reverse, reason, ...filed, text('irn', 'IRN', { fileOnly: true })],
+      ...supplier,
+      text('docNo', 'Invoice no.'),
+      text('docDate', 'Date'),
+      text('docType', 'Type', { fileOnly: true }),
+      place,
+      sum('val', 'Value'),
+      ...taxes,
+      credit,
+      reverse,
+      reason,
+      ...filed,
+      text('irn', 'IRN', { fileOnly: true }),
     ],
   },
   notes: {
@@ -72,8 +74,14 @@ const documents: Record<Section, { label: string; columns: Column<Gstr2bDocRow>[
   imports: {
     label: 'Imports',
     columns: [
-      ...[...supplier, text('docNo', 'Bill of entry'), text('docDate', 'Date'), text('docType', 'Type'), text('port', 'Port'), text('refdt', 'Reference date')],
-      ...[flag('amended', 'Amended', 'N', 'Whether the bill of entry was amended'), ...taxes],
+      ...supplier,
+      text('docNo', 'Bill of entry'),
+      text('docDate', 'Date'),
+      text('docType', 'Type'),
+      text('port', 'Port'),
+      text('refdt', 'Reference date'),
+      flag('amended', 'Amended', 'N', 'Whether the bill of entry was amended'),
+      ...taxes,
     ],
   },
   isd: {
@@ -85,7 +93,10 @@ const documents: Record<Section, { label: string; columns: Column<Gstr2bDocRow>[
 /** How a match looks: settled, to be looked at, or wrong. */
 const looks: Record<MatchState, string> = { mismatch: 'bad', only2b: 'warn', onlyBooks: 'warn', amount: 'warn', fuzzy: 'good', matched: 'good' }
 const compared = (name: 'tx2b' | 'txBooks' | 'tax2b' | 'taxBooks' | 'diff', head: string, about: string): Column<Gstr2bMatchRow> => ({
-  ...{ name, head, about, kind: 'amount' },
+  name,
+  head,
+  about,
+  kind: 'amount',
   show: row => figure(row[name]),
 })
 const match: Column<Gstr2bMatchRow>[] = [

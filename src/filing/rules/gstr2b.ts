@@ -102,38 +102,93 @@ export type Section = 'b2b' | 'notes' | 'amended' | 'imports' | 'isd'
 export type Statement = Record<Section, Gstr2bDocRow[]>
 
 const nothing = {
-  ...{ docNo: '', docDate: '', docType: '', origNo: '', origDate: '', val: 0, pos: '', rev: '', itc: '', rsn: '', irn: '' },
-  ...{ port: '', refdt: '', amended: '', sign: 1 as const },
+  docNo: '',
+  docDate: '',
+  docType: '',
+  origNo: '',
+  origDate: '',
+  val: 0,
+  pos: '',
+  rev: '',
+  itc: '',
+  rsn: '',
+  irn: '',
+  port: '',
+  refdt: '',
+  amended: '',
+  sign: 1 as const,
 }
 const text = (value: unknown) => String(value ?? '')
 const number = (value: unknown) => Number(value) || 0
 const supplierOf = ({ ctin, trdnm, supprd, supfildt }: Supplier) => ({
-  ...{ gstin: text(ctin), name: text(trdnm), supprd: text(supprd), supfildt: text(supfildt) },
+  gstin: text(ctin),
+  name: text(trdnm),
+  supprd: text(supprd),
+  supfildt: text(supfildt),
 })
 const taxesOf = ({ txval, igst, cgst, sgst, cess }: Taxed) => ({
-  ...{ txval: number(txval), igst: number(igst), cgst: number(cgst), sgst: number(sgst), cess: number(cess) },
+  txval: number(txval),
+  igst: number(igst),
+  cgst: number(cgst),
+  sgst: number(sgst),
+  cess: number(cess),
 })
 const saidOf = ({ dt, val, pos, rev, itcavl, rsn }: Invoice | Note) => ({
-  ...{ docDate: text(dt), val: number(val), pos: text(pos), rev: text(rev), itc: text(itcavl), rsn: text(rsn) },
+  docDate: text(dt),
+  val: number(val),
+  pos: text(pos),
+  rev: text(rev),
+  itc: text(itcavl),
+  rsn: text(rsn),
 })
 
 const invoice = (sec: 'B2B' | 'B2BA', supplier: Supplier, own: Invoice): Gstr2bDocRow => ({
-  ...{ ...nothing, sec, ...supplierOf(supplier), ...saidOf(own), ...taxesOf(own), docNo: text(own.inum), irn: text(own.irn) },
+  ...nothing,
+  sec,
+  ...supplierOf(supplier),
+  ...saidOf(own),
+  ...taxesOf(own),
+  docNo: text(own.inum),
+  irn: text(own.irn),
   ...(sec === 'B2B' ? { docType: own.typ ?? 'R' } : { docType: 'Invoice (amended)', origNo: text(own.oinum), origDate: text(own.oidt) }),
 })
 const note = (sec: 'CDNR' | 'CDNRA', supplier: Supplier, own: Note): Gstr2bDocRow => ({
-  ...{ ...nothing, sec, ...supplierOf(supplier), ...saidOf(own), ...taxesOf(own), docNo: text(own.ntnum ?? own.nt_num) },
-  ...{ docType: `${own.typ === 'D' ? 'Debit' : 'Credit'} note${sec === 'CDNRA' ? ' (amended)' : ''}`, sign: own.typ === 'D' ? 1 : -1 },
-  ...{ origNo: text(own.ontnum), origDate: text(own.ontdt) },
+  ...nothing,
+  sec,
+  ...supplierOf(supplier),
+  ...saidOf(own),
+  ...taxesOf(own),
+  docNo: text(own.ntnum ?? own.nt_num),
+  docType: `${own.typ === 'D' ? 'Debit' : 'Credit'} note${sec === 'CDNRA' ? ' (amended)' : ''}`,
+  sign: own.typ === 'D' ? 1 : -1,
+  origNo: text(own.ontnum),
+  origDate: text(own.ontdt),
 })
 const entry = (sec: 'IMPG' | 'IMPGSEZ', supplier: Supplier, own: Entry): Gstr2bDocRow => ({
-  ...{ ...nothing, sec, ...supplierOf(supplier), ...taxesOf(own), docNo: text(own.boenum), docDate: text(own.boedt), itc: 'Y' },
-  ...{ docType: sec === 'IMPG' ? 'Bill of entry' : 'Bill of entry (SEZ)', port: text(own.portcode), refdt: text(own.refdt), amended: text(own.isamd) },
+  ...nothing,
+  sec,
+  ...supplierOf(supplier),
+  ...taxesOf(own),
+  docNo: text(own.boenum),
+  docDate: text(own.boedt),
+  itc: 'Y',
+  docType: sec === 'IMPG' ? 'Bill of entry' : 'Bill of entry (SEZ)',
+  port: text(own.portcode),
+  refdt: text(own.refdt),
+  amended: text(own.isamd),
 })
 const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
-  ...{ ...nothing, sec: 'ISD', ...supplierOf(supplier), ...taxesOf(own), docNo: text(own.docnum), docDate: text(own.docdt), itc: text(own.itcelg) },
-  ...{ docType: own.doctyp === 'C' ? 'ISD credit note' : 'ISD invoice', sign: own.doctyp === 'C' ? -1 : 1 },
-  ...{ origNo: text(own.oinvnum), origDate: text(own.oinvdt) },
+  ...nothing,
+  sec: 'ISD',
+  ...supplierOf(supplier),
+  ...taxesOf(own),
+  docNo: text(own.docnum),
+  docDate: text(own.docdt),
+  itc: text(own.itcelg),
+  docType: own.doctyp === 'C' ? 'ISD credit note' : 'ISD invoice',
+  sign: own.doctyp === 'C' ? -1 : 1,
+  origNo: text(own.oinvnum),
+  origDate: text(own.oinvdt),
 })
 
 /** Its documents in their order. */

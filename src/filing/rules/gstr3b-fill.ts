@@ -81,7 +81,9 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
     form[name as PlaceList] = list
       .filter(({ pos }) => pos)
       .map(({ pos, txval, iamt }) => ({
-        ...{ pos: String(pos).padStart(2, '0'), txval: Number(txval) || 0, iamt: Number(iamt) || 0 },
+        pos: String(pos).padStart(2, '0'),
+        txval: Number(txval) || 0,
+        iamt: Number(iamt) || 0,
         from: { txval: 'portal', iamt: 'portal' },
       }))
     filled += list.length

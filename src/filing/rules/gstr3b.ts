@@ -12,8 +12,13 @@ export type Amounts = Record<Amount, number>
 
 /** What stands over a column. */
 export const heads: Record<Column, string> = {
-  ...{ txval: 'Taxable value', iamt: 'IGST', camt: 'CGST', samt: 'SGST', csamt: 'Cess' },
-  ...{ inter: 'Inter-State', intra: 'Intra-State' },
+  txval: 'Taxable value',
+  iamt: 'IGST',
+  camt: 'CGST',
+  samt: 'SGST',
+  csamt: 'Cess',
+  inter: 'Inter-State',
+  intra: 'Intra-State',
 }
 
 interface FormRow {
@@ -45,7 +50,9 @@ export interface FormTable {
 }
 
 const row = (code: string, label: string, columns: readonly Column[], more: Omit<FormRow, 'code' | 'label' | 'columns'> = {}): FormRow => ({
-  ...{ code, label, columns },
+  code,
+  label,
+  columns,
   ...more,
 })
 /** Customs take no CGST and SGST. */
@@ -56,7 +63,8 @@ const outward: FormTable = {
   columns: amounts,
   parts: [
     {
-      ...{ name: '', within: 'sup_details' },
+      name: '',
+      within: 'sup_details',
       rows: [
         row('osup_det', '(a) Outward taxable supplies (other than zero-rated, nil-rated and exempted)', amounts, { portal: ['osup_3_1a'], owed: 'credit' }),
         row('osup_zero', '(b) Outward taxable supplies (zero-rated)', ['txval', 'iamt', 'csamt'], { portal: ['osup_3_1b'], owed: 'credit' }),
@@ -73,7 +81,8 @@ const operators: FormTable = {
   columns: amounts,
   parts: [
     {
-      ...{ name: '', within: 'eco_dtls' },
+      name: '',
+      within: 'eco_dtls',
       rows: [
         row('eco_sup', '(i) Taxable supplies on which the e-commerce operator pays tax', amounts, {
           portal: ['osup_3_1_1a', 'osup_3_1_1_i'],
@@ -90,7 +99,10 @@ const credit: FormTable = {
   columns: taxes,
   parts: [
     {
-      ...{ name: 'itc_avl', within: 'itc_elg', listed: taxes, heading: '(A) ITC available (whether in full or part)' },
+      name: 'itc_avl',
+      within: 'itc_elg',
+      listed: taxes,
+      heading: '(A) ITC available (whether in full or part)',
       rows: [
         row('IMPG', '(1) Import of goods', imported, { portal: ['itc4a1'] }),
         row('IMPS', '(2) Import of services', imported, { portal: ['itc4a2'] }),
@@ -100,14 +112,20 @@ const credit: FormTable = {
       ],
     },
     {
-      ...{ name: 'itc_rev', within: 'itc_elg', listed: taxes, heading: '(B) ITC reversed' },
+      name: 'itc_rev',
+      within: 'itc_elg',
+      listed: taxes,
+      heading: '(B) ITC reversed',
       rows: [
         row('RUL', '(1) As per rules 38, 42 and 43 of CGST Rules and section 17(5)', taxes, { portal: ['itc4b1'] }),
         row('OTH', '(2) Others', taxes, { portal: ['itc4b2'] }),
       ],
     },
     {
-      ...{ name: 'itc_inelg', within: 'itc_elg', listed: taxes, heading: '(D) Other details' },
+      name: 'itc_inelg',
+      within: 'itc_elg',
+      listed: taxes,
+      heading: '(D) Other details',
       rows: [
         row('RUL', '(1) ITC reclaimed which was reversed under 4(B)(2) earlier', taxes, { portal: ['itc4d1'] }),
         row('OTH', '(2) Ineligible ITC under section 16(4) and ITC restricted by place of supply', taxes, { portal: ['itc4d2'] }),
@@ -120,7 +138,9 @@ const inward: FormTable = {
   columns: values,
   parts: [
     {
-      ...{ name: 'inward', within: 'inward_sup', listed: values },
+      name: 'inward',
+      within: 'inward_sup',
+      listed: values,
       rows: [row('GST', 'From composition dealers, exempt and nil-rated supply', values), row('NONGST', 'Non-GST supply', values)],
     },
   ],
@@ -129,7 +149,7 @@ const late: FormTable = {
   title: '5.1 Interest and late fee',
   note: 'only if filing late',
   columns: taxes,
-  parts: [{ ...{ name: '', within: 'intr_ltfee' }, rows: [row('intr', 'Interest', taxes), row('ltfee', 'Late fee', ['camt', 'samt'])] }],
+  parts: [{ name: '', within: 'intr_ltfee', rows: [row('intr', 'Interest', taxes), row('ltfee', 'Late fee', ['camt', 'samt'])] }],
 }
 /** In their order on the form, where the places of supply come between the second and the third. */
 export const tables = { outward, operators, credit, inward, late }
@@ -168,7 +188,10 @@ export const emptyForm = (): Gstr3bForm => ({
   boxes: Object.fromEntries(
     parts.flatMap(part => part.rows.flatMap(own => own.columns.map((column): [string, number] => [`${pathOf(part, own)}.${column}`, 0]))),
   ),
-  ...{ from: {}, unreg: [], comp: [], uin: [] },
+  from: {},
+  unreg: [],
+  comp: [],
+  uin: [],
 })
 
 const num = (value: unknown) => {

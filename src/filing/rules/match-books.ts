@@ -76,8 +76,12 @@ function entriesOf(rows: readonly GstInputRow[]) {
     const [first] = own
     const isPurchase = first.type === 'Purchase'
     entries.set(key, {
-      ...{ gstin: gstinOf(first), name: first.cus_name, number: isPurchase ? first.inv_num : `Expense #${first.inv_num}` },
-      ...{ day: isoFromAny(first.inv_date), isPurchase, isTaken: false },
+      gstin: gstinOf(first),
+      name: first.cus_name,
+      number: isPurchase ? first.inv_num : `Expense #${first.inv_num}`,
+      day: isoFromAny(first.inv_date),
+      isPurchase,
+      isTaken: false,
       taxable: toPaise(own.reduce((sum, { taxable }) => sum + (Number(taxable) || 0), 0)),
       tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + (Number(igst) || 0) + (Number(cgst) || 0) + (Number(sgst) || 0), 0)),
     })
@@ -146,8 +150,16 @@ export function matchBooks(documents: readonly Gstr2bDocRow[], inputs: readonly 
     const { entry, by } = taken.get(place) ?? {}
     const agrees = entry && isClose(entry.taxable, taxable) && isClose(entry.tax, tax)
     return {
-      ...{ gstin, name, no2b: docNo, noBooks: entry?.number ?? '', date: docDate },
-      ...{ tx2b: taxable, txBooks: entry?.taxable ?? 0, tax2b: tax, taxBooks: entry?.tax ?? 0, diff: toPaise(tax - (entry?.tax ?? 0)) },
+      gstin,
+      name,
+      no2b: docNo,
+      noBooks: entry?.number ?? '',
+      date: docDate,
+      tx2b: taxable,
+      txBooks: entry?.taxable ?? 0,
+      tax2b: tax,
+      taxBooks: entry?.tax ?? 0,
+      diff: toPaise(tax - (entry?.tax ?? 0)),
       status: by === undefined ? 'only2b' : agrees ? by : 'mismatch',
     }
   })
@@ -155,7 +167,7 @@ export function matchBooks(documents: readonly Gstr2bDocRow[], inputs: readonly 
     .filter(({ isTaken, day }) => !isTaken && day.startsWith(month))
     .map(({ gstin, name, number, day, taxable, tax }): Gstr2bMatchRow => {
       const date = slashedDay(day).replaceAll('/', '-')
-      return { ...{ gstin, name, no2b: '', noBooks: number, date, tx2b: 0, txBooks: taxable, tax2b: 0, taxBooks: tax }, diff: -tax, status: 'onlyBooks' }
+      return { gstin, name, no2b: '', noBooks: number, date, tx2b: 0, txBooks: taxable, tax2b: 0, taxBooks: tax, diff: -tax, status: 'onlyBooks' }
     })
   const order = Object.keys(matchStates)
   const byName = new Intl.Collator('en').compare

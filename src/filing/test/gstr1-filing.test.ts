@@ -115,9 +115,7 @@ test('what got no answer is looked up before anything more is sent', async () =>
 
   // Another PC has filed it.
   const { ret_period } = asked('gstr1Save_desk')[0]!.request
-  await cloud
-    .books()
-    .insert('gst_log', { ...{ gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29' }, created_at: '2026-12-10 09:04:00' })
+  await cloud.books().insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29', created_at: '2026-12-10 09:04:00' })
   await press('#btnLogRefresh')
   await says('#filedBanner', 'ARN / Ack AA29')
 }, 20_000)

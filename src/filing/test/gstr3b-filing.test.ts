@@ -9,13 +9,23 @@ const payment = (boxes: Record<string, number>) => paymentOf(buildPayload({ ...e
 
 test('credit pays its own tax first, CGST and SGST never each other, and reverse charge is paid in cash', () => {
   const own = payment({
-    ...{ 'osup_det.iamt': 21_600.51, 'osup_det.camt': 90.76, 'osup_det.samt': 90.76 },
-    ...{ 'itc_avl.OTH.iamt': 180, 'itc_avl.OTH.camt': 13.5, 'itc_avl.OTH.samt': 13.5 },
+    'osup_det.iamt': 21_600.51,
+    'osup_det.camt': 90.76,
+    'osup_det.samt': 90.76,
+    'itc_avl.OTH.iamt': 180,
+    'itc_avl.OTH.camt': 13.5,
+    'itc_avl.OTH.samt': 13.5,
   })
   expect(cashLines(own)[0]).toEqual(['Other than reverse charge', 21_420.51, 77.26, 77.26, 0, 0, 0])
   const across = payment({
-    ...{ 'osup_det.iamt': 100, 'osup_det.camt': 50, 'osup_det.samt': 80, 'isup_rev.camt': 9, 'ltfee.camt': 5 },
-    ...{ 'itc_avl.OTH.iamt': 120, 'itc_avl.OTH.camt': 500, 'itc_avl.OTH.samt': 10 },
+    'osup_det.iamt': 100,
+    'osup_det.camt': 50,
+    'osup_det.samt': 80,
+    'isup_rev.camt': 9,
+    'ltfee.camt': 5,
+    'itc_avl.OTH.iamt': 120,
+    'itc_avl.OTH.camt': 500,
+    'itc_avl.OTH.samt': 10,
   })
   expect(creditLines(across).map(([, ...from]) => from)).toEqual([
     [100, 0, 0, undefined],

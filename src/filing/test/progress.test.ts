@@ -12,7 +12,8 @@ const gstr1 = { after: 'PROCEED', settles: false } as const
 const gstr3b = { after: 'OFFSET', settles: true } as const
 const brief = ({ sent, hadSummary, isSigned }: ReturnType<typeof progressOf>) => [
   Object.entries(sent).map(([step, { ref, status }]) => `${step} ${ref} ${status?.code ?? '?'}`),
-  ...[hadSummary, isSigned],
+  hadSummary,
+  isSigned,
 ]
 
 test.each([

@@ -57,12 +57,20 @@ async function draw(options: FrameOptions): Promise<Layers> {
   const turning = async <T extends { svg: string; w: number; h: number }>({ svg, ...rest }: T) => ({ ...rest, image: await drawing(svg, rest.w, rest.h) })
   const [flame] = diyas?.flames ?? []
   return {
-    ...{ width: front.width!, height: front.height!, rect: front.rect, back: back.image, front: front.image },
+    width: front.width!,
+    height: front.height!,
+    rect: front.rect,
+    back: back.image,
+    front: front.image,
     corners: await Promise.all(corners.map(turning)),
     chakra: chakra ? await turning(chakra) : null,
     diyas: diyas
       ? {
-          ...{ x: diyas.x, y: diyas.y, w: diyas.w, h: diyas.h, flames: diyas.flames },
+          x: diyas.x,
+          y: diyas.y,
+          w: diyas.w,
+          h: diyas.h,
+          flames: diyas.flames,
           image: await drawing(diyas.base, diyas.w, diyas.h),
           flame: await drawing(diyas.flameSvg, flame?.w ?? 60, flame?.h ?? 100),
         }

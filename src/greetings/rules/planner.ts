@@ -13,8 +13,12 @@ export const colours = ['#b45309', '#be123c', '#7c3aed', '#1d4ed8', '#0f766e', '
 
 /** Whose greetings the preview shows where no customer is chosen. */
 export const sample = {
-  ...{ org_name: 'Sample Organisation', org_addr: '12, Market Road', org_city: 'Bengaluru', org_pin: '560001' },
-  ...{ org_phone: '98450 00000', org_email: 'hello@sample.example' },
+  org_name: 'Sample Organisation',
+  org_addr: '12, Market Road',
+  org_city: 'Bengaluru',
+  org_pin: '560001',
+  org_phone: '98450 00000',
+  org_email: 'hello@sample.example',
 }
 
 const styles: [style: string, words: string[]][] = [
@@ -29,7 +33,10 @@ export function draftFor({ name, type }: Festival) {
   const frame_style = isNational ? 'tricolour' : (styles.find(([, words]) => holds(words))?.[0] ?? 'royal')
   const ofStyle: Record<string, string> = { tricolour: '#1d4ed8', diya: '#7c3aed', rangoli: '#be123c' }
   return {
-    ...{ title: name, greeting: '', description: '', frame_style },
+    title: name,
+    greeting: '',
+    description: '',
+    frame_style,
     category: isNational ? 'national' : type === 'observance' ? 'greeting' : 'festival',
     frame_color: ofStyle[frame_style] ?? (holds(['eid', 'id-ul', 'milad', 'muharram']) ? '#0f766e' : '#b45309'),
   }

@@ -21,17 +21,21 @@ test('the national calendar begins with spring, a day earlier in leap years', ()
 test('the panchang has the tithi at six, and marks the day in which the moon is full or new', () => {
   const marks = (day: string) => [panchang(day).tithi.no, ...panchang(day).markers.map(({ type }) => type)]
   expect(['2025-10-07', '2025-10-21', '2025-10-22', '2025-09-21', '2025-09-22', '2025-10-03', '2025-10-17'].map(marks)).toEqual([
-    ...[[15, 'purnima'], [30, 'amavasya'], [1], [30], [1, 'amavasya'], [11, 'ekadashi'], [26, 'ekadashi', 'sankranti']],
+    [15, 'purnima'],
+    [30, 'amavasya'],
+    [1],
+    [30],
+    [1, 'amavasya'],
+    [11, 'ekadashi'],
+    [26, 'ekadashi', 'sankranti'],
   ])
   const years = (day: string) => [panchang(day).vikramSamvat, panchang(day).shakaSamvat]
   expect(['2024-04-08', '2024-04-09', '2025-03-29', '2025-03-30', '2026-01-31'].map(years)).toEqual([
-    ...[
-      [2080, 1945],
-      [2081, 1946],
-      [2081, 1946],
-      [2082, 1947],
-      [2082, 1947],
-    ],
+    [2080, 1945],
+    [2081, 1946],
+    [2081, 1946],
+    [2082, 1947],
+    [2082, 1947],
   ])
 })
 
@@ -66,7 +70,9 @@ test('a festival proposes its greeting; one that has a greeting proposes none', 
   expect(festivals.map(({ name }) => name)).toEqual(['Gandhi Jayanti', 'Dussehra'])
   expect(uncovered(festivals, [{ title: 'gandhi jayanti' }]).map(({ name }) => name)).toEqual(['Dussehra'])
   expect(dayChips(panchang(day), [{ title: 'Sale', media: [{ media_type: 'image' }] }]).map(({ text }) => text)).toEqual([
-    ...['★ Sale · 📷1', 'Gandhi Jayanti', 'Dussehra'],
+    '★ Sale · 📷1',
+    'Gandhi Jayanti',
+    'Dussehra',
   ])
   expect([hasFestivalData(2028), festivalsOn('2028-12-25'), festivalsOn('2028-08-15')]).toEqual([false, [], [{ name: 'Independence Day', type: 'gazetted' }]])
   expect(monthEntries('2028-02-01', () => []).map(({ about }) => about)).toEqual(['Sankranti'])

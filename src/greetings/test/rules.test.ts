@@ -121,10 +121,16 @@ test('a greeting is new from its last change on, and not when it is long over', 
 test('days, texts and sizes as users read them', () => {
   expect(['2026-08-22', '2026-01-26', '', '0-1-1'].map(longDate)).toEqual(['Saturday, 22 August 2026', 'Monday, 26 January 2026', '', ''])
   expect(['2026-12-24', '2026-12-25', '2027-01-02', '2026-12-23', '2026-12-18'].map(day => relativeDay(day, '2026-12-24'))).toEqual([
-    ...['Today', 'Tomorrow', 'in 9 days', 'Yesterday', '6 days ago'],
+    'Today',
+    'Tomorrow',
+    'in 9 days',
+    'Yesterday',
+    '6 days ago',
   ])
   expect([{ greeting: 'Happy Pongal' }, { title: ' Pongal ' }, {}].map(greeting => shareText(greeting, 'Asha'))).toEqual([
-    ...['Happy Pongal — Asha', 'Happy Pongal — Asha', 'Warm wishes — Asha'],
+    'Happy Pongal — Asha',
+    'Happy Pongal — Asha',
+    'Warm wishes — Asha',
   ])
   expect([cardWidth(1366, 768, 76), cardWidth(900, 500, 76), cardWidth(280, 300, 76)]).toEqual([300, 212.8, 200])
 })

@@ -29,7 +29,9 @@ test('what the team plans and uploads reaches every company; without its login n
   expect((await ask('eventOrgPreview', 'NIVRA1')).data!.org_name).toBe('Shree Lakshmi Traders')
 
   expect(await ask('eventsUpload', { event_id: saved!.id!, paths: ['/nowhere/lamps.png'] })).toMatchObject({
-    ...{ success: false, status: 500, message: 'Upload failed — check the file and your connection' },
+    success: false,
+    status: 500,
+    message: 'Upload failed — check the file and your connection',
   })
   await ask('eventDelete', saved!.id!)
   expect((await ask('eventList', { from: '2027-03-01', to: '2027-03-31' })).data).toEqual([])

@@ -42,7 +42,11 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
       const org = await must<Organisation>('getOrganisation', undefined, from)
       const made = mode ? excelSheets(workbook, period, org, customerId) : [invoiceSheet(workbook)]
       const sheets = made.map(sheet => ({
-        ...{ name: sheet.name, widths: sheet.widths, frozen: sheet.heads.length, heads: 1, landscape: true },
+        name: sheet.name,
+        widths: sheet.widths,
+        frozen: sheet.heads.length,
+        heads: 1,
+        landscape: true,
         rows: rowsOf(sheet),
       }))
       const path = await documents.save({ name: `${mode ? 'GST_Report' : 'GST_Invoices'}_${fromDate}_to_${toDate}.xlsx`, kind: 'Excel Files' }, file =>

@@ -130,7 +130,9 @@ function byInvoice(lines: readonly GstLineRow[]): Entry<InvoiceLine>[] {
 // ---- HSN codes, and numbers of documents
 
 const figure = <Row>(name: keyof Row & string, head: string, show: (value: number) => string = money): Column<Row> => ({
-  ...{ name, head, kind: 'amount' },
+  name,
+  head,
+  kind: 'amount',
   show: row => show(Number(row[name]) || 0),
 })
 const hsnColumns: Column<HsnRow>[] = [

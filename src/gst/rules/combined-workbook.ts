@@ -72,8 +72,13 @@ const blank = (look: Style) => element('Cell', undefined, { 'ss:StyleID': look }
 const row = (cells: Xml[], height?: number) => element('Row', cells, { 'ss:Height': height })
 
 const looksOf: Record<SectionColumn['kind'], Style> = {
-  ...{ text: 'sData', date: 'sData', mark: 'sDataC' },
-  ...{ rate: 'sDataPlainNum', count: 'sDataInt', quantity: 'sDataMoney', amount: 'sDataMoney' },
+  text: 'sData',
+  date: 'sData',
+  mark: 'sDataC',
+  rate: 'sDataPlainNum',
+  count: 'sDataInt',
+  quantity: 'sDataMoney',
+  amount: 'sDataMoney',
 }
 
 function worksheet(section: Section, answer: Answered, { fromDate, toDate }: Period, now: Date) {
@@ -132,8 +137,11 @@ export function combinedWorkbook(answers: readonly Answered[], period: Period, n
         ...sections.map((section, place) => worksheet(section, answers[place]!, period, now)),
       ],
       {
-        ...{ xmlns: `${office}:spreadsheet`, 'xmlns:o': `${office}:office`, 'xmlns:x': `${office}:excel` },
-        ...{ 'xmlns:ss': `${office}:spreadsheet`, 'xmlns:html': 'http://www.w3.org/TR/REC-html40' },
+        xmlns: `${office}:spreadsheet`,
+        'xmlns:o': `${office}:office`,
+        'xmlns:x': `${office}:excel`,
+        'xmlns:ss': `${office}:spreadsheet`,
+        'xmlns:html': 'http://www.w3.org/TR/REC-html40',
       },
     ),
     '<?xml version="1.0"?>\n<?mso-application progid="Excel.Sheet"?>',

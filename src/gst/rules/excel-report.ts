@@ -147,7 +147,11 @@ const summary = (sales: readonly TaxedDocument[]) =>
   })
 
 const seriesOf = ({ from, to, total, cancelled }: PaperSeries): DocIssuedSeries => ({
-  ...{ sl_no_from: from, sl_no_to: to, total_number: total, cancelled, net_issued: total - cancelled },
+  sl_no_from: from,
+  sl_no_to: to,
+  total_number: total,
+  cancelled,
+  net_issued: total - cancelled,
 })
 /** Several series as one. */
 const together = (series: readonly PaperSeries[]): DocIssuedSeries =>
@@ -160,7 +164,15 @@ function hsnSummary(documents: readonly TaxedDocument[]): HsnSummary {
   const rows = ([true, false] as const).flatMap(isRegistered =>
     hsnRows(documents, [], isRegistered).map(
       ({ hsn: hsn_code, uqc, totalQty: qty, taxableValue: av, rate, igst, cgst, sgst }): HsnRow => ({
-        ...{ hsn_code, type: isRegistered ? 'B2B' : 'B2C', uom: portalUnit(hsn_code, uqc), qty, av, rate, cgst, sgst, igst },
+        hsn_code,
+        type: isRegistered ? 'B2B' : 'B2C',
+        uom: portalUnit(hsn_code, uqc),
+        qty,
+        av,
+        rate,
+        cgst,
+        sgst,
+        igst,
       }),
     ),
   )
@@ -187,7 +199,12 @@ export function netHsn(sales: readonly HsnRow[], returns: readonly HsnRow[]): Hs
 const returnRows = (returns: readonly TaxedDocument[]) =>
   returns.map(
     (note): SalesReturnRow => ({
-      ...{ gst_num: note.gstin, cus_name: note.name, sale_inv_num: note.against, note_num: note.number, inv_date: note.day, invoice_value: note.value },
+      gst_num: note.gstin,
+      cus_name: note.name,
+      sale_inv_num: note.against,
+      note_num: note.number,
+      inv_date: note.day,
+      invoice_value: note.value,
       ...sumsOf(note.lines),
       type: kindOf(note),
     }),
@@ -345,7 +362,8 @@ export interface HsnBlock {
 }
 export function hsnBlocks(sales: readonly HsnRow[], returns: readonly HsnRow[]): HsnBlock[] {
   const block = (tag: HsnBlock['tag'], title: string, prefix: string, rows: readonly HsnRow[]): HsnBlock => ({
-    ...{ tag, title },
+    tag,
+    title,
     sections: (['B2B', 'B2C'] as const).map(type => {
       const own = rows.filter(row => row.type === type)
       return { type, title: prefix + type, rows: own, totals: hsnTotals(own) }

@@ -88,9 +88,19 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
       const text = (name: keyof GstLineRow) => words(line[name], own)
       yield [
         { value: number === 0 ? place + 1 : '', look: look('left', own) },
-        ...[text('gst_num'), text('cus_name'), text('inv_num'), date(line.inv_date, own), text('hsn_code'), text('prod_name')],
-        ...[amount(line.rate, own), amount(line.quantity, own), amount(line.AV, own), amount(line.igst, own)],
-        ...[amount(line.cgst, total), amount(line.sgst, total), amount(line.final_total, total)],
+        text('gst_num'),
+        text('cus_name'),
+        text('inv_num'),
+        date(line.inv_date, own),
+        text('hsn_code'),
+        text('prod_name'),
+        amount(line.rate, own),
+        amount(line.quantity, own),
+        amount(line.AV, own),
+        amount(line.igst, own),
+        amount(line.cgst, total),
+        amount(line.sgst, total),
+        amount(line.final_total, total),
       ]
     }
   }
@@ -116,9 +126,18 @@ function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
       const value = lines.reduce((sum, { invoice_value }) => sum + invoice_value, 0)
       yield [
         once({ value: place + 1, look: look('left', own) }),
-        ...[once(words(line.gst_num, own)), once(words(line.cus_name, own)), once(words(line.inv_num, own)), once(date(line.inv_date, own))],
-        ...[words(line.hsn_code, own), amount(line.rate, own), amount(line.quantity, own), amount(line.AV, own), amount(line.igst, own)],
-        ...[amount(line.cgst, total), amount(line.sgst, total), isLast ? amount(value, total) : { ...amount(0, total), value: '' }],
+        once(words(line.gst_num, own)),
+        once(words(line.cus_name, own)),
+        once(words(line.inv_num, own)),
+        once(date(line.inv_date, own)),
+        words(line.hsn_code, own),
+        amount(line.rate, own),
+        amount(line.quantity, own),
+        amount(line.AV, own),
+        amount(line.igst, own),
+        amount(line.cgst, total),
+        amount(line.sgst, total),
+        isLast ? amount(value, total) : { ...amount(0, total), value: '' },
       ]
     }
   }
@@ -153,7 +172,9 @@ function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
       let before: HsnRow | undefined
       for (const row of rows) {
         yield [
-          ...[centred(row.hsn_code === before?.hsn_code ? '' : row.hsn_code), centred(row.type), centred(row.uom)],
+          centred(row.hsn_code === before?.hsn_code ? '' : row.hsn_code),
+          centred(row.type),
+          centred(row.uom),
           ...[row.qty, row.av, row.rate, row.cgst, row.sgst, row.igst].map(value => amount(value)),
         ]
         before = row
@@ -179,7 +200,12 @@ function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable
       for (const [column, one] of [...figures, total].entries()) sums[column]! += one
       yield [
         { value: row === 0 ? place + 1 : '', look: look('left', own) },
-        ...[words(gstin, own), words(name, own), words(against, own), words(number, own), date(day, own), words(hsn, own)],
+        words(gstin, own),
+        words(name, own),
+        words(against, own),
+        words(number, own),
+        date(day, own),
+        words(hsn, own),
         ...[Number(rate), ...figures, total].map(one => amount(one, own)),
       ]
     }
@@ -193,7 +219,11 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   const { salesReturn, ...issued } = reportOf.sheet3(workbook)
   const series = seriesIn(issued)
   const row = ({ sl_no_from, sl_no_to, total_number, cancelled, net_issued }: (typeof series)[number]) => [
-    ...[words(sl_no_from), words(sl_no_to), count(total_number), count(cancelled), count(net_issued, bold)],
+    words(sl_no_from),
+    words(sl_no_to),
+    count(total_number),
+    count(cancelled),
+    count(net_issued, bold),
   ]
   yield* series.map(row)
   const { total_number, cancelled, net_issued } = seriesTotal(series)

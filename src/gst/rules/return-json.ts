@@ -112,9 +112,17 @@ const hsnEntries = (rows: readonly HsnRow[] = []) =>
     .map((row, place): ReturnHsn => {
       const hsn_sc = text(row.hsn).trim()
       return {
-        ...{ num: place + 1, hsn_sc, desc: [...text(row.description)].slice(0, 30).join('') },
-        ...{ uqc: portalUnit(hsn_sc, row.uqc), qty: isService(hsn_sc) ? 0 : r2(row.totalQty), rt: number(row.rate), txval: r2(row.taxableValue) },
-        ...{ iamt: r2(row.igst), camt: r2(row.cgst), samt: r2(row.sgst), csamt: r2(row.cess) },
+        num: place + 1,
+        hsn_sc,
+        desc: [...text(row.description)].slice(0, 30).join(''),
+        uqc: portalUnit(hsn_sc, row.uqc),
+        qty: isService(hsn_sc) ? 0 : r2(row.totalQty),
+        rt: number(row.rate),
+        txval: r2(row.taxableValue),
+        iamt: r2(row.igst),
+        camt: r2(row.cgst),
+        samt: r2(row.sgst),
+        csamt: r2(row.cess),
       }
     })
 
@@ -151,13 +159,20 @@ export function build({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData
     const pos = stateCode(row.pos, ownState)
     const isInter = pos !== ownState
     return {
-      ...{ sply_ty: isInter ? 'INTER' : 'INTRA', pos, typ: 'OE', rt: number(row.rate), txval: r2(row.taxableValue) },
+      sply_ty: isInter ? 'INTER' : 'INTRA',
+      pos,
+      typ: 'OE',
+      rt: number(row.rate),
+      txval: r2(row.taxableValue),
       ...taxSplit(row.taxableValue, row.rate, isInter),
     }
   })
   const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn.rows), hsnEntries(hsnB2c.rows), documentKinds(docs.rows)]
   return {
-    ...{ gstin, fp: returnPeriod(toDate), version: 'GST3.2.2', hash: 'hash' },
+    gstin,
+    fp: returnPeriod(toDate),
+    version: 'GST3.2.2',
+    hash: 'hash',
     ...(invoices.length > 0 && { b2b: invoices.map(({ ctin, papers: inv }) => ({ ctin, inv })) }),
     ...(consumers.length > 0 && { b2cs: consumers }),
     ...(notes.length > 0 && { cdnr: notes.map(({ ctin, papers: nt }) => ({ ctin, nt })) }),

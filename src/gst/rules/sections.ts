@@ -67,7 +67,11 @@ type Widths = SectionColumn['widths']
 const text = (name: string, head: string, widths: Widths, more: Partial<SectionColumn> = {}): SectionColumn => ({ name, head, kind: 'text', widths, ...more })
 const mark = (name: string, head: string, widths: Widths, empty?: string, short?: string): SectionColumn => ({ name, head, kind: 'mark', widths, empty, short })
 const amount = (name: string, head: string, widths: Widths, more: Partial<SectionColumn> = {}): SectionColumn => ({
-  ...{ name, head, kind: 'amount', widths, sum: 'rows' },
+  name,
+  head,
+  kind: 'amount',
+  widths,
+  sum: 'rows',
   ...more,
 })
 const place = (widths: Widths) => text('pos', 'Place Of Supply', widths)
@@ -306,7 +310,10 @@ export function totalsOf({ columns, document, sums }: Section, rows: readonly Se
     sums: all,
     count: document ? firsts.length : rows.length,
     above: sums.map(({ label, over, counts }) => ({
-      ...{ label, over, isTally: counts !== undefined, isCount: counts !== undefined || columns.some(({ name, kind }) => name === over && kind === 'count') },
+      label,
+      over,
+      isTally: counts !== undefined,
+      isCount: counts !== undefined || columns.some(({ name, kind }) => name === over && kind === 'count'),
       value: counts === 'rows' ? rows.length : counts ? distinct(rows, counts) : all[over]!,
     })),
   }

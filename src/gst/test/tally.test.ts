@@ -16,14 +16,25 @@ test('in Tally the month comes to what the books hold', async () => {
   const customers = [...groups].flatMap(([name, group]) => (group === 'Sundry Debtors' ? balances[name]! : []))
   expect(customers.reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(142_914, 2)
   expect(balances).toMatchObject({
-    ...{ 'Sales @ 0%': -100, 'Sales @ 5%': -40.4, 'Sales @ 18%': -121_000, 'Round Off': -1.4, 'Discount Allowed': 9.82 },
-    ...{ 'Output CGST': -90.76, 'Output SGST': -90.76, 'Output IGST': -21_600.5 },
+    'Sales @ 0%': -100,
+    'Sales @ 5%': -40.4,
+    'Sales @ 18%': -121_000,
+    'Round Off': -1.4,
+    'Discount Allowed': 9.82,
+    'Output CGST': -90.76,
+    'Output SGST': -90.76,
+    'Output IGST': -21_600.5,
   })
 })
 
 const party = { id: 5, name: 'ABC Traders', gstin: '29AAACA1111A1Z5', pin: 570_001 }
 const bill = (more: Partial<TallyDocument>): TallyDocument => ({
-  ...{ id: 7, number: ' S/7 ', date: '2026-05-01T10:30', total: 1181, party, lines: [{ rate: 18, taxable: 1000.4, cgst: 90.04, sgst: 90.04 }] },
+  id: 7,
+  number: ' S/7 ',
+  date: '2026-05-01T10:30',
+  total: 1181,
+  party,
+  lines: [{ rate: 18, taxable: 1000.4, cgst: 90.04, sgst: 90.04 }],
   ...more,
 })
 const balancesOf = (...sales: TallyDocument[]) => importTally(buildEnvelope({ sales }).xml).balances

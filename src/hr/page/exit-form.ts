@@ -126,14 +126,12 @@ export async function exitForm(exit?: Exit) {
         const typed = form.collect()
         const line = (label: string, name: keyof Settlement) => ({ label, amt: Number(typed[name]) || 0 })
         const page = finalStatement({
-          ...{
-            org_name: boot.org.org_name,
-            today: now,
-            emp_name: exit!.emp_name,
-            emp_code: employee(exit!.emp_id)?.emp_code ?? '',
-            doj: exit!.doj,
-            lwd: typed.lwd,
-          },
+          org_name: boot.org.org_name,
+          today: now,
+          emp_name: exit!.emp_name,
+          emp_code: employee(exit!.emp_id)?.emp_code ?? '',
+          doj: exit!.doj,
+          lwd: typed.lwd,
           earnings: [
             line('Unpaid salary', 'pending_salary'),
             line(`Leave encashment (${Number(typed.leave_encash_days) || 0} days)`, 'leave_encash_amt'),

@@ -16,7 +16,9 @@ const digits = (phone: string) => phone.replace(/\D/g, '').slice(-10)
 async function employeeFrom(candidate: Candidate, job: Job | undefined) {
   const { cand_name, email, offer_ctc, exp_ctc, join_date } = candidate
   const begins = {
-    ...{ doj: join_date || today(new Date()), dept_id: job?.dept_id ?? 0, desig_id: job?.desig_id ?? 0 },
+    doj: join_date || today(new Date()),
+    dept_id: job?.dept_id ?? 0,
+    desig_id: job?.desig_id ?? 0,
     ctc_annual: Number(offer_ctc) || Number(exp_ctc) || 0,
   }
   const phone = digits(candidate.phone)

@@ -12,7 +12,8 @@ import { type At, hrScreen } from './screen.ts'
 const said = { approved: 'Approved', rejected: 'Rejected', reject: 'Reject' }
 /** Leave may be asked for in steps. */
 const stage = {
-  ...{ name: 'status', head: 'Stage' },
+  name: 'status',
+  head: 'Stage',
   value: ({ status }: { status: number }) => states[Number(status)]?.[0] ?? String(status),
   show: ({ status }: { status: number }) => statePill(status),
 }

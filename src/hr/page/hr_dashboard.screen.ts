@@ -141,7 +141,10 @@ async function draw({ into, isOver }: At) {
     return
   }
   const holidays = day.holidays.map(({ hol_name, hol_type, hol_date }) => ({
-    ...{ name: hol_name, second: holidayType(hol_type).label, figure: dayText(hol_date), under: weekdays[weekday(hol_date)] },
+    name: hol_name,
+    second: holidayType(hol_type).label,
+    figure: dayText(hol_date),
+    under: weekdays[weekday(hol_date)],
   }))
   into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
     <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${hiring(day)}</div>

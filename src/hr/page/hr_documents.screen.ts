@@ -124,7 +124,9 @@ async function drawLetters({ into, tools, view, isOver }: At) {
         show: ({ letter_type }) => typePill(letter_type),
       },
       {
-        ...{ name: 'to', head: 'To', party: true },
+        name: 'to',
+        head: 'To',
+        party: true,
         value: ({ emp_name, cand_name }) => emp_name || cand_name || '—',
         second: ({ emp_id }) => (Number(emp_id) ? '' : 'Candidate'),
       },
@@ -146,7 +148,11 @@ const screen = hrScreen({
       label: 'Letter templates',
       draw: ({ into, tools }) =>
         void entityList('letter_tpl', {
-          ...{ into, tools, read: () => must('harloList', { entity: 'letter_tpl' }) as never, empty: 'No templates', adds: 'New template' },
+          into,
+          tools,
+          read: () => must('harloList', { entity: 'letter_tpl' }) as never,
+          empty: 'No templates',
+          adds: 'New template',
           note: html`${placeholderHint}`,
         }),
     },

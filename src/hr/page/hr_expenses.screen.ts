@@ -72,7 +72,8 @@ async function linkAdvance({ id, emp_id, emp_name, amount }: AdvanceRequest) {
         options: [
           { value: '0', text: '— Paid outside / not linked —' },
           ...advances.map(({ id, adv_date, adv_no, adv_amt, rem_adv_amt }) => ({
-            ...{ value: String(id), text: `${dayText(adv_date)} · ${adv_no} · ${rupees(adv_amt)} (outstanding ${rupees(rem_adv_amt)})` },
+            value: String(id),
+            text: `${dayText(adv_date)} · ${adv_no} · ${rupees(adv_amt)} (outstanding ${rupees(rem_adv_amt)})`,
           })),
         ],
       },

@@ -156,7 +156,9 @@ async function drawDocuments({ into, tools, isOver }: At, me: number) {
     number: false,
     columns: [
       {
-        ...{ name: 'subject', head: 'Letter', rest: true },
+        name: 'subject',
+        head: 'Letter',
+        rest: true,
         show: ({ subject, letter_type }) => html`<b>${subject || letterTypes[letter_type] || letter_type}</b>`,
         second: ({ letter_no }) => letter_no,
       },

@@ -87,7 +87,9 @@ async function drawShifts({ into, tools, isOver }: At) {
   if (isOver()) return
   into.innerHTML = '<div id="shifts"></div>'
   entityList('shift', {
-    ...{ into: the('#shifts', into), tools, empty: 'No shifts' },
+    into: the('#shifts', into),
+    tools,
+    empty: 'No shifts',
     note: html`In nine hours with an hour's break a full day after 480 minutes leaves no room: whoever comes late has half a day. After 420 he has a late mark.`,
   })
   into.insertAdjacentHTML(

@@ -44,7 +44,9 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
     filling = (async () => {
       try {
         const letter = await must('harloLetterPreview', {
-          ...{ tpl_id: Number(value('tpl_id')), emp_id: Number(value('emp_id')), cand_id: Number(value('cand_id')) },
+          tpl_id: Number(value('tpl_id')),
+          emp_id: Number(value('emp_id')),
+          cand_id: Number(value('cand_id')),
         })
         if (turn !== turns || !letter) return
         subject.value = letter.subject
@@ -93,7 +95,10 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
         ),
       },
       {
-        ...{ name: 'cand_id', label: '…or candidate', kind: 'choice', wide: 4 },
+        name: 'cand_id',
+        label: '…or candidate',
+        kind: 'choice',
+        wide: 4,
         options: person(
           '—',
           (board?.candidates ?? []).map(({ id, cand_name }) => [id, cand_name]),

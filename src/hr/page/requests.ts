@@ -64,7 +64,8 @@ export const statusColumn = <R extends { status: number; approver_name: string; 
 
 /** Money is paid in the end, under a reference. */
 export const moneyStatus = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
-  ...{ name: 'status', head: 'Status' },
+  name: 'status',
+  head: 'Status',
   value: ({ status }) => moneyStates[Number(status)]?.[0] ?? String(status),
   show: ({ status }) => pill(...(moneyStates[Number(status)] ?? [String(status), 'off'])),
   second: ({ approver_name, approver_remarks, paid_ref }) => [approver_name, approver_remarks, paid_ref && `Ref ${paid_ref}`].filter(Boolean).join(' — '),

@@ -37,8 +37,17 @@ export interface Allocation {
 }
 
 const assetTypes: Record<string, string> = {
-  ...{ laptop: 'Laptop', desktop: 'Desktop', phone: 'Mobile phone', sim: 'SIM card', idcard: 'ID card', accesscard: 'Access card' },
-  ...{ vehicle: 'Vehicle', tools: 'Tools', uniform: 'Uniform', furniture: 'Furniture', other: 'Other' },
+  laptop: 'Laptop',
+  desktop: 'Desktop',
+  phone: 'Mobile phone',
+  sim: 'SIM card',
+  idcard: 'ID card',
+  accesscard: 'Access card',
+  vehicle: 'Vehicle',
+  tools: 'Tools',
+  uniform: 'Uniform',
+  furniture: 'Furniture',
+  other: 'Other',
 }
 export const typeOf = (type: string) => (Object.hasOwn(assetTypes, type) ? assetTypes[type]! : type)
 export const conditions = { new: 'New', good: 'Good', fair: 'Fair', damaged: 'Damaged' }

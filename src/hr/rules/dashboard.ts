@@ -64,7 +64,8 @@ export const needsAttention = ({
 }: Pick<Dashboard, 'late_today' | 'expiring_docs' | 'probation_due' | 'today'>): Told[] => [
   ...late_today.map(({ emp_name, clock_in, late_min }) => ({ name: emp_name, second: 'came in late', figure: `${timeOfDay(clock_in)} · ${late_min}m` })),
   ...expiring_docs.map(({ emp_name, doc_name, expiry_date }) => ({
-    ...{ name: emp_name, second: doc_name },
+    name: emp_name,
+    second: doc_name,
     ...(expiry_date < today ? { figure: `expired ${dayText(expiry_date)}`, look: 'bad' as const } : { figure: `expires ${dayText(expiry_date)}` }),
   })),
   ...probation_due.map(({ emp_name, date }) => ({ name: emp_name, second: 'probation ends', figure: dayText(date) })),

@@ -188,9 +188,20 @@ export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks
   const [L, LP] = [sum(({ leave }) => leave), sum(({ paidLeave }) => paidLeave)]
   return {
     codes: days.map(day => (day && day.code !== 'NM' ? day.code : '')),
-    ...{ P: daysOf('P'), HD: daysOf('HD'), A: daysOf('A'), OD: daysOf('OD'), WO: daysOf('WO'), H: daysOf('H'), L, LP, LU: L - LP },
-    ...{ late: counted.filter(isLateMark).length, late_penalty: sum(({ pays }) => pays) - payable_days, ot_min: sum(({ ot_min }) => ot_min) },
-    ...{ payable_days, lop_days: counted.length - payable_days },
+    P: daysOf('P'),
+    HD: daysOf('HD'),
+    A: daysOf('A'),
+    OD: daysOf('OD'),
+    WO: daysOf('WO'),
+    H: daysOf('H'),
+    L,
+    LP,
+    LU: L - LP,
+    late: counted.filter(isLateMark).length,
+    late_penalty: sum(({ pays }) => pays) - payable_days,
+    ot_min: sum(({ ot_min }) => ot_min),
+    payable_days,
+    lop_days: counted.length - payable_days,
   }
 }
 export type MonthSums = ReturnType<typeof monthOf>

@@ -83,6 +83,17 @@ export const profileFields = employeeFields.filter(({ kind, master }) => kind !=
 export const isMobile = (phone: string) => /^\d{10}$/.test(phone)
 
 export const documentTypes = [
-  ...['Aadhaar', 'PAN', 'Passport', 'Driving Licence', 'Education', 'Experience', 'Offer Letter'],
-  ...['Appointment Letter', 'Bank', 'Photo', 'Contract', 'Visa / Permit', 'Other'],
+  'Aadhaar',
+  'PAN',
+  'Passport',
+  'Driving Licence',
+  'Education',
+  'Experience',
+  'Offer Letter',
+  'Appointment Letter',
+  'Bank',
+  'Photo',
+  'Contract',
+  'Visa / Permit',
+  'Other',
 ]

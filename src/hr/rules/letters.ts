@@ -36,8 +36,21 @@ export interface Issued {
 }
 
 const names = [
-  ...['name', 'emp_code', 'designation', 'department', 'doj', 'lwd', 'ctc', 'join_date', 'offer_ctc'],
-  ...['phone', 'address', 'org_name', 'org_address', 'date', 'letter_no'],
+  'name',
+  'emp_code',
+  'designation',
+  'department',
+  'doj',
+  'lwd',
+  'ctc',
+  'join_date',
+  'offer_ctc',
+  'phone',
+  'address',
+  'org_name',
+  'org_address',
+  'date',
+  'letter_no',
 ] as const
 export type Known = Partial<Record<(typeof names)[number], string>>
 export const placeholderHint = `Placeholders: ${names.map(name => `{{${name}}}`).join(' ')}`
@@ -84,7 +97,9 @@ const sign = 'For {{org_name}}<br><br><br>Authorised signatory'
 /** What a company begins with. */
 export const firstTemplates: Omit<Template, 'id'>[] = [
   {
-    ...{ tpl_name: 'Offer letter', tpl_type: 'offer', subject: 'Offer of employment — {{designation}}' },
+    tpl_name: 'Offer letter',
+    tpl_type: 'offer',
+    subject: 'Offer of employment — {{designation}}',
     body: letter(
       '<b>{{name}}</b><br>{{phone}}',
       'Dear {{name}},',
@@ -95,7 +110,9 @@ export const firstTemplates: Omit<Template, 'id'>[] = [
     ),
   },
   {
-    ...{ tpl_name: 'Appointment letter', tpl_type: 'appointment', subject: 'Letter of appointment' },
+    tpl_name: 'Appointment letter',
+    tpl_type: 'appointment',
+    subject: 'Letter of appointment',
     body: letter(
       to,
       'Dear {{name}},',
@@ -105,7 +122,9 @@ export const firstTemplates: Omit<Template, 'id'>[] = [
     ),
   },
   {
-    ...{ tpl_name: 'Experience letter', tpl_type: 'experience', subject: 'Experience certificate' },
+    tpl_name: 'Experience letter',
+    tpl_type: 'experience',
+    subject: 'Experience certificate',
     body: letter(
       'To whom it may concern',
       'This is to certify that {{name}} ({{emp_code}}) worked with {{org_name}} as {{designation}} from {{doj}} to {{lwd}}.',
@@ -114,7 +133,9 @@ export const firstTemplates: Omit<Template, 'id'>[] = [
     ),
   },
   {
-    ...{ tpl_name: 'Relieving letter', tpl_type: 'relieving', subject: 'Relieving letter' },
+    tpl_name: 'Relieving letter',
+    tpl_type: 'relieving',
+    subject: 'Relieving letter',
     body: letter(
       to,
       'Dear {{name}},',
@@ -124,11 +145,15 @@ export const firstTemplates: Omit<Template, 'id'>[] = [
     ),
   },
   {
-    ...{ tpl_name: 'Warning letter', tpl_type: 'warning', subject: 'Letter of warning' },
+    tpl_name: 'Warning letter',
+    tpl_type: 'warning',
+    subject: 'Letter of warning',
     body: letter(to, 'Dear {{name}},', 'It has come to our notice that …', 'Please see to it that this does not happen again.', sign),
   },
   {
-    ...{ tpl_name: 'Increment letter', tpl_type: 'increment', subject: 'Revision of your salary' },
+    tpl_name: 'Increment letter',
+    tpl_type: 'increment',
+    subject: 'Revision of your salary',
     body: letter(to, 'Dear {{name}},', 'In recognition of your work your annual cost to company is now {{ctc}}.', 'We look forward to working with you.', sign),
   },
 ]

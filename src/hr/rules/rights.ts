@@ -154,8 +154,17 @@ export function decidesFor(who: Who, staff: Staff, departments: Departments, oth
 
 /** Only HR and the employee himself see what somebody earns, and by which numbers banks and offices know him. */
 export const confidential = [
-  ...['wage_type', 'wage_rate', 'ctc_annual', 'bank_name', 'bank_acc', 'bank_ifsc'],
-  ...['pan_no', 'aadhaar_no', 'uan_no', 'pf_no', 'esi_no'],
+  'wage_type',
+  'wage_rate',
+  'ctc_annual',
+  'bank_name',
+  'bank_acc',
+  'bank_ifsc',
+  'pan_no',
+  'aadhaar_no',
+  'uan_no',
+  'pf_no',
+  'esi_no',
 ] as const
 /** What the tree shows; of others an employee gets nothing else. */
 const inTree = [

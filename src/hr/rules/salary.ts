@@ -77,8 +77,12 @@ export interface Rates {
 export function ratesOf(settings: Partial<Record<string, string>>): Rates {
   const figure = (name: string) => Number(settings[name]) || 0
   return {
-    ...{ pf_rate: figure('pf_rate'), pf_wage_ceiling: figure('pf_wage_ceiling'), esi_rate: figure('esi_rate') },
-    ...{ esi_gross_ceiling: figure('esi_gross_ceiling'), min_wage_monthly: figure('min_wage_monthly'), pt_slabs: listIn<TaxSlab>(settings.pt_slabs) },
+    pf_rate: figure('pf_rate'),
+    pf_wage_ceiling: figure('pf_wage_ceiling'),
+    esi_rate: figure('esi_rate'),
+    esi_gross_ceiling: figure('esi_gross_ceiling'),
+    min_wage_monthly: figure('min_wage_monthly'),
+    pt_slabs: listIn<TaxSlab>(settings.pt_slabs),
   }
 }
 

@@ -11,7 +11,10 @@ const sundaysOff = { shift_id: 0, free: [0] }
 const tuesday = '2026-12-15'
 const later = '2027-01-05 12:00:00'
 const punched = (day: string, from: string, to: string, shift = general): Entry => ({
-  ...{ status: '', by_hand: 0, clock_in: momentOf(day, from, shift), clock_out: to && momentOf(day, to, shift) },
+  status: '',
+  by_hand: 0,
+  clock_in: momentOf(day, from, shift),
+  clock_out: to && momentOf(day, to, shift),
 })
 const day = (facts: Partial<Parameters<typeof judged>[1]>, on = tuesday, now = later) => judged(on, { plan: planned(on, sundaysOff, shifts), ...facts }, now)
 

@@ -15,11 +15,18 @@ test('a year takes over what it has days for', () => {
   const leap = [holiday(1, '2028-02-29', 'Founding day'), holiday(2, '2028-10-27', 'Diwali', 3)]
   expect(movedTo(2029, leap)).toEqual([{ hol_date: '2029-10-27', hol_name: 'Diwali', hol_type: 'festival', branch_id: 3 }])
   expect(nationalHolidays(2027).map(({ hol_date, hol_type }) => `${hol_date} ${hol_type}`)).toEqual([
-    ...['2027-01-26 national', '2027-05-01 national', '2027-08-15 national', '2027-10-02 national', '2027-12-25 festival'],
+    '2027-01-26 national',
+    '2027-05-01 national',
+    '2027-08-15 national',
+    '2027-10-02 national',
+    '2027-12-25 festival',
   ])
   const row = { ...nationalHolidays(2027)[0]!, isTicked: true }
   expect([[{ ...row, isTicked: false }], [{ ...row, hol_name: ' ' }], [{ ...row, hol_date: '' }], [row]].map(faultIn)).toEqual([
-    ...['Nothing selected', 'Every selected row needs a date and a name', 'Every selected row needs a date and a name', undefined],
+    'Nothing selected',
+    'Every selected row needs a date and a name',
+    'Every selected row needs a date and a name',
+    undefined,
   ])
 })
 

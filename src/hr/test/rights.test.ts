@@ -78,5 +78,5 @@ test('of others an employee gets what the tree shows, a manager no pay; roles fo
     roleOf(5, undefined, false),
     roleOf(5, undefined, true),
     roleOf(5, 'manager', false),
-  ]).toEqual([...['admin', 'hr', undefined, 'employee', 'manager']])
+  ]).toEqual(['admin', 'hr', undefined, 'employee', 'manager'])
 })

@@ -20,7 +20,11 @@ function install() {
 
   const icon = document.querySelector('#releaseBtn')
     ? addTitleIcon({
-        ...{ id: 'tutorialTitlebarBtn', icon: 'bi-mortarboard', title, badge: 'tutorialTitlebarCount', before: '#releaseBtn' },
+        id: 'tutorialTitlebarBtn',
+        icon: 'bi-mortarboard',
+        title,
+        badge: 'tutorialTitlebarCount',
+        before: '#releaseBtn',
         press: () => toggle(),
       })
     : undefined

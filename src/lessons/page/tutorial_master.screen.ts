@@ -116,7 +116,9 @@ function choose(key = '') {
 }
 const edit = (lesson?: Lesson) =>
   editLesson({
-    ...{ lesson, modules, module: chosen },
+    lesson,
+    modules,
+    module: chosen,
     saved(module) {
       chosen = module
       void load()

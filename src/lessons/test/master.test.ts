@@ -27,7 +27,10 @@ test('the team adds, orders and deletes videos; each is there at the next screen
   await page.click('#bulkCheck')
   await page.waitForSelector('#bulkRows li')
   expect(await page.$$eval('#bulkRows li > span:not(.picture)', all => all.map(({ textContent }) => textContent))).toEqual([
-    ...['Already in this module', 'Vimeo', 'Skipped', 'Link'],
+    'Already in this module',
+    'Vimeo',
+    'Skipped',
+    'Link',
   ])
   await page.click('#bulkSave')
   await says('.console-box .said', '1 saved, 1 need attention (see red rows)')

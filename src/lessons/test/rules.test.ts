@@ -6,7 +6,13 @@ import { aboutLink, type Filter, modulesFor, pastedLinks } from '../rules/team.t
 import { leadsTo, playAddress, toPlay, watchAddress } from '../rules/video-link.ts'
 
 const video = (given: Partial<Video>): Video => ({
-  ...{ id: 1, title: 'A bill', description: '', video_url: 'https://learn.example.com/a', provider: 'youtube', video_id: 'a b', start_sec: 0 },
+  id: 1,
+  title: 'A bill',
+  description: '',
+  video_url: 'https://learn.example.com/a',
+  provider: 'youtube',
+  video_id: 'a b',
+  start_sec: 0,
   ...given,
 })
 

@@ -58,8 +58,13 @@ export type PartyPopup = ReturnType<typeof partyPopup>
 export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
   const form = partyForm({
-    ...{ prefix: ids.prefix, labels: words?.labels, needs, classed: true },
-    ...{ supplier: cus_cat === 1, pupil: isStudent, unasked: own !== undefined },
+    prefix: ids.prefix,
+    labels: words?.labels,
+    needs,
+    classed: true,
+    supplier: cus_cat === 1,
+    pupil: isStudent,
+    unasked: own !== undefined,
   })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>

@@ -182,8 +182,16 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       ...typed,
       ...Object.fromEntries(ofProduct.map(name => [name, product[name] || typed[name]])),
       variant: variant ?? '',
-      ...{ cp, prod_price, mrp, disc_ret, disc_dis, disc_wh },
-      ...{ loose_stat, sales_uom_id, loose_count, lock_sales_uom: sellsByUnit(product) },
+      cp,
+      prod_price,
+      mrp,
+      disc_ret,
+      disc_dis,
+      disc_wh,
+      loose_stat,
+      sales_uom_id,
+      loose_count,
+      lock_sales_uom: sellsByUnit(product),
     })
     part.settlePrices(batch)
     part.nameChanged()

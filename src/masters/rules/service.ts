@@ -24,7 +24,11 @@ const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price
 export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => Number(service[price]) !== amount)
 
 const unknown: Partial<Product> = {
-  ...{ brand_name: null, category: null, model_name: null, variant: null, prod_img: null },
+  brand_name: null,
+  category: null,
+  model_name: null,
+  variant: null,
+  prod_img: null,
   hsn_code: '',
   uom_id: 0,
   uom: '',

@@ -163,7 +163,9 @@ const print = once(async () => {
 let popup: PartyPopup | undefined
 async function addCustomer() {
   popup ??= partyPopup({
-    ...{ word: 'Customer', cus_cat: 0, boxes: ['cus_name', 'cus_phone', 'cus_addr'] },
+    word: 'Customer',
+    cus_cat: 0,
+    boxes: ['cus_name', 'cus_phone', 'cus_addr'],
     words: { lacks: { cus_name: ['Name Required', "Please enter the customer's name."] }, unsaved: ['Failed', 'Could not save the customer.'] },
   })
   const party = (await popup.create())?.party

@@ -25,7 +25,11 @@ export function lineOf(product: Product, qty: number, pricing: Pricing): Challan
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
   return {
-    ...{ ...product, prod_id: product.id, qty, cgst, sgst },
+    ...product,
+    prod_id: product.id,
+    qty,
+    cgst,
+    sgst,
     prod_price: pricing.inclusive ? unitPrice(withoutGst(price, lineRate({ cgst, sgst }))) : price,
     kept: { batch_id: product.batch_id },
   }
@@ -80,16 +84,33 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
     invDate: date,
     salesType: saved?.sales_type === 1 ? 1 : 0,
     created_usr: user,
-    ...{ driver_name, vehicle_no, shippingAddress, shippingPin },
-    ...{ walkin_name: saved?.walkin_name ?? null, walkin_phone: saved?.walkin_phone ?? null, walkin_addr: saved?.walkin_addr ?? null },
+    driver_name,
+    vehicle_no,
+    shippingAddress,
+    shippingPin,
+    walkin_name: saved?.walkin_name ?? null,
+    walkin_phone: saved?.walkin_phone ?? null,
+    walkin_addr: saved?.walkin_addr ?? null,
     totals: { discount: 0, discountReason: '', spec_note: saved?.spec_note ?? '', subtotal, cgst, sgst, grandTotal: rounded },
     items: lines.map(line => {
       const { amount, cgstAmount, sgstAmount } = figuresOf(line)
       const { batch_id = null, free_qty, part, part_wdv, serial_num, mrp } = line.kept
       return {
-        ...{ prod_id: line.prod_id, qty: line.qty, price: line.prod_price, productDiscount: 0, discPercentage: 0, mrp: Number(mrp ?? line.mrp) || 0 },
-        ...{ totalPrice: amount, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount, taxPercent: line.cgst + line.sgst },
-        ...{ batch_id, free_qty: free_qty ?? 0, part: part ?? 0, part_wdv: part_wdv ?? 0, serial_num: serial_num ?? '' },
+        prod_id: line.prod_id,
+        qty: line.qty,
+        price: line.prod_price,
+        productDiscount: 0,
+        discPercentage: 0,
+        mrp: Number(mrp ?? line.mrp) || 0,
+        totalPrice: amount,
+        p_tot_cgst: cgstAmount,
+        p_tot_sgst: sgstAmount,
+        taxPercent: line.cgst + line.sgst,
+        batch_id,
+        free_qty: free_qty ?? 0,
+        part: part ?? 0,
+        part_wdv: part_wdv ?? 0,
+        serial_num: serial_num ?? '',
       }
     }),
   }
@@ -107,8 +128,16 @@ export function paperOf({ party, number, date, lines, user }: OldChallan): Invoi
     terms_rtf: '',
     items: lines.map(line => ({ ...line, ...figuresOf(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
     totals: {
-      ...{ discount: 0, discountReason: '', spec_note: '', subtotal, cgst, sgst, grandTotal },
-      ...{ roundedGrandTotal: rounded, roundingDifference: difference, amountInWords: words },
+      discount: 0,
+      discountReason: '',
+      spec_note: '',
+      subtotal,
+      cgst,
+      sgst,
+      grandTotal,
+      roundedGrandTotal: rounded,
+      roundingDifference: difference,
+      amountInWords: words,
     },
   }
 }

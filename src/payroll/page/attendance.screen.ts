@@ -22,7 +22,9 @@ const importButton = the<HTMLButtonElement>('#importAttendance')
 const link = (name: 'month' | 'sessions', text: string) =>
   html`<button type="button" class="link" tabindex="${name === 'month' ? 0 : -1}" data-opens="${name}">${text}</button>`
 const minutes = (name: 'totalWorkMinutes' | 'totalOutsideMinutes' | 'lateMinutes', head: string) => ({
-  ...{ name, head, kind: 'count' as const },
+  name,
+  head,
+  kind: 'count' as const,
   show: (row: AttendanceDay) => late(row, String(row[name] ?? '')),
 })
 /** The server says how a row looks, as a colour or not at all. */

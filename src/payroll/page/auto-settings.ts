@@ -54,7 +54,10 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   const now = () => today(new Date())
   const frequency = () => modal.querySelector<HTMLInputElement>('[name=paFrequency]:checked')?.value as Frequency
   const main = () => ({
-    ...{ enabled: box('paEnabled').checked, frequency: frequency(), week_day: Number(box('paWeekDay').value), month_day: Number(box('paMonthDay').value) },
+    enabled: box('paEnabled').checked,
+    frequency: frequency(),
+    week_day: Number(box('paWeekDay').value),
+    month_day: Number(box('paMonthDay').value),
     start_date: box('paStart').value,
   })
 

@@ -28,7 +28,12 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
   const popup = settlementPopup({
     words: {
-      ...{ entry: 'Payment', entries: 'payments', takes: 'Pay', amount: 'Amount paid', mode: 'Paid in', discount: '' },
+      entry: 'Payment',
+      entries: 'payments',
+      takes: 'Pay',
+      amount: 'Amount paid',
+      mode: 'Paid in',
+      discount: '',
       saved: ['Saved'],
       bankAnew: true,
       alone: true,

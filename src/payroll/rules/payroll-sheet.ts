@@ -57,7 +57,11 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
     const amounts = Object.fromEntries(parts.map(part => [part, Number(cells[part])])) as unknown as Amounts
     const isOdd = faults.length === 0 && Math.abs(netOf(amounts) - amounts.net) >= 0.01
     return {
-      ...{ row, date, name, cells, faults },
+      row,
+      date,
+      name,
+      cells,
+      faults,
       ...(isOdd && { warning: 'Net is not what the other columns leave' }),
       ...(faults.length === 0 && { wages: { emp_id: employee!.id, emp_name: employee!.emp_name, ...amounts } }),
     }

@@ -42,8 +42,14 @@ export function fromStored(stored: StoredWages): WageRow {
   const amount = (value: unknown) => Number(value) || 0
   const { emp_id, gross_salary, pf, esi, rfd, lwf, other_pf, net_wages } = stored
   return {
-    ...{ emp_id: Number(emp_id), gross: amount(gross_salary), pf: amount(pf), esi: amount(esi), rfd: amount(rfd) },
-    ...{ lwf: amount(lwf), pf2: amount(other_pf), net: amount(net_wages) },
+    emp_id: Number(emp_id),
+    gross: amount(gross_salary),
+    pf: amount(pf),
+    esi: amount(esi),
+    rfd: amount(rfd),
+    lwf: amount(lwf),
+    pf2: amount(other_pf),
+    net: amount(net_wages),
   }
 }
 

@@ -6,7 +6,15 @@ test('journals and openings owe salaries, too; a journal settles the day that it
   const { db, ask, must } = await openTill()
   const day = (await db.query<{ day: string }>('SELECT MAX(pay_date) AS day FROM payroll'))[0]!.day
   const line = (dr_cr: number, led_id: number, amount: number, ref: object = {}) => ({
-    ...{ dr_cr, led_src: 'head', led_id, amount, ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null },
+    dr_cr,
+    led_src: 'head',
+    led_id,
+    amount,
+    ref_type: null,
+    ref_no: null,
+    ref_acc_id: null,
+    ref_party_id: null,
+    ref_date: null,
     ...ref,
   })
   const days = async (emp: number, jv_id = 0) =>
@@ -17,7 +25,9 @@ test('journals and openings owe salaries, too; a journal settles the day that it
   const [[, owed]] = await days(3)
 
   const settle = (amount: number, id = 0) => ({
-    ...{ id, jvDate: day, narration: 'Paid by the owner' },
+    id,
+    jvDate: day,
+    narration: 'Paid by the owner',
     lines: [line(1, 33, amount, { ref_type: 2, ref_party_id: 3, ref_date: day }), line(0, 1, amount)],
   })
   expect(await ask('jvSave_desk', settle(owed + 1))).toMatchObject({ success: false })

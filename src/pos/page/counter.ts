@@ -150,7 +150,12 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   choosePaymentButtons()
 
   const counter = {
-    ...{ show, held, clear, generate, later, enter: products.enter },
+    show,
+    held,
+    clear,
+    generate,
+    later,
+    enter: products.enter,
     /** What the kitchen has of the order. */
     sent() {
       const { numbers } = held.cooking

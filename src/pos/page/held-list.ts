@@ -89,7 +89,10 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     shared: known.shared.filter(({ hold_key }) => hold_key !== key),
   })
   return {
-    ...{ refresh, draw, rows, none },
+    refresh,
+    draw,
+    rows,
+    none,
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
     /** Known before the server can tell. */

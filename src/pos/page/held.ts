@@ -81,8 +81,12 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       const { heldOrder: from } = bill.now.origins
       const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
       const entry = heldOrder(bill.now, {
-        ...{ key: from?.key ?? crypto.randomUUID(), cooking: now, total: bill.totals().rounded, discountPercent: cart.percent },
-        ...{ now: new Date(), today: today(new Date()) },
+        key: from?.key ?? crypto.randomUUID(),
+        cooking: now,
+        total: bill.totals().rounded,
+        discountPercent: cart.percent,
+        now: new Date(),
+        today: today(new Date()),
       })
       const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
       const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)
@@ -268,8 +272,15 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   void bill.opening?.then(() => void (kept = signature(bill.now)))
 
   return {
-    ...{ hold, resume, closeEmptied, next, toSearch },
-    ...{ refresh: list.refresh, close: list.close, rows: list.rows, none: list.none },
+    hold,
+    resume,
+    closeEmptied,
+    next,
+    toSearch,
+    refresh: list.refresh,
+    close: list.close,
+    rows: list.rows,
+    none: list.none,
     get cooking() {
       return cooking
     },

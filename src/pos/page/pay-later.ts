@@ -75,9 +75,16 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     const { number, party, contact, lines } = bill.now
     const { tableId, tableName, partyNo, waiterId } = seatOf(bill_id)!
     const { success, message } = await ask('posHoldUnpaid', {
-      ...{ bill_id, inv_no: number, table_id: tableId, table_name: tableName, party_no: partyNo, waiter_id: waiterId },
-      ...{ cus_id: party ? Number(party.id) : null, cus_name: (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? '') },
-      ...{ total: bill.totals().rounded, item_count: lines.length },
+      bill_id,
+      inv_no: number,
+      table_id: tableId,
+      table_name: tableName,
+      party_no: partyNo,
+      waiter_id: waiterId,
+      cus_id: party ? Number(party.id) : null,
+      cus_name: (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? ''),
+      total: bill.totals().rounded,
+      item_count: lines.length,
     })
     if (!success) await ui.alert('Table not kept', `${message || 'Server not reachable'}. Enter the payment now, or try again.`)
     return success
@@ -90,7 +97,10 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
 
   payment.offer({ id: 'posNotNowBtn', label: 'Not Now', hint: 'Pay later', unpaid: true, when: ({ id }) => way === 'pay' && id === opened })
   payment.offer({
-    ...{ id: 'posLaterBtn', label: 'Print & Collect Later', hint: 'Table stays occupied', unpaid: true },
+    id: 'posLaterBtn',
+    label: 'Print & Collect Later',
+    hint: 'Table stays occupied',
+    unpaid: true,
     when: ({ id, old }) => mode.isOn && id !== opened && seatOf(id) !== undefined && !old?.acc_id,
     before: () => keep(bill.now.savedId!),
     next: print,

@@ -130,7 +130,9 @@ export const tables = {
         return seat ? { tableId: seat.tableId, partyNo: seat.partyNo, holdKey: counter.held.key() } : undefined
       },
       source: () => seating.source,
-      ...{ pickTable: seating.pickTable, pickParty: seating.pickParty, takeaway: seating.takeaway },
+      pickTable: seating.pickTable,
+      pickParty: seating.pickParty,
+      takeaway: seating.takeaway,
       leave: () => mode.leave(),
       scanned: tables.scanned,
       closed() {

@@ -64,8 +64,15 @@ export interface DiningFloor {
   default_desig_id: number
 }
 export const noFloor: DiningFloor = {
-  ...{ enabled: false, multi_party: false, tables: [], holds: [], unpaid: [], visits: [] },
-  ...{ waiters: [], designations: [], default_desig_id: 0 },
+  enabled: false,
+  multi_party: false,
+  tables: [],
+  holds: [],
+  unpaid: [],
+  visits: [],
+  waiters: [],
+  designations: [],
+  default_desig_id: 0,
 }
 
 /**
@@ -229,7 +236,11 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
   if (floor.multi_party && sitting.length > 1) {
     const cards = parties.map(
       (row): CardText => ({
-        ...{ table, name: row.label, party: row.party, look: `${lookOf([row])} party`, title: row.label },
+        table,
+        name: row.label,
+        party: row.party,
+        look: `${lookOf([row])} party`,
+        title: row.label,
         state: stateText(isRunning(row), row.letter),
         ...footOf(row),
       }),

@@ -35,7 +35,11 @@ export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[]
     return [
       {
         ...common(row.entry, row.cus_name),
-        ...{ key: row.hold_key, total: Number(row.total), lines: Number(row.item_count), at: row.updated_at || row.created_at, by: row.created_by_name },
+        key: row.hold_key,
+        total: Number(row.total),
+        lines: Number(row.item_count),
+        at: row.updated_at || row.created_at,
+        by: row.created_by_name,
         numbers: (row.kot_nos ?? '').split(',').filter(Boolean),
         isHere: false,
         openedBy: row.status === 1 && !row.mine_claim ? row.claimed_by_name || 'another counter' : undefined,

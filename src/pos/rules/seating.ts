@@ -56,8 +56,11 @@ export interface Ways {
 }
 
 export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, 'id' | 'name'> | null): Seat => ({
-  ...{ tableId: table.id, tableName: label, partyNo: party },
-  ...{ waiterId: waiter?.id ?? null, waiterName: waiter?.name ?? '' },
+  tableId: table.id,
+  tableName: label,
+  partyNo: party,
+  waiterId: waiter?.id ?? null,
+  waiterName: waiter?.name ?? '',
 })
 
 export function openSeating(ways: Ways) {
@@ -106,14 +109,18 @@ export function openSeating(ways: Ways) {
         ? {
             title: `${from} — all items removed`,
             text: html`Every item of ${from} was removed.<br>Cancel this order (with KOT Cancel for the kitchen) before opening ${target}?<br><small>Keep order as saved puts all its items back, as they were last saved.</small>`,
-            ...{ yes: 'Cancel order', other: 'Keep order as saved', no: `Stay on ${from}` },
+            yes: 'Cancel order',
+            other: 'Keep order as saved',
+            no: `Stay on ${from}`,
           }
         : {
             title: `${from} is not saved`,
             text: holdKey
               ? html`The order of ${from} is open here (${items(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
               : html`${from} has ${items(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
-            ...{ yes: 'Save Draft', other: holdKey ? 'Close without saving' : 'Discard items', no: `Stay on ${from}` },
+            yes: 'Save Draft',
+            other: holdKey ? 'Close without saving' : 'Discard items',
+            no: `Stay on ${from}`,
           }
     const answer = await ways.choose(question)
     if (answer === 'yes') return ways.hold()

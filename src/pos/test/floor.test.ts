@@ -18,11 +18,23 @@ import type { HeldOrder } from '../rules/held-order.ts'
 
 const table = (id: number, area = 'Hall') => ({ id, table_name: `T${id}`, area, seats: 4, kind: 'table' as const, sort_order: id, stat: 1, price_amt: 0 })
 const order = (table_id: number, party_no: number, total = 100) => ({
-  ...{ hold_key: `${table_id}/${party_no}`, table_id, party_no, total, item_count: 2, mins: 64, waiter_name: 'Ravi' },
+  hold_key: `${table_id}/${party_no}`,
+  table_id,
+  party_no,
+  total,
+  item_count: 2,
+  mins: 64,
+  waiter_name: 'Ravi',
 })
 const unpaid = (table_id: number, party_no: number) => ({ ...order(table_id, party_no, 50.5), bill_id: 7, inv_no: 'A/7', cus_name: '' })
 const visit = (table_id: number, party_no: number, so_mas_id = 0, new_items = 0) => ({
-  ...{ visit_id: 9, table_id, party_no, pin: '4821', so_mas_id, total: so_mas_id ? 70 : 0, new_items },
+  visit_id: 9,
+  table_id,
+  party_no,
+  pin: '4821',
+  so_mas_id,
+  total: so_mas_id ? 70 : 0,
+  new_items,
 })
 const floorOf = (changes: Partial<DiningFloor>): DiningFloor => ({
   ...noFloor,

@@ -15,8 +15,19 @@ import type { HeldOrder } from '../rules/held-order.ts'
 
 const page = {} as Page
 const order = (key: string, id: number): HeldOrder => ({
-  ...{ key, id, kotted: {}, kotNos: [], at: '', customerId: 1000, customerName: 'Walk-in Customer', walkinPhone: '', walkinName: '', walkinAddr: '' },
-  ...{ note: '', total: 90, lines: [{ id: 1, name: 'Masala Dosa', batch_id: null, qty: 1, price: 90, discPercentage: 0 }] },
+  key,
+  id,
+  kotted: {},
+  kotNos: [],
+  at: '',
+  customerId: 1000,
+  customerName: 'Walk-in Customer',
+  walkinPhone: '',
+  walkinName: '',
+  walkinAddr: '',
+  note: '',
+  total: 90,
+  lines: [{ id: 1, name: 'Masala Dosa', batch_id: null, qty: 1, price: 90, discPercentage: 0 }],
 })
 const none = { here: [], shared: [] }
 const ticket: KotRequest = { kotNo: 1, customerName: '-', items: [{ name: 'Masala Dosa', qty: '1' }] }

@@ -15,7 +15,11 @@ const order = (table_id: number, party_no = 1) => ({
   waiter_name: '',
 })
 const seat = (tableId: number, partyNo = 1, own: Partial<Seat> = {}): Seat => ({
-  ...{ tableId, partyNo, tableName: `T${tableId}-${'AB'[partyNo - 1]}`, waiterId: null, waiterName: '' },
+  tableId,
+  partyNo,
+  tableName: `T${tableId}-${'AB'[partyNo - 1]}`,
+  waiterId: null,
+  waiterName: '',
   ...own,
 })
 const ravi = { id: 7, name: 'Ravi', phone: '', desig_id: 0, desig_name: '' }

@@ -70,7 +70,11 @@ test("a short bill fits its sheet, whatever else it has to say; the company's lo
   const full = aBill({
     directPrint: true,
     items: [5, 12, 18].map(rate => aLine({ prod_name: 'Aashirvaad Superior MP Whole Wheat Atta, 10 kg bag', cgst: rate / 2, sgst: rate / 2 })),
-    ...{ irn: 'f'.repeat(64), ackNo: '112610123456789', ewbNo: '181234567890', shippingAddress: 'Warehouse 7, Hebbal', vehicle_no: 'KA09AB1234' },
+    irn: 'f'.repeat(64),
+    ackNo: '112610123456789',
+    ewbNo: '181234567890',
+    shippingAddress: 'Warehouse 7, Hebbal',
+    vehicle_no: 'KA09AB1234',
     terms_rtf: '<p>Goods once sold are not taken back.</p>'.repeat(3),
   })
   full.totals.spec_note = 'Deliver before ten.'

@@ -121,7 +121,10 @@ test('a label printer gets a page, on which a quote ends no text', () => {
   const stream = tspl(laidOut(kotRows(order), gridOf(cols, false)), ticketSheet(rollOf('58')).tspl)
   expect(stream.split('\r\n')).toEqual([
     'SIZE 48.0 mm,39 mm',
-    ...['GAP 0,0', 'DIRECTION 0', 'REFERENCE 0,0', 'CLS'],
+    'GAP 0,0',
+    'DIRECTION 0',
+    'REFERENCE 0,0',
+    'CLS',
     'TEXT 84,12,"2",0,2,2,"KOT #12"',
     'BAR 12,62,312,2',
     'TEXT 12,74,"2",0,1,1,"Customer: Table 4"',

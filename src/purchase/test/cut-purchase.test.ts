@@ -15,17 +15,38 @@ async function openDesk() {
   const line = { prod_id: 1, qty: 4, free_qty: 0, price: 50, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
   const asked: PurchaseToSave = {
     bill: {
-      ...{ invoiceId: null, customerId: supplier!.id, invNum: 'CUT/1', invDate: day, purchaseType: 0, gstPriceMode: 0 },
-      ...{ autoInvNum: false, uploaded_invoice_base64: null, stock: [{ prod_id: 1, qty: 4, amt: 50, date: day }] },
+      invoiceId: null,
+      customerId: supplier!.id,
+      invNum: 'CUT/1',
+      invDate: day,
+      purchaseType: 0,
+      gstPriceMode: 0,
+      autoInvNum: false,
+      uploaded_invoice_base64: null,
+      stock: [{ prod_id: 1, qty: 4, amt: 50, date: day }],
       totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 200, cgst: 0, sgst: 0, grandTotal: 200 },
       items: [{ ...line, totalPrice: 200, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }],
     },
-    ...{ names: { 1: 'Rice' }, party: 'Supplier', draft: 'draft' },
+    names: { 1: 'Rice' },
+    party: 'Supplier',
+    draft: 'draft',
   }
   const payment = (invoiceId: number): SalePayment => ({
-    ...{ invoiceId, number: 'CUT/1', date: day, cus_id: supplier!.id, taxType: supplier!.tax_type, salesType: 0, total: 200, cgst: 0, sgst: 0 },
-    ...{ split: { in_cash: 150, in_bank: 0, in_credit: 50 }, clears: { in_cash: 0, in_bank: 0 }, keeps: { in_cash: 0, in_bank: 0 } },
-    ...{ applied: 0, advances: [], org_bank_id: 1 },
+    invoiceId,
+    number: 'CUT/1',
+    date: day,
+    cus_id: supplier!.id,
+    taxType: supplier!.tax_type,
+    salesType: 0,
+    total: 200,
+    cgst: 0,
+    sgst: 0,
+    split: { in_cash: 150, in_bank: 0, in_credit: 50 },
+    clears: { in_cash: 0, in_bank: 0 },
+    keeps: { in_cash: 0, in_bank: 0 },
+    applied: 0,
+    advances: [],
+    org_bank_id: 1,
   })
   /** Another one on the same folder is the same PC after a new start. */
   const start = () => {

@@ -29,7 +29,7 @@ test.each([
 test('a purchase opened again comes to what it came to, also where lines were kept without their discount, or the rate of a product has changed', () => {
   const products = [5, 18].map((rate, at) => ({ id: at + 1, cgst: rate / 2, sgst: rate / 2 }) as Product)
   const item = (prod_id: number, tot_price: number) => ({ prod_id, qty: 1, price: tot_price, tot_price, tax_percent: 18 })
-  const saved = { ...{ id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, discount_amt: 50, tot_amt: 360, tot_cgst: 32.4, tot_sgst: 32.4 } }
+  const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, discount_amt: 50, tot_amt: 360, tot_cgst: 32.4, tot_sgst: 32.4 }
   const items = [item(1, 100), item(2, 300)]
   const reopened = purchaseFromSaved(asBill({ ...saved, items } as unknown as SavedPurchase), { products, batches: [], customers: [] })
   expect([reopened.overallDiscount, reopened.lines.map(({ groupDiscount }) => groupDiscount)]).toEqual([10, [10, 30]])

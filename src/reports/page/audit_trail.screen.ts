@@ -137,8 +137,15 @@ async function run() {
   const [fromDate, toDate] = [boxes.fromDate.value(), boxes.toDate.value()]
   if (fromDate && toDate && fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
   running = read({
-    ...{ fromDate, toDate, module: boxes.module.value(), action: boxes.action.value(), userId: boxes.userId.value() },
-    ...{ search: search.value.trim(), includeSteps: the<HTMLInputElement>('#includeSteps').checked, page: 1, pageSize: 100 },
+    fromDate,
+    toDate,
+    module: boxes.module.value(),
+    action: boxes.action.value(),
+    userId: boxes.userId.value(),
+    search: search.value.trim(),
+    includeSteps: the<HTMLInputElement>('#includeSteps').checked,
+    page: 1,
+    pageSize: 100,
   })
   await running
 }

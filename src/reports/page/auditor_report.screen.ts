@@ -14,7 +14,11 @@ import './registers.css'
 type Line = AuditorReportRow & { place: number }
 
 const amount = (name: 'debit' | 'credit', head: string): Column<Line> => ({
-  ...{ name, head, kind: 'amount', sum: true, total: money },
+  name,
+  head,
+  kind: 'amount',
+  sum: true,
+  total: money,
   show: line => (line[name] > 0 ? money(line[name]) : ''),
 })
 
@@ -52,7 +56,12 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
       amount('credit', 'Credit'),
     ],
     record: ({ place }) => `line:${place}`,
-    ...{ number: false, ownCreated: true, grows: true, uncounted: isLedgerLine, empty: 'No data found', notRead: 'Failed to load report' },
+    number: false,
+    ownCreated: true,
+    grows: true,
+    uncounted: isLedgerLine,
+    empty: 'No data found',
+    notRead: 'Failed to load report',
     look: line => isLedgerLine(line) && 'ledger-line',
   },
 })

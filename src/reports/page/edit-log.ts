@@ -43,7 +43,11 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
 
   const about = () => the('[data-title]').textContent!
   const log = listTable<EditLogVersion>({
-    ...{ title: 'Edit Log', into: the('#editLog'), tools: the('#logView .head-tools'), about, ownCreated: true },
+    title: 'Edit Log',
+    into: the('#editLog'),
+    tools: the('#logView .head-tools'),
+    about,
+    ownCreated: true,
     number: false,
     columns: [
       { name: 'mark', head: '', value: version => (marked.includes(place(version)) ? '✓' : '') },
@@ -89,7 +93,10 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
   const value = (text: string | undefined) => (text === undefined ? html`<span class="muted">—</span>` : text)
   const hasOlder = () => pair[0] >= 0
   const differences = listTable<Pair>({
-    ...{ title: 'Differences', into: the('#differences'), tools: the('#diffView .head-tools'), ownCreated: true },
+    title: 'Differences',
+    into: the('#differences'),
+    tools: the('#diffView .head-tools'),
+    ownCreated: true,
     about: () => `${about()}, versions ${pair.flatMap(at => versions[at]?.v ?? []).join(' and ')}`,
     number: false,
     columns: [

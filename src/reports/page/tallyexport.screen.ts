@@ -15,7 +15,11 @@ import './registers.css'
 type Line = SalesLine & { place: number }
 
 const amount = (name: 'dr' | 'cr', head: string): Column<Line> => ({
-  ...{ name, head, kind: 'amount', sum: true, total: money },
+  name,
+  head,
+  kind: 'amount',
+  sum: true,
+  total: money,
   show: line => (Number(line[name]) > 0 ? money(line[name]) : ''),
 })
 
@@ -42,7 +46,11 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
       amount('cr', 'Cr'),
     ],
     record: ({ place }) => `line:${place}`,
-    ...{ number: false, ownCreated: true, grows: true, empty: 'No data found', notRead: 'Failed to load report' },
+    number: false,
+    ownCreated: true,
+    grows: true,
+    empty: 'No data found',
+    notRead: 'Failed to load report',
     look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', isOdd && 'banded'].filter(Boolean).join(' '),
   },
   ownFiles: true,

@@ -6,8 +6,18 @@ import type { AuditEntry, EditLogVersion } from '../operations.ts'
 import { changesBetween, inShort } from './versions.ts'
 
 export const actions = [
-  ...['Created', 'Generated', 'Updated', 'Deleted', 'Payment Saved', 'Payment Updated', 'Saved', 'Cancelled', 'Imported', 'Applied'],
-  ...['Logged In', 'Logged Out'],
+  'Created',
+  'Generated',
+  'Updated',
+  'Deleted',
+  'Payment Saved',
+  'Payment Updated',
+  'Saved',
+  'Cancelled',
+  'Imported',
+  'Applied',
+  'Logged In',
+  'Logged Out',
 ]
 
 /** "3:05 PM"; what is no time stays as it is. */
@@ -51,20 +61,22 @@ export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: numbe
 
 export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
   const heads: [string, number][] = [
-    ...([
-      ['Date', 11],
-      ['Time', 9],
-      ['Module', 18],
-      ['Action', 12],
-      ['Description', 42],
-      ['Details', 42],
-      ['User', 16],
-      ['Source', 11],
-    ] as [string, number][]),
+    ['Date', 11],
+    ['Time', 9],
+    ['Module', 18],
+    ['Action', 12],
+    ['Description', 42],
+    ['Details', 42],
+    ['User', 16],
+    ['Source', 11],
   ]
   const details = (entry: AuditEntry) => [...factsOf(entry).map(fact => fact.join(': ')), ...entry.chg].join('\n')
   return {
-    ...{ type: 'table', title: 'Audit Trail', orientation: 'landscape', rowLines: true, watermarkPng },
+    type: 'table',
+    title: 'Audit Trail',
+    orientation: 'landscape',
+    rowLines: true,
+    watermarkPng,
     period: from === to ? shortDay(from) : `${shortDay(from)} to ${shortDay(to)}`,
     columns: heads.map(([label, width]) => ({ label, width, align: 'left' })),
     rows: entries.map(entry => ({

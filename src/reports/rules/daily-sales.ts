@@ -49,7 +49,10 @@ export function daysOf({ fromDate, toDate }: Range) {
 export const quantity = (qty: number) => (Number.isInteger(qty) ? String(qty) : qty.toFixed(2))
 
 const counted = (name: string, head: string, value: (row: StaffSales) => number): Column<StaffSales> => ({
-  ...{ name, head, kind: 'count', value },
+  name,
+  head,
+  kind: 'count',
+  value,
   show: row => (value(row) === 0 ? html`<span class="muted">0</span>` : quantity(value(row))),
 })
 

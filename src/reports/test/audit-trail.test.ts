@@ -89,7 +89,10 @@ test('an auditor finds what became of a contra, sees it beside what it was, and 
   for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await press(page, key)
   await page.waitForSelector('#differences .changed')
   expect(await page.$$eval('#differences .changed td', cells => cells.map(({ textContent }) => textContent))).toEqual([
-    ...['Description', 'Cash of the week', 'Description', 'Cash of the week 51'],
+    'Description',
+    'Cash of the week',
+    'Description',
+    'Cash of the week 51',
   ])
   for (const key of ['Alt+B', 'Alt+B']) await press(page, key)
   await page.waitForSelector('#trailView:not([hidden])')

@@ -4,14 +4,25 @@ import type { DailySalesRow } from '../operations.ts'
 import { dailyColumns, daysOf, quantity, rangeTitle, staffSales } from '../rules/daily-sales.ts'
 
 const sold = (more: Partial<DailySalesRow>): DailySalesRow => ({
-  ...{ created_usr: 5, staff_name: 'Esha', prod_id: 1, prod_name: 'Soap', inv_date: '2026-09-02', qty: '2', free_qty: 1, sale_value: '100.10' },
+  created_usr: 5,
+  staff_name: 'Esha',
+  prod_id: 1,
+  prod_name: 'Soap',
+  inv_date: '2026-09-02',
+  qty: '2',
+  free_qty: 1,
+  sale_value: '100.10',
   ...more,
 })
 
 test('sales add up by user, product and day; users are told apart by id, and lines of nobody stand together', () => {
   const rows = staffSales([
-    ...[sold({}), sold({ qty: 0.5, free_qty: null }), sold({ inv_date: '2026-09-03' }), sold({ created_usr: 6 })],
-    ...[sold({ created_usr: null, staff_name: ' ', prod_name: '' }), sold({ created_usr: undefined })],
+    sold({}),
+    sold({ qty: 0.5, free_qty: null }),
+    sold({ inv_date: '2026-09-03' }),
+    sold({ created_usr: 6 }),
+    sold({ created_usr: null, staff_name: ' ', prod_name: '' }),
+    sold({ created_usr: undefined }),
   ])
   expect(rows.map(({ staff, product, qty, value, days }) => [staff, product, qty, value, ...days.values()])).toEqual([
     ['(Unknown Staff)', 'Product #1', 6, 200.2, 6],

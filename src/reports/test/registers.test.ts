@@ -53,7 +53,7 @@ test('every line of the day book is in one register, with ledgers that come to i
 })
 
 test('a company without GST sees none of its ledgers, and lines of a bill have its day and number', () => {
-  const row = (particulars: string) => ({ ...{ date: '', voucherType: '', invoiceNo: '', debit: 1, credit: 0, tot_stat: 0 }, particulars })
+  const row = (particulars: string) => ({ date: '', voucherType: '', invoiceNo: '', debit: 1, credit: 0, tot_stat: 0, particulars })
   const rows = ['CGST Output', ' sgst input @ 9%', 'IGST Output', 'Output CGST', 'Sales'].map(row)
   expect(registerRows(rows, { org_gst: ' ' }).map(({ particulars }) => particulars)).toEqual(['Output CGST', 'Sales'])
   expect(registerRows(rows, { org_gst: '29AAACA1111A1Z5' })).toHaveLength(5)

@@ -92,11 +92,27 @@ export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[],
 
 /** A line as the refund names it. */
 export const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
-  ...{ prod_id: of.prod_id, prod_name: of.prod_name, barcode: of.barcode ?? '', hsn: of.hsn_code, uom: of.uom },
-  ...{ invoice_id: of.bill_id, invoice_no: of.inv_num, cgst: of.cgst, sgst: of.sgst, sold_qty: of.qty, price: Number(of.price) },
-  ...{ gst_price_mode: of.gst_price_mode, discPercentage: Number(of.disc_percentage) || 0 },
-  ...{ origAmount: of.tot_price, origCgstAmt: of.tot_cgst, origSgstAmt: of.tot_sgst },
-  ...{ return_qty, amount, discAmt, cgstAmt, sgstAmt },
+  prod_id: of.prod_id,
+  prod_name: of.prod_name,
+  barcode: of.barcode ?? '',
+  hsn: of.hsn_code,
+  uom: of.uom,
+  invoice_id: of.bill_id,
+  invoice_no: of.inv_num,
+  cgst: of.cgst,
+  sgst: of.sgst,
+  sold_qty: of.qty,
+  price: Number(of.price),
+  gst_price_mode: of.gst_price_mode,
+  discPercentage: Number(of.disc_percentage) || 0,
+  origAmount: of.tot_price,
+  origCgstAmt: of.tot_cgst,
+  origSgstAmt: of.tot_sgst,
+  return_qty,
+  amount,
+  discAmt,
+  cgstAmt,
+  sgstAmt,
 })
 
 export interface ReturnTotals {

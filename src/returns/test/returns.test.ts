@@ -10,8 +10,19 @@ import { back, bound, returnLines, returnRecord, returnTotals, shortOf } from '.
 import { listedReturns } from '../rules/return-rows.ts'
 
 const line: BillLine = {
-  ...{ bill_id: 7, inv_num: 'SLT/7', prod_id: 1, prod_name: 'Tea', hsn_code: '0902', uom: 'Nos', cgst: 9, sgst: 9, price: 58 },
-  ...{ qty: 3, tot_price: 147.46, tot_cgst: 13.27, tot_sgst: 13.27 },
+  bill_id: 7,
+  inv_num: 'SLT/7',
+  prod_id: 1,
+  prod_name: 'Tea',
+  hsn_code: '0902',
+  uom: 'Nos',
+  cgst: 9,
+  sgst: 9,
+  price: 58,
+  qty: 3,
+  tot_price: 147.46,
+  tot_cgst: 13.27,
+  tot_sgst: 13.27,
 }
 
 test.each([

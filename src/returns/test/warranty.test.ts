@@ -37,7 +37,10 @@ test('a return opened again lies on the line of its purchase, and its own goods 
 test('the slip names what there is of each product, and taxes by where the supplier is', () => {
   const item = { sno: 1, brand_name: 'X1', model_name: '', prod_name: 'Phone', variant: '', barcode: '123', qty: 2, price: 118, amount: 200 }
   const paper: WarrantyPaper = {
-    ...{ wr_no: 4, invoiceNo: 'A7', invoiceDate: '2026-12-20', items: [item] },
+    wr_no: 4,
+    invoiceNo: 'A7',
+    invoiceDate: '2026-12-20',
+    items: [item],
     customer: { cus_name: 'Metro', gst_num: '', tax_type: 1 },
     totals: { subtotal: 201, cgst: 18, sgst: 18, grandTotal: 236, narration: '<b>Dead</b>' },
   }

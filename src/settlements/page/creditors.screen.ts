@@ -21,25 +21,42 @@ const byKey = (rows: OpenEntry[]) =>
 function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final_credit, doc_date, doc_created_at }: OwedExpense): OpenEntry {
   const party = (exp_party || party_name || '').trim()
   return {
-    ...{ id: exp_id, whose: per_sub_id, key: String(per_sub_id), name: exp_descr || party_name || '-', title: exp_descr || '-' },
-    about: party ? html`<i class="bi bi-person"></i> <b>${party}</b> · Pending Collection` : 'Pending Collection',
-    ...{ due: Number(final_credit), doc_date, doc_created_at, party: party_name || exp_party || '', words: lines(exp_descr, party_name, exp_party) },
-  }
-}
-const purchaseOf = ({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }: PendingBill): OpenEntry => ({
-  ...{ id: acc_id, whose: cus_id, key: String(cus_id), name: cus_name || '-', title: inv_num || '-', about: 'Pending Collection' },
-  ...{ due: Number(final_credit), doc_date, doc_created_at },
-})
-const provisionOf = ({ exp_id, per_sub_id, exp_descr, party_name, final_provision, doc_date, doc_created_at }: OpenProvision): OpenEntry => ({
-  ...{
     id: exp_id,
     whose: per_sub_id,
     key: String(per_sub_id),
-    name: party_name || exp_descr || 'Unknown',
+    name: exp_descr || party_name || '-',
     title: exp_descr || '-',
-    about: 'Pending Provision',
-  },
-  ...{ due: Number(final_provision), doc_date, doc_created_at, party: party_name ?? '', words: lines(exp_descr, party_name) },
+    about: party ? html`<i class="bi bi-person"></i> <b>${party}</b> · Pending Collection` : 'Pending Collection',
+    due: Number(final_credit),
+    doc_date,
+    doc_created_at,
+    party: party_name || exp_party || '',
+    words: lines(exp_descr, party_name, exp_party),
+  }
+}
+const purchaseOf = ({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }: PendingBill): OpenEntry => ({
+  id: acc_id,
+  whose: cus_id,
+  key: String(cus_id),
+  name: cus_name || '-',
+  title: inv_num || '-',
+  about: 'Pending Collection',
+  due: Number(final_credit),
+  doc_date,
+  doc_created_at,
+})
+const provisionOf = ({ exp_id, per_sub_id, exp_descr, party_name, final_provision, doc_date, doc_created_at }: OpenProvision): OpenEntry => ({
+  id: exp_id,
+  whose: per_sub_id,
+  key: String(per_sub_id),
+  name: party_name || exp_descr || 'Unknown',
+  title: exp_descr || '-',
+  about: 'Pending Provision',
+  due: Number(final_provision),
+  doc_date,
+  doc_created_at,
+  party: party_name ?? '',
+  words: lines(exp_descr, party_name),
 })
 
 /** How they are settled: never with more than is owed. */
@@ -62,7 +79,10 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
     async payMany({ cus_id, payments, discounts, in_cash, in_bank, ...settlement }) {
       if (type === 'payable') return { success: false }
       const { success, message } = await ask('saveCreditorFullSettlement', {
-        ...{ cus_id_par: cus_id, type, ...settlement, ...(in_cash && in_bank && { in_cash, in_bank }) },
+        cus_id_par: cus_id,
+        type,
+        ...settlement,
+        ...(in_cash && in_bank && { in_cash, in_bank }),
         payments: payments.map(payment => ({ ...payment, per_id: isPurchase ? 0 : cus_id })),
         ...(isPurchase && { discounts }),
       })
@@ -119,7 +139,14 @@ const provisions: PendingKind = {
 
 const payablesOf = async (asked: Asked) =>
   (await must('getStatutoryPayables', period(asked))).map(({ id, pay_date, name, amount }) => ({
-    ...{ id, whose: 0, key: '', name, title: name, about: '', due: Number(amount), doc_date: pay_date },
+    id,
+    whose: 0,
+    key: '',
+    name,
+    title: name,
+    about: '',
+    due: Number(amount),
+    doc_date: pay_date,
   }))
 const payables: PendingKind = {
   ...particulars,
@@ -143,7 +170,12 @@ await pendingScreen({
   total: 'Total Payable',
   pay: 'Pay',
   words: {
-    ...{ entry: 'Bill', entries: 'bills', takes: 'Pay', amount: 'Amount paid', mode: 'Paid in', discount: 'Discount Received' },
+    entry: 'Bill',
+    entries: 'bills',
+    takes: 'Pay',
+    amount: 'Amount paid',
+    mode: 'Paid in',
+    discount: 'Discount Received',
     saved: ['Saved'],
     datedFirst: true,
     bankAnew: true,

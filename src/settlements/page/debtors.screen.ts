@@ -13,8 +13,15 @@ await pendingScreen({
         const asked = { cus_id, fd: fd || null, td: td || null }
         const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])
         const rows = bills.map(({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }) => ({
-          ...{ id: acc_id, whose: cus_id, key: cus_name, name: cus_name, title: inv_num, about: 'Pending Collection' },
-          ...{ due: Number(final_credit), doc_date, doc_created_at },
+          id: acc_id,
+          whose: cus_id,
+          key: cus_name,
+          name: cus_name,
+          title: inv_num,
+          about: 'Pending Collection',
+          due: Number(final_credit),
+          doc_date,
+          doc_created_at,
         }))
         return { rows, credits }
       },

@@ -398,7 +398,13 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       if (noBank) return refuse(noBank.title, noBank.text)
       const byBank = mode === 'bank' ? amount : 0
       const settlement: FullSettlement = {
-        ...{ cus_id: spread.party, mode, amount, payments, discounts, ...spread.entered(), group_id: spread.group },
+        cus_id: spread.party,
+        mode,
+        amount,
+        payments,
+        discounts,
+        ...spread.entered(),
+        group_id: spread.group,
         ...(mixed ?? { in_cash: amount - byBank, in_bank: byBank }),
         org_bank_id: mode === 'bank' ? Number(spread.bank.value) : 0,
         bank_ref_no: BankRef.forSave(spread.bank, byBank),

@@ -242,7 +242,9 @@ export const mac: System = {
   handles: scheme => ({
     program: 'osascript',
     args: [
-      ...['-l', 'JavaScript', '-e'],
+      '-l',
+      'JavaScript',
+      '-e',
       `function run([scheme]) {
          ObjC.import('AppKit')
          if ($.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString(scheme + '://x')).isNil()) throw new Error('None')
@@ -285,7 +287,11 @@ export const linux: System = {
   chooseFiles: ({ title, kind, extensions, folder }) => ({
     program: 'zenity',
     args: [
-      ...['--file-selection', '--multiple', '--separator=\n', `--title=${title}`, `--filename=${folder}/`],
+      '--file-selection',
+      '--multiple',
+      '--separator=\n',
+      `--title=${title}`,
+      `--filename=${folder}/`,
       `--file-filter=${kind} | ${extensions.flatMap(extension => [`*.${extension}`, `*.${extension.toUpperCase()}`]).join(' ')}`,
     ],
   }),

@@ -152,7 +152,9 @@ test('a site keeps the title that it was opened with; one that can’t be reache
   const { page, windows } = await openScreen('login')
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
   const visit = windows.visit('https://127.0.0.1:9/distance', {
-    ...{ width: 900, height: 700, title: 'Distances' },
+    width: 900,
+    height: 700,
+    title: 'Distances',
     unreachable: why => html`<p>Not reached: <small>${why}</small></p>`,
   })
   const portal = await opened

@@ -51,8 +51,11 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     const plugins = within('lib', 'plugin')
     const data = (name: string) => join(files.data, name)
     return {
-      ...{ basedir: files.mariadb, socket: data('mysql.sock'), 'pid-file': data('mysqld.pid') },
-      ...{ 'plugin-dir': existsSync(plugins) ? plugins : undefined, 'lc-messages-dir': messages },
+      basedir: files.mariadb,
+      socket: data('mysql.sock'),
+      'pid-file': data('mysqld.pid'),
+      'plugin-dir': existsSync(plugins) ? plugins : undefined,
+      'lc-messages-dir': messages,
     }
   }
   function writeOptions(pool = poolSize(freemem())) {
@@ -146,8 +149,13 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
       if (existsSync(join(files.data, 'mysql'))) return
       const made = newFor(files.data) // half a database would count as one
       const forMac = [
-        ...['--no-defaults', `--basedir=${files.mariadb}`, `--datadir=${made}`],
-        ...['--auth-root-authentication-method=normal', '--skip-test-db', '--skip-name-resolve', '--lower-case-table-names=1'],
+        '--no-defaults',
+        `--basedir=${files.mariadb}`,
+        `--datadir=${made}`,
+        '--auth-root-authentication-method=normal',
+        '--skip-test-db',
+        '--skip-name-resolve',
+        '--lower-case-table-names=1',
       ]
       await finishOrSay({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
       if (existsSync(files.data)) putAside(files.data)

@@ -94,11 +94,23 @@ async function openParts({ config, system, version }: Around) {
     async command() {
       const { secure_code, db_name, cloud_api, settings } = record()!
       const env: Record<string, string | number | undefined> = {
-        ...{ SHOP_MODE: 1, PORT: ports.api, SHOP_SECURE_CODE: secure_code, SHOP_DB_NAME: db_name },
-        ...{ SHOP_DB_HOST: '127.0.0.1', SHOP_DB_PORT: ports.db, SHOP_DB_USER: apiUser, SHOP_DB_PASSWORD: await secret('apiPw') },
-        ...{ CLOUD_API_URL: cloud_api, SHOP_TOKEN: await secret('token'), SHOP_DATA_DIR: files.base, SHOP_LAN_TOKENS_FILE: files.lanTokens },
-        ...{ SHOP_ENV_NAMES: (settings.env_names ?? []).join(','), SHOP_SERVER_NAME: hostname(), SHOP_SERVER_IP: config.lanIp() },
-        ...{ SHOP_APP_VERSION: version, TZ: settings.node_time_zone || undefined },
+        SHOP_MODE: 1,
+        PORT: ports.api,
+        SHOP_SECURE_CODE: secure_code,
+        SHOP_DB_NAME: db_name,
+        SHOP_DB_HOST: '127.0.0.1',
+        SHOP_DB_PORT: ports.db,
+        SHOP_DB_USER: apiUser,
+        SHOP_DB_PASSWORD: await secret('apiPw'),
+        CLOUD_API_URL: cloud_api,
+        SHOP_TOKEN: await secret('token'),
+        SHOP_DATA_DIR: files.base,
+        SHOP_LAN_TOKENS_FILE: files.lanTokens,
+        SHOP_ENV_NAMES: (settings.env_names ?? []).join(','),
+        SHOP_SERVER_NAME: hostname(),
+        SHOP_SERVER_IP: config.lanIp(),
+        SHOP_APP_VERSION: version,
+        TZ: settings.node_time_zone || undefined,
       }
       return {
         program: join(files.base, 'runtime', `node${system.exe}`),

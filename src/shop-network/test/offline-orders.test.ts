@@ -47,7 +47,9 @@ async function openPc(cloud: PracticeCloud, folder = mkdtempSync(join(tmpdir(), 
   const sales = billingWork(unfinished, origins)
   const { work } = openOfflineOrders(host, unfinished, origins)
   return {
-    ...{ folder, said, unfinished },
+    folder,
+    said,
+    unfinished,
     keep: async (order = sold, draft = 'other') => {
       const reply = await work.saveOfflineSo({ order, draft }, page)
       if (!reply.success) throw new Error(reply.message)

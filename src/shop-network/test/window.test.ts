@@ -58,8 +58,14 @@ test('the cloud takes over only when somebody says that the PC is off; what a Sh
   const cloud = { allowed: true, status: 2, connected: false, server_name: 'COUNTER-1', last_seen: null }
   const info = { success: true, mode: 'standalone', canBeServer: true, cloud, user: { user_type: 4 }, sub: null, server: null, ip: '' }
   const answers: Record<string, unknown> = {
-    ...{ info, setupProgress: { success: true, data: { running: false, error: '' } }, takeover: { success: true } },
-    ...{ chip: { mode: 'server', running: false, status: null }, pairCode: {}, devices: {}, offlineCodes: [], getAutoHandover: {} },
+    info,
+    setupProgress: { success: true, data: { running: false, error: '' } },
+    takeover: { success: true },
+    chip: { mode: 'server', running: false, status: null },
+    pairCode: {},
+    devices: {},
+    offlineCodes: [],
+    getAutoHandover: {},
     retire: { success: true, lost: 3 },
   }
   host.ask = async (name, args, from) => {

@@ -19,8 +19,18 @@ import {
 } from 'chart.js'
 
 Chart.register(
-  ...[ArcElement, BarElement, LineElement, PointElement, Filler, Tooltip, CategoryScale, LinearScale],
-  ...[BarController, DoughnutController, LineController, PieController],
+  ArcElement,
+  BarElement,
+  LineElement,
+  PointElement,
+  Filler,
+  Tooltip,
+  CategoryScale,
+  LinearScale,
+  BarController,
+  DoughnutController,
+  LineController,
+  PieController,
 )
 
 const own = getComputedStyle(document.documentElement)

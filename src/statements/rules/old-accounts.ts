@@ -105,9 +105,11 @@ export function oldAccountsCsv(sheet: readonly OldRow[], earned: readonly OldRow
   const line = (section: string, { cells: [left, debit = '', right, credit = ''] }: OldRow) =>
     [section, quotedText(left), debit, right === undefined ? '' : quotedText(right), credit].join(',')
   return [
-    ...['Section,Particulars,Debit,Credit', 'BALANCE SHEET,,,'],
+    'Section,Particulars,Debit,Credit',
+    'BALANCE SHEET,,,',
     ...sheet.filter(({ cells }) => cells.length === 4).map(row => line('BS', row)),
-    ...['', 'TRADING & PROFIT & LOSS,,,'],
+    '',
+    'TRADING & PROFIT & LOSS,,,',
     ...earned.map(row => line('PL', row)),
     '',
   ].join('\n')

@@ -15,7 +15,10 @@ test('the oldest goods leave first; what came after the year doesn’t count', (
   ])
   expect([stock(went(15, '2026-05-02', 2)), stock(went(15, '2026-05-02'), went(-5, '2026-05-03'))]).toEqual([110, 60])
   expect(currentRatio({ fy, assets: { amt: 70 }, liabilities: { amt: 50 }, stocks, uses: [went(15, '2026-05-02')] })).toEqual({
-    ...{ stock: 30, currentAssets: 100, currentLiab: 50, ratio: 200 },
+    stock: 30,
+    currentAssets: 100,
+    currentLiab: 50,
+    ratio: 200,
   })
   expect(currentRatio({ fy, stocks: [], uses: [] }).ratio).toBe(0)
 })

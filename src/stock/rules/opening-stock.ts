@@ -32,7 +32,10 @@ export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current
 
 export const openingTemplate = (products: readonly OpeningStockRow[]) =>
   products.map(({ prod_name: name, barcode, prod_code: code, uom: unit, has_opening, op_qty }) => ({
-    ...{ name, barcode, code, unit },
+    name,
+    barcode,
+    code,
+    unit,
     ...(has_opening && { current: Number(op_qty) }),
   }))
 

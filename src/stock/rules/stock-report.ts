@@ -32,7 +32,11 @@ export const ofProduct = ({ id, ...row }: StockReportRow): StockRow => ({
   overflow_amt: row.overflow_amt || 0,
 })
 export const ofBatch = ({ prod_name, stock_value, ...row }: BrandwiseStockRow): StockRow => ({
-  ...{ uom: '', loose_stat: 0, loose_count: 0, sales_uom_name: '', prod_cat: 0 },
+  uom: '',
+  loose_stat: 0,
+  loose_count: 0,
+  sales_uom_name: '',
+  prod_cat: 0,
   ...row,
   brand_name: row.brand_name || unbranded,
   name: row.barcode && row.barcode !== '-' ? `${row.barcode} (${row.brand_name || unbranded})` : row.brand_name || unbranded,

@@ -7,7 +7,14 @@ import type { StockNewLine, StockNewProduct } from '../operations.ts'
 import { columnsAt, listDocument, listed, productDocument, productFile, registerEntries, registerOf, registerProducts } from '../rules/register.ts'
 
 const product = (prod_id: number, prod_name: string, given: Partial<StockNewProduct> = {}): StockNewProduct => ({
-  ...{ prod_id, prod_name, uom: 'Kg', brand_name: '', category: '', model_name: '', opening: 10, closing_amt: 100 },
+  prod_id,
+  prod_name,
+  uom: 'Kg',
+  brand_name: '',
+  category: '',
+  model_name: '',
+  opening: 10,
+  closing_amt: 100,
   ...given,
 })
 const line = (prod_id: number, type: StockNewLine['type'], qty: number, doc_no = '', date = '2026-04-02'): StockNewLine => ({

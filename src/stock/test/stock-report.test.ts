@@ -21,8 +21,22 @@ test.each([
 ])('%d pieces are %s', (qty, text) => expect(quantityText(qty, units)).toBe(text))
 
 const row = (given: Partial<StockRow>): StockRow => ({
-  ...{ prod_id: 1, name: 'Tata Salt', barcode: '890', prod_code: '', prod_cat: 0, brand_name: 'Tata', category: 'Salt', model_name: '' },
-  ...{ closing_qty: 2, closing_amt: 50.5, overflow_qty: 0, overflow_amt: 0, uom: 'Pkt', loose_stat: 0, loose_count: 0, sales_uom_name: '' },
+  prod_id: 1,
+  name: 'Tata Salt',
+  barcode: '890',
+  prod_code: '',
+  prod_cat: 0,
+  brand_name: 'Tata',
+  category: 'Salt',
+  model_name: '',
+  closing_qty: 2,
+  closing_amt: 50.5,
+  overflow_qty: 0,
+  overflow_amt: 0,
+  uom: 'Pkt',
+  loose_stat: 0,
+  loose_count: 0,
+  sales_uom_name: '',
   ...given,
 })
 

@@ -8,7 +8,10 @@ test('a student owes what the fee sheet says, also where a fee takes something o
   const { db, must } = await openTill({ company: 'NIVRA4' })
   const [pupil] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE class_id = 8 ORDER BY id LIMIT 1')
   const fees = (await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE ledg_stat = 1 AND spec_stat = 1 ORDER BY id LIMIT 2')).map(({ id }) => ({
-    ...{ prod_id: id, prod_name: '', freq_id: 1, default_amt: 0 },
+    prod_id: id,
+    prod_name: '',
+    freq_id: 1,
+    default_amt: 0,
   }))
   const texts = { [`fee${fees[0]!.prod_id}`]: '1,000', [`fee${fees[1]!.prod_id}`]: '-200', amt: '100' }
   const students = toBill([[pupil as never, texts]], fees)

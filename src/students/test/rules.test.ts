@@ -68,8 +68,14 @@ test('students from the sample workbook: its headings stand in row 15, and each 
 })
 
 const plannedFor = (amount: number, changes: Partial<PlannedStudent> = {}): PlannedStudent => ({
-  ...{ edu_stud_id: 1, student_id: 7, student_name: 'Asha Rao', concession_amt: 0, concession_per: 0, note: '' },
-  ...{ fees: [{ ...newFee(), detail_id: 5, product_id: 1, amount }], ...changes },
+  edu_stud_id: 1,
+  student_id: 7,
+  student_name: 'Asha Rao',
+  concession_amt: 0,
+  concession_per: 0,
+  note: '',
+  fees: [{ ...newFee(), detail_id: 5, product_id: 1, amount }],
+  ...changes,
 })
 test.each([
   ['more than the fees', plannedFor(500, { concession_amt: '700' }), undefined, { concession_amt: 500, concession_per: 100, total: 0 }],

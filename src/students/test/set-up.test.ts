@@ -43,7 +43,9 @@ test('a class is set up from its first student to its fees, which are billed onc
   await press(page, 'Alt+S')
   await page.waitForFunction(() => (document.querySelector('#studentCancel') as HTMLElement).hidden)
   expect((await db.query('SELECT father_name, tax_type, batch_id FROM cus_mas WHERE id = ?', far!.id))[0]).toEqual({
-    ...{ father_name: 'Joseph', tax_type: 1, batch_id: 2 },
+    father_name: 'Joseph',
+    tax_type: 1,
+    batch_id: 2,
   })
 
   // Two fees for them, with amounts.

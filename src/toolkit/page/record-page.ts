@@ -157,8 +157,12 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   const usualActions: RowAction<R>[] = [
     { name: 'edit', label: 'Edit', says: row => options.fixed?.(row, 'edit')?.hint, when: options.isOwn, act: row => free(row, 'edit', () => edit(row)) },
     {
-      ...{ name: 'delete', label: 'Delete', look: 'danger', says: row => options.fixed?.(row, 'delete')?.hint },
-      ...{ when: options.isOwn, act: row => free(row, 'delete', () => remove(row)) },
+      name: 'delete',
+      label: 'Delete',
+      look: 'danger',
+      says: row => options.fixed?.(row, 'delete')?.hint,
+      when: options.isOwn,
+      act: row => free(row, 'delete', () => remove(row)),
     },
   ]
   const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file, sheet }) => {

@@ -64,8 +64,24 @@ interface Later {
 
 /** What accountants read instead of the day book, by their numbers from 1. */
 export const registers = [
-  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
-  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
+  'Purchase',
+  'Asset Purchase',
+  'Purchase Return',
+  'Sales',
+  'Asset Sales',
+  'Sales Return',
+  'Expense',
+  'Other Income',
+  'Payment',
+  'Receipt',
+  'Investment',
+  'Withdrawal',
+  'Contra',
+  'Payroll',
+  'Fees Collection',
+  'Journal',
+  'Deposit',
+  'Deposit Withdrawal',
 ] as const
 export type Register = (typeof registers)[number]
 

@@ -57,7 +57,9 @@ export const kinds = {
     anyway: (short, lost) => ({
       title: 'Some lines need attention',
       text: html`${notAdded([...lost.map(text => html`<li>${text}</li>`), ...short.map(why)])}“Add anyway” adds the out-of-stock items with <b>Skip stock check</b>, the same as ticking it yourself.`,
-      ...{ yes: 'Add anyway', no: 'Leave them out', icon: 'warning' },
+      yes: 'Add anyway',
+      no: 'Leave them out',
+      icon: 'warning',
     }),
     lost: names => ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
   },

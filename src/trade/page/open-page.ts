@@ -114,9 +114,17 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     bill.beforeSave.on(confirmed)
     start?.(own, settings)
     tradePage.begins({
-      ...{ bill, payment, settings, refresh },
-      ...{ enterParty: parties.enter, newParty: parties.create, editParty: parties.edit },
-      ...{ enterProduct: products.enter, enterOrBuyProduct: products.enterOrBuy, newProduct: products.create, editProduct: products.edit },
+      bill,
+      payment,
+      settings,
+      refresh,
+      enterParty: parties.enter,
+      newParty: parties.create,
+      editParty: parties.edit,
+      enterProduct: products.enter,
+      enterOrBuyProduct: products.enterOrBuy,
+      newProduct: products.create,
+      editProduct: products.edit,
     })
   })
 

@@ -102,7 +102,10 @@ const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine
 /** What would be lost if somebody else's change were written over. */
 const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: SavedBill) =>
   JSON.stringify([
-    ...[customer_id, inv_date, discount_amt, spec_note],
+    customer_id,
+    inv_date,
+    discount_amt,
+    spec_note,
     ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   ])
 

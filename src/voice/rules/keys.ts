@@ -2,9 +2,23 @@
 import { titleCase } from './form.ts'
 
 const names: Record<string, string> = {
-  ...{ pageup: 'PageUp', pagedown: 'PageDown', esc: 'Escape', escape: 'Escape', enter: 'Enter', return: 'Enter', tab: 'Tab', space: ' ' },
-  ...{ up: 'ArrowUp', down: 'ArrowDown', left: 'ArrowLeft', right: 'ArrowRight' },
-  ...{ delete: 'Delete', del: 'Delete', backspace: 'Backspace', home: 'Home', end: 'End' },
+  pageup: 'PageUp',
+  pagedown: 'PageDown',
+  esc: 'Escape',
+  escape: 'Escape',
+  enter: 'Enter',
+  return: 'Enter',
+  tab: 'Tab',
+  space: ' ',
+  up: 'ArrowUp',
+  down: 'ArrowDown',
+  left: 'ArrowLeft',
+  right: 'ArrowRight',
+  delete: 'Delete',
+  del: 'Delete',
+  backspace: 'Backspace',
+  home: 'Home',
+  end: 'End',
 }
 
 /** The key as its table has it, and as it is told; nothing when no key is meant. */

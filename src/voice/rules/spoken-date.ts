@@ -2,8 +2,16 @@
 import { addDays, type Day, months, today } from '../../toolkit/rules/calendar.ts'
 
 const days: Record<string, number> = {
-  ...{ today: 0, aaj: 0, indu: 0, innaiku: 0, tomorrow: 1 },
-  ...{ yesterday: -1, kal: -1, ninne: -1, netru: -1, 'day before yesterday': -2 },
+  today: 0,
+  aaj: 0,
+  indu: 0,
+  innaiku: 0,
+  tomorrow: 1,
+  yesterday: -1,
+  kal: -1,
+  ninne: -1,
+  netru: -1,
+  'day before yesterday': -2,
 }
 const monthOf = (word: string) => months.findIndex(name => name.toLowerCase() === word.slice(0, 3)) + 1
 const two = (number: number) => String(number).padStart(2, '0')

@@ -75,6 +75,9 @@ test('A day is understood as it is said', () => {
   const january = new Date(2027, 0, 4)
   const isAllowed = (day: string) => day >= '2026-04-01' && day <= '2027-01-04'
   expect(['31st of December', '3 January', '31 December 2027', 'tomorrow'].map(said => dayMeant(said, january, isAllowed))).toEqual([
-    ...['2026-12-31', '2027-01-03', '2027-12-31', '2027-01-05'],
+    '2026-12-31',
+    '2027-01-03',
+    '2027-12-31',
+    '2027-01-05',
   ])
 })

@@ -39,7 +39,14 @@ const asked: ParseAsked = {
   text: 'sakkare eradu',
   catalog: { customers: [{ id: '7', name: 'Kaveri|\nSuper' }], products: [] },
   context: {
-    ...{ customer: '', openForm: 'none', lastRow: 0, pending: '', formFields: '', today: '2026-12-24', timeOfDay: 'morning', mode: 'standard' },
+    customer: '',
+    openForm: 'none',
+    lastRow: 0,
+    pending: '',
+    formFields: '',
+    today: '2026-12-24',
+    timeOfDay: 'morning',
+    mode: 'standard',
     rows: [{ no: 1, name: 'Tata Salt', qty: '3', price: '28', disc: '0' }],
   },
 }

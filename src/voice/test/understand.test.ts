@@ -9,9 +9,19 @@ import { understand } from '../rules/understand.ts'
 import { countOf } from '../rules/units.ts'
 
 const products = [
-  ...['Fortune Sunflower Oil 5 L Can', 'Fortune Sunflower Oil 1 L', 'Toor Dal 1 kg', 'Moong Dal 1 kg', 'Tata Salt 1 kg', 'Sona Masoori Rice 25 kg'],
-  ...['Madhur Pure Sugar 5 kg', 'Parle-G Gold Biscuits 1 kg', 'Maggi 2-Minute Noodles 280 g', 'Zenpol 650', 'Mysore Sandal Soap 125 g (Pack of 3)'],
-  ...['Head & Shoulders Shampoo 180 ml', 'Clinic Plus Shampoo 340 ml'],
+  'Fortune Sunflower Oil 5 L Can',
+  'Fortune Sunflower Oil 1 L',
+  'Toor Dal 1 kg',
+  'Moong Dal 1 kg',
+  'Tata Salt 1 kg',
+  'Sona Masoori Rice 25 kg',
+  'Madhur Pure Sugar 5 kg',
+  'Parle-G Gold Biscuits 1 kg',
+  'Maggi 2-Minute Noodles 280 g',
+  'Zenpol 650',
+  'Mysore Sandal Soap 125 g (Pack of 3)',
+  'Head & Shoulders Shampoo 180 ml',
+  'Clinic Plus Shampoo 340 ml',
 ].map((name, at) => ({ id: String(at + 1), name }))
 const shelf = atOnce(openShelf(products, lexicon()))
 

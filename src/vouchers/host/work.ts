@@ -34,7 +34,17 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     idIn: 'data',
     sums: headSums(expenseHeads, ({ exp_date }) => exp_date),
     content: ({ per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt }) => [
-      ...[per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt],
+      per_sub_id,
+      cus_id,
+      exp_descr,
+      exp_amt,
+      cgst,
+      sgst,
+      in_cash,
+      in_bank,
+      in_credit,
+      in_provision,
+      adv_inv_amt,
     ],
     like: async (cloud, expense) => {
       const listed = await cloud.must(vouchers.getExpenses, { from_date: expense.exp_date, to_date: expense.exp_date })
@@ -52,7 +62,15 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     idIn: 'data',
     sums: headSums(incomeHeads, ({ other_date }) => other_date),
     content: ({ inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit }) => [
-      ...[inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit],
+      inc_id,
+      cus_id,
+      inc_descr,
+      other_amt,
+      cgst,
+      sgst,
+      in_cash,
+      in_bank,
+      in_credit,
     ],
     like: async (cloud, income) =>
       (await cloud.must(vouchers.getOtherIncome, undefined)).filter(row => compareMoney(row.other_amt, income.other_amt) === 0).map(({ id }) => id),

@@ -47,7 +47,9 @@ test('a journal is typed without a mouse, settles the oldest bill, and opens aga
 const rent = { src: 'head', id: 110, name: 'Rent', group: 'Indirect Expenses' }
 const ganesh = { src: 'party', id: 1001, name: 'Ganesh', group: 'Sundry Debtors' }
 const against = (amount: number): TypedLine => ({
-  ...{ dr_cr: 0, ledger: ganesh, amount },
+  dr_cr: 0,
+  ledger: ganesh,
+  amount,
   ref: { type: 2, no: '', owner: 0, bill: { id: 5, label: 'SLT/1', pending: 100 }, made: null },
 })
 

@@ -34,8 +34,26 @@ async function aDesk() {
   return { ...till, start, books }
 }
 const tea: Expense = {
-  ...{ id: null, exp_date: today(new Date()), exp_descr: 'Tea', exp_amt: 0, cgst: 0, sgst: 0, tax_type: 0, tax_id: 0, per_sub_id: 115, cus_id: 0 },
-  ...{ in_cash: 0, in_bank: 0, in_credit: 0, in_provision: 0, org_bank_id: 0, bank_ref_no: '', adv_id: 0, adv_inv_amt: 0, party_name: '', exp_cus_name: '' },
+  id: null,
+  exp_date: today(new Date()),
+  exp_descr: 'Tea',
+  exp_amt: 0,
+  cgst: 0,
+  sgst: 0,
+  tax_type: 0,
+  tax_id: 0,
+  per_sub_id: 115,
+  cus_id: 0,
+  in_cash: 0,
+  in_bank: 0,
+  in_credit: 0,
+  in_provision: 0,
+  org_bank_id: 0,
+  bank_ref_no: '',
+  adv_id: 0,
+  adv_inv_amt: 0,
+  party_name: '',
+  exp_cus_name: '',
 }
 
 test.each([
@@ -77,10 +95,7 @@ const ofOneRequest = {
     endpoint: 'addContra_desk',
     table: 'contra_mas',
     save: ({ addContra }: ReturnType<typeof entries>, contra_desc: string) =>
-      addContra(
-        { ...{ id: null, contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_amt: 500 }, contra_desc },
-        page,
-      ),
+      addContra({ id: null, contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_amt: 500, contra_desc }, page),
   },
   journal: {
     endpoint: 'jvSave_desk',
