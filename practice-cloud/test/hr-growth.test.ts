@@ -60,12 +60,9 @@ test('an increment counts from its day; a corrected one takes back what it had c
 
 test('goals are written by managers for their people, and updated by whose they are; a review is told once it is no draft', async () => {
   const { ask, must, id, save } = await open()
-  const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
+  const deepika = await id('Deepika Poojary')
   const goal = { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }
   const made = await save('goal', { ...goal, emp_id: deepika }, manager)
-  expect(await ask('harloSave_desk', { entity: 'goal', row: { ...goal, emp_id: vikram } }, manager)).toMatchObject({
-    message: 'You are not allowed to do this',
-  })
   await must('harloGoalSelfUpdate_desk', { id: made, achieved: 'Twice', self_rating: 4.5 }, employee)
   expect((await ask('harloGoalSelfUpdate_desk', { id: made, achieved: '', self_rating: 0 }, manager)).success).toBe(false)
   const goals = (await must('harloList_desk', { entity: 'goal' }, employee)).data
@@ -77,6 +74,27 @@ test('goals are written by managers for their people, and updated by whose they 
   expect([await own(employee), await own(manager)]).toMatchObject([[], [{ rating_band: 'Meets expectations' }]])
   await save('review', { id: review, status: 'submitted' }, manager)
   expect(await own(employee)).toHaveLength(1)
+})
+
+test('a manager writes no goal and no review of his own, nor changes what HR has written there', async () => {
+  const { ask, db, id, save } = await open()
+  const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
+  const written = { goal: { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }, review: { cycle: 'Q1-2026', status: 'submitted', mgr_score: 3 } }
+  for (const [entity, row] of Object.entries(written)) {
+    const his = await save(entity, { ...row, emp_id: vikram }, accounts)
+    const hers = await save(entity, { ...row, emp_id: deepika }, manager)
+    const rows = () => db.query(`SELECT * FROM harlo_${entity}`)
+    const before = await rows()
+    const tried = [
+      { ...row, emp_id: vikram, cycle: 'Q2-2026' },
+      { id: his, cycle: 'Q2-2026' },
+      { id: his, emp_id: deepika },
+      { id: hers, emp_id: vikram },
+    ]
+    for (const sent of tried)
+      expect(await ask('harloSave_desk', { entity, row: sent }, manager), JSON.stringify(sent)).toMatchObject({ message: 'You are not allowed to do this' })
+    expect(await rows()).toEqual(before)
+  }
 })
 
 test('an asset is allocated exactly while somebody has it; nobody is enrolled twice', async () => {

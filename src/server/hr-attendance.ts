@@ -12,9 +12,9 @@ import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
-import { changes, listOf } from './hr-lists.ts'
 import { staffOf } from './hr-people.ts'
 import { keepShift, planTables } from './hr-plans.ts'
+import { type Change, listOf } from './hr-rows.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -186,7 +186,7 @@ function myDay(days: Days, emp_id: number): MyDay {
   }
 }
 
-changes.shift = {
+export const shiftChange: Change = {
   /** Without the first shift, the next one in the list would be that of everybody who has none of his own, on all days that have been. */
   async keeps({ is, was }, { db }) {
     if (is || (await listOf<{ id: number }>(db, 'shift'))[0]?.id !== was?.id) return

@@ -7,9 +7,9 @@ import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
 import { type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { listOf } from './hr-lists.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 import { plansSince } from './hr-plans.ts'
+import { listOf } from './hr-rows.ts'
 
 /** "2026-12-22 09:04:00" */
 export const momentNow = () => indiaTime(new Date())

@@ -6,20 +6,20 @@ import { holds } from '../hr/rules/roles.ts'
 import { isDay, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { changes } from './hr-lists.ts'
 import { employeeOf, keepProfile } from './hr-people.ts'
-import { type HrAt, harlo, notify, userOf, whoseDays } from './hr-who.ts'
+import type { Change } from './hr-rows.ts'
+import { harlo, notify, userOf, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 // ---- goals and reviews: a manager writes them for his people, and for nobody else
 
-async function hisPeople({ is, was }: { is: Request | undefined; was: Request | undefined }, { db, who }: HrAt) {
-  if (holds(who.role, 'hr')) return
-  const sees = await whoseDays(db, who)
-  for (const row of [is, was]) if (row && (Number(row.emp_id) === who.me || !sees(Number(row.emp_id)))) throw new Refusal('You are not allowed to do this')
+export const onlyHisPeople: Change = {
+  async keeps({ is, was }, { db, who }) {
+    if (holds(who.role, 'hr')) return
+    const sees = await whoseDays(db, who)
+    for (const row of [is, was]) if (row && (Number(row.emp_id) === who.me || !sees(Number(row.emp_id)))) throw new Refusal('You are not allowed to do this')
+  },
 }
-changes.goal = { keeps: hisPeople }
-changes.review = { keeps: hisPeople }
 
 // ---- increments: one counts from its day on. Each knows what it has replaced, so that a corrected one can be taken back.
 
@@ -82,7 +82,7 @@ export const incrementsOf = async (db: Database, emp_id: number) =>
     ...change(row),
   }))
 
-changes.increment = {
+export const incrementChange: Change = {
   async keeps({ is }, { db }) {
     if (!is) return
     await employeeOf(db, is.emp_id)
@@ -101,7 +101,7 @@ changes.increment = {
 const openOne = async (db: Database, asset_id: number) =>
   (await db.query<{ id: number }>("SELECT id FROM harlo_asset_alloc WHERE asset_id = ? AND returned_on = '' AND del_flag = 0", asset_id))[0]
 
-changes.asset = {
+export const assetChange: Change = {
   async keeps({ is, was }, { db }) {
     const isOut = was !== undefined && (await openOne(db, was.id)) !== undefined
     if (!is && isOut) throw new Refusal('This asset stays: somebody has it')

@@ -6,8 +6,8 @@ import { listIn, type OnboardTask } from '../hr/rules/settings.ts'
 import { addDays, indiaTime, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { changes, listOf } from './hr-lists.ts'
 import { checkFile, employeeOf, hrSettings, staffOf } from './hr-people.ts'
+import { type Change, listOf } from './hr-rows.ts'
 import { harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -34,7 +34,7 @@ export async function startOnboarding(db: Database, emp_id: number) {
   return tasks.length
 }
 
-changes.onboard_task = {
+export const onboardTaskChange: Change = {
   keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaTime(new Date()) : '' } : {}),
 }
 

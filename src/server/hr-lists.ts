@@ -1,46 +1,40 @@
 // The lists that HR keeps by rows: tables, rights and what must stay all follow from `hr/rules/entities.ts`.
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
-import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom, storedAs } from '../hr/rules/entities.ts'
+import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { type HrAt, harlo, whoseDays } from './hr-who.ts'
-import { columns } from './tables.ts'
+import { shiftChange } from './hr-attendance.ts'
+import { assetChange, incrementChange, onlyHisPeople } from './hr-growth.ts'
+import { onboardTaskChange } from './hr-hiring.ts'
+import { holidayChange } from './hr-requests.ts'
+import { type Change, columnsFor, listOf, takenFrom } from './hr-rows.ts'
+import { harlo, whoseDays } from './hr-who.ts'
 
-/** The columns of a table that keeps such fields. */
-export function columnsFor(fields: readonly Pick<HrField<never>, 'name' | 'kind' | 'start' | 'stored'>[], more: Parameters<typeof columns>[0] = {}) {
-  const kept = (kind: string) =>
-    fields.flatMap(field => (field.kind !== 'section' && storedAs(field as HrField<never>) === kind ? [field.name as string] : [])).join(' ')
-  return columns({
-    ...more,
-    whole: `${kept('whole')} ${more.whole ?? ''}`,
-    money: `${kept('money')} ${more.money ?? ''}`,
-    text: `${kept('text')} ${more.text ?? ''}`,
-  })
+/** What else happens when a row changes, by list; null where nothing does. */
+const changes: Record<EntityName, Change | null> = {
+  department: null,
+  designation: null,
+  emp_type: null,
+  branch: null,
+  shift: shiftChange,
+  holiday: holidayChange,
+  job: null,
+  candidate: null,
+  interview: null,
+  onboard_task: onboardTaskChange,
+  goal: onlyHisPeople,
+  review: onlyHisPeople,
+  increment: incrementChange,
+  training: null,
+  training_emp: null,
+  asset: assetChange,
+  salary_struct: null,
+  letter_tpl: null,
 }
-
-/** What was sent of such fields, as it is kept; others are left out. */
-export function takenFrom(fields: readonly HrField<never>[], sent: Request) {
-  const value = (field: HrField<never>) => {
-    const given = sent[field.name]
-    return storedAs(field) === 'text' ? String(given ?? '').trim() : Number(given) || 0
-  }
-  return Object.fromEntries(fields.flatMap(field => (field.name in sent && field.kind !== 'section' ? [[field.name, value(field)]] : [])))
-}
-
-export const listOf = <R = Request>(db: Database, name: EntityName) =>
-  db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Entity<never>).order ?? 'id'}, id`)
-
-/** What else happens when a row of a list changes. What `keeps` answers is stored along with it; without `is` the row is being deleted. */
-interface Change {
-  keeps?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<object | void> | object | void
-  after?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<unknown>
-}
-/** By list; whoever looks after one adds what it needs. */
-export const changes: Partial<Record<EntityName, Change>> = {}
 
 async function found(db: Database, { table, word }: Entity<{ id: number }>, id: unknown) {
   const [row] = await db.find<Request>(table, { id: Number(id) || 0, del_flag: 0 })

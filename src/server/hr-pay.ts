@@ -15,8 +15,8 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { recoveries } from './hr-claims.ts'
 import { attendedBetween, daysBetween, daysIn, monthFor } from './hr-days.ts'
-import { listOf } from './hr-lists.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
+import { listOf } from './hr-rows.ts'
 import { harlo } from './hr-who.ts'
 
 interface Wage extends Salary {

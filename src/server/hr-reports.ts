@@ -13,8 +13,8 @@ import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
 import { allocationsOf } from './hr-growth.ts'
 import { leaves, leaveTypes } from './hr-leave.ts'
-import { listOf } from './hr-lists.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
+import { listOf } from './hr-rows.ts'
 import { type HrAt, harlo, whoseDays } from './hr-who.ts'
 
 /** Documents are told of so long before they end. */

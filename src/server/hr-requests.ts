@@ -13,7 +13,7 @@ import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { type Days, daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
-import { changes } from './hr-lists.ts'
+import type { Change } from './hr-rows.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -37,7 +37,7 @@ function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }
   return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
 }
 
-changes.holiday = {
+export const holidayChange: Change = {
   /** Leave that was asked for before takes no holiday either. */
   async after({ is, was }, { db }) {
     for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) {
