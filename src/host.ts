@@ -199,7 +199,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     /** Ends when nothing of it runs any more: on a Shop Server that may take half a minute. */
     async close() {
       held.close()
-      greetings.close()
+      await greetings.close()
       voice.close()
       shop.close()
       session.close()

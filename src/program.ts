@@ -1,5 +1,5 @@
 // One Nivra for a user: its windows, and the host behind them.
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -12,6 +12,7 @@ import { openBrowser } from './shell/browser.ts'
 import { leaveRunning } from './shell/desktop/command.ts'
 import { type Desktop, openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
+import { tidy } from './shell/files.ts'
 import { openFolder } from './shell/folder.ts'
 import { openHidden } from './shell/hidden.ts'
 import { plainPage } from './shell/plain-page.ts'
@@ -21,6 +22,9 @@ import type { ShopPlace } from './shop-network/host/config.ts'
 
 const noScreen =
   'Nivra needs a screen to open its windows on, and this session has none. Start it from the desktop, or on a PC without one: apt-get install xvfb, then xvfb-run -a npm start'
+
+const noWindow =
+  'Nivra can’t open its window: the browser that draws it has ended at once. Restart this PC and start Nivra again. If you start it as administrator, try it without that.'
 
 /** What the browser itself would offer in Nivra's windows: keeping passwords, filling in forms, saving files unasked. */
 const preferences = {
@@ -39,7 +43,8 @@ async function openMainWindow(folder: string) {
     writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(preferences))
   }
   const browser = await openBrowser({ headless: false, profile, args: [plainPage('Nivra', 40)] }).catch(error => {
-    throw /DISPLAY|X server/.test(error.message) ? new Error(noScreen) : error
+    console.error(error)
+    throw new Error(/DISPLAY|X server/.test(error.message) ? noScreen : noWindow)
   })
   const [tab] = await browser.pages()
   if (isNew) {
@@ -63,17 +68,19 @@ interface Program {
 
 /** Ends when its main window is closed. */
 export async function runProgram({ folder: place, server, login = 'login', shopPlace }: Program) {
+  // What fails where nobody waits for it is noted. It must not end Nivra in the middle of a bill.
+  process.on('uncaughtException', error => console.error(error))
   const folder = await openFolder(place)
   let windows: Windows | undefined
   let isAgain = false
-  const first = await comeFirst(folder, () => void windows?.bringForward())
+  const first = await comeFirst(folder, () => void windows?.bringForward().catch(console.error))
   if (!first) return console.log('Nivra is open already: its window is in front now.')
 
   const { browser, tab } = await openMainWindow(folder)
   const here = dirname(fileURLToPath(import.meta.url))
   const pages = pageFiles(join(here, 'page'))
   const file = (path: string) => pages(path === '/login' ? `/${login}` : path)
-  const hidden = openHidden(file)
+  const hidden = openHidden(file, join(folder, 'hidden'))
   const desktop = openDesktop(folder)
   windows = await openWindows(browser, tab, {
     file,
@@ -85,8 +92,8 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     browse: desktop.browse,
     async arrived(file, name) {
       const place = await desktop.saveAs({ name, kind: 'File' })
-      if (place) await copyFile(file, place)
-      rmSync(file, { force: true })
+      if (place) await copyFile(file, place).catch(({ message }) => windows!.warn('Not saved', `“${name}” could not be saved there.`, message))
+      await tidy(file)
     },
   })
   loadEnvFile(join(here, '.env'))
@@ -112,9 +119,10 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
 
   await Promise.race([windows.closed, new Promise(done => browser.once('disconnected', done))])
   first.closing()
-  await Promise.all([hidden.close(), browser.close().catch(() => {}), host.saved()])
-  await host.close()
+  // Whatever fails from here on, the rest is done.
+  await Promise.all([hidden.close(), browser.close().catch(() => {}), host.saved().catch(console.error)])
+  await host.close().catch(console.error)
   await first.close()
-  host.updates.install()
-  if (isAgain) leaveRunning({ program: process.execPath, args: process.argv.slice(1) })
+  const goesOn = await host.updates.install()
+  if (isAgain || goesOn) await leaveRunning({ program: process.execPath, args: process.argv.slice(1) })
 }

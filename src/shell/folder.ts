@@ -1,7 +1,9 @@
-import { chmodSync, existsSync, mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, statfsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { openBrowser } from './browser.ts'
+import { sayInBox } from './desktop/desktop.ts'
+import { tidy } from './files.ts'
 import { plainPage } from './plain-page.ts'
 
 /** Where Nivra keeps what belongs to this user on this PC. */
@@ -31,7 +33,7 @@ export function prepareFolder(folder: string, room = ROOM) {
         : `Nivra can't work, for nothing can be kept in ${folder}: ${message}.`,
     )
   } finally {
-    if (existsSync(trial)) rmSync(trial)
+    void tidy(trial)
   }
   try {
     chmodSync(folder, 0o700)
@@ -40,16 +42,16 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/** The program can't start. Whoever opens it from the desktop sees no terminal: a window says why. */
+/** The program can't start. Whoever opens it from the desktop sees no terminal: a window says why, or the system's own message box. */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {
     const browser = await openBrowser({ headless: false, args: [plainPage(message, 18)] }) // with a profile of its own, that goes again
     const [tab] = await browser.pages()
     await new Promise(closed => tab!.once('close', closed))
-    await browser.close()
+    await browser.close().catch(console.error)
   } catch {
-    // there is no screen either
+    await sayInBox(message)
   }
   return process.exit(1)
 }

@@ -1,7 +1,11 @@
 // Documents are laid out where nobody sees them: in a second browser, started when first needed and closed when idle.
-import type { Browser, Page as Tab } from 'puppeteer-core'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page as Tab } from 'puppeteer-core'
 import { allowLoopback, atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
 import { openDots } from './dots.ts'
+import { tidy } from './files.ts'
 import { mediaAt, mediaPath } from './media.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
@@ -21,9 +25,9 @@ export interface How {
 
 export type Hidden = ReturnType<typeof openHidden>
 
-/** `file` gives the styles, pictures and fonts that Nivra ships. */
-export function openHidden(file: (path: string) => Served | undefined) {
-  let browser: Promise<Browser> | undefined
+/** `file` gives the styles, pictures and fonts that Nivra ships. The browser has its own files in `folder`, anew for each start. */
+export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
+  let running: ReturnType<typeof start> | undefined
   /** An empty page for the next document: opening one takes as long as printing it. */
   let spare: Promise<Tab> | undefined
   let idle: NodeJS.Timeout | undefined
@@ -32,8 +36,10 @@ export function openHidden(file: (path: string) => Served | undefined) {
   const servers = new Map<string, string>()
 
   async function start() {
-    const started = await openBrowser({ headless: true })
-    started.on('disconnected', () => (browser = spare = undefined))
+    if (existsSync(folder)) for (const left of readdirSync(folder)) void tidy(join(folder, left)) // Windows has held it until now
+    mkdirSync(folder, { recursive: true })
+    const profile = mkdtempSync(join(folder, 'browser-'))
+    const started = await openBrowser({ headless: true, profile })
     await intercept(started, [{ urlPattern: 'http*://*' }], async ({ url, frame }) => {
       if (url.origin !== home) return 'nothing'
       if (url.pathname.startsWith(mediaPath)) return mediaAt(servers.get(frame) ?? '', url.pathname + url.search) ?? 404
@@ -42,21 +48,32 @@ export function openHidden(file: (path: string) => Served | undefined) {
         : (file(url.pathname) ?? 404)
     })
     await allowLoopback(await started.target().createCDPSession(), home)
-    return started
+    return { browser: started, profile }
+  }
+
+  function begin() {
+    const begun = start()
+    const forget = () => {
+      if (running === begun) running = spare = undefined // else it was closed, and there may be another one
+    }
+    begun.then(({ browser }) => browser.on('disconnected', forget), forget)
+    return begun
   }
 
   async function close() {
     clearTimeout(idle)
-    const open = browser
-    browser = spare = undefined
-    await (await open?.catch(() => undefined))?.close()
+    const begun = running
+    running = spare = undefined
+    const open = await begun?.catch(() => undefined)
+    if (!open) return
+    await open.browser.close().catch(console.error)
+    await tidy(open.profile)
   }
 
   async function openPage() {
     clearTimeout(idle)
-    browser ??= start()
-    browser.catch(() => (browser = undefined))
-    const page = await (await browser).newPage()
+    const { browser } = await (running ??= begin())
+    const page = await browser.newPage()
     await atHomeInIndia(await page.createCDPSession())
     await page.goto(`${home}/document`)
     return page
@@ -89,7 +106,7 @@ export function openHidden(file: (path: string) => Served | undefined) {
     } finally {
       servers.delete(frame)
       void page?.close().catch(() => {}) // nobody waits for it
-      if (--inUse === 0 && browser) warm()
+      if (--inUse === 0 && running) warm()
     }
   }
 

@@ -1,8 +1,8 @@
 // A file that a page has made may be large. The browser itself writes it to the disk: a request that carries it takes ten times as long, and can end the page.
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CDPSession } from 'puppeteer-core'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
+import { tidy } from './files.ts'
 
 interface Coming {
   folder: string
@@ -29,7 +29,7 @@ export function openTaking(root: CDPSession, arrived: (file: string, name: strin
     coming.delete(guid)
     const file = join(ended.folder, guid)
     if (state === 'completed') return ended.done(file)
-    rmSync(file, { force: true })
+    void tidy(file)
     ended.fail(new Error('The file could not be written'))
   })
 

@@ -1,8 +1,9 @@
 // Fetches a large file to the disk, part by part.
 import { createHash, type Hash } from 'node:crypto'
-import { createReadStream, renameSync, rmSync, statSync } from 'node:fs'
+import { createReadStream, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
+import { moveWhole } from '../../shell/files.ts'
 
 export interface Fetching {
   /** So many milliseconds without a byte are a failure. */
@@ -119,7 +120,7 @@ export async function fetchKnown(
       rmSync(part)
       throw new Error('File check failed')
     }
-    renameSync(part, path)
+    await moveWhole(part, path)
   }
 
   let failure = new Error('Download failed')

@@ -3,11 +3,12 @@ import { createHash } from 'node:crypto'
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../shell/desktop/secrets.ts'
+import { whenFree } from '../../shell/files.ts'
 
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(`${path}.new`, content, { flush: true })
-  renameSync(`${path}.new`, path)
+  whenFree(() => writeFileSync(`${path}.new`, content, { flush: true }))
+  whenFree(() => renameSync(`${path}.new`, path))
 }
 
 /** What is new or gone in a folder is so after a power cut once the folder itself is on the disk. Windows sees to that, and can't be asked. */
@@ -34,7 +35,8 @@ export interface JsonFile<T> {
 export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {
     try {
-      const found = JSON.parse(readFileSync(path, 'utf8')) as T | null
+      const text = whenFree(() => readFileSync(path, 'utf8'))
+      const found = JSON.parse(text.replace(/^\ufeff/, '')) as T | null // Windows' editor begins a text with this mark
       return found !== null && isWhole(found) ? found : null
     } catch {
       return null
@@ -45,11 +47,11 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
     setAside() {
       if (!existsSync(path) || read() !== null) return
       const aside = `${path}.${Date.now()}.unreadable`
-      renameSync(path, aside)
+      whenFree(() => renameSync(path, aside))
       return aside
     },
     write: value => writeWhole(path, JSON.stringify(value, null, indent)),
-    remove: () => rmSync(path, { force: true }),
+    remove: () => whenFree(() => rmSync(path, { force: true })),
   }
 }
 

@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
+import { whenFree } from '../../shell/files.ts'
 import type { OpenClient } from '../../toolkit/rules/consoles.ts'
 
 export interface LoggedIn {
@@ -102,8 +103,8 @@ function openStore(folder: string) {
     }
     console.error(file, error)
     const keptAs = join(folder, `local1-damaged-${Date.now()}.db`)
-    renameSync(file, keptAs)
-    if (existsSync(`${file}-journal`)) renameSync(`${file}-journal`, `${keptAs}-journal`) // it would be played into the new store
+    whenFree(() => renameSync(file, keptAs))
+    if (existsSync(`${file}-journal`)) whenFree(() => renameSync(`${file}-journal`, `${keptAs}-journal`)) // it would be played into the new store
     return { store: prepared(file), keptAs }
   }
 }

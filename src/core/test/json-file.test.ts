@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openSecrets } from '../../shell/desktop/secrets.ts'
+import { hold } from '../../test/held-files.ts'
 import { fileName, jsonFile, sealedFields } from '../host/json-file.ts'
 
 test('a file that was damaged, or holds something else, is absent until it is written again', () => {
@@ -19,6 +20,23 @@ test('a file that was damaged, or holds something else, is absent until it is wr
   file.write({ printer: 'Counter 2' })
   expect(file.read()).toEqual({ printer: 'Counter 2' })
   expect(readdirSync(join(folder, 'printers'))).toEqual(['bill.json'])
+})
+
+test('a file that a virus scanner looks into is written a moment later; one that stays held keeps what it had', () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'nivra-')), 'orders.json')
+  const file = jsonFile<number>(path)
+  hold(path, 5)
+  file.write(1)
+  expect(file.read()).toBe(1)
+  hold(path)
+  expect(() => file.write(2)).toThrow('Another program holds it')
+  expect(file.read()).toBe(1)
+})
+
+test('a file may begin with the mark for Unicode that an editor puts there', () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'nivra-')), 'database.json')
+  writeFileSync(path, '\ufeff{"user":"अ"}')
+  expect(jsonFile(path).read()).toEqual({ user: 'अ' })
 })
 
 test('a sealed field opens on this PC alone; where nothing can be sealed it is only wrapped', async () => {

@@ -5,7 +5,8 @@ import { safeAddress } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
-import { leaveRunning } from '../../shell/desktop/command.ts'
+import { type Command, leaveRunning } from '../../shell/desktop/command.ts'
+import { tidy } from '../../shell/files.ts'
 import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
 import { type Entry, fetchInstaller, isSigned, type Release, readFeed } from './update-feed.ts'
@@ -19,7 +20,7 @@ const OLD_PROGRESS = 600_000
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()
   const skip = jsonFile<{ version: string; at: string }>(join(folder, 'update-skip.json'))
-  const progress = jsonFile<{ pid: number; version: string; at: number }>(join(folder, 'update-progress.json'))
+  const progress = jsonFile<{ pid: number; version: string; at: number; failed?: boolean }>(join(folder, 'update-progress.json'))
   const files = join(folder, 'updates')
   const log = openLog(join(folder, 'logs'))
 
@@ -30,6 +31,8 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
   let installer: string | undefined
   /** Files that were not the maker's: not fetched again before the next start, or another one. */
   const refused = new Set<string>()
+  /** The user wanted this version, and its installer didn't start. He works on, and is asked again at the next start. */
+  let failed = ''
   let installed: string | null = null
   let [asked, drawn, logged] = [0, 0, -1]
 
@@ -61,7 +64,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
         happen({ type: 'fetched' })
       } catch (error) {
         log('error', 'Download failed', error)
-        rmSync(file, { force: true })
+        void tidy(file)
         happen({ type: 'failed' })
       }
     },
@@ -92,7 +95,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     asked = Date.now()
     try {
       const found = await readFeed(own)
-      if (!isNewer(found.version, own.version) || refused.has(found.sha512 + found.signature)) return happen({ type: 'none' })
+      if (!isNewer(found.version, own.version) || found.version === failed || refused.has(found.sha512 + found.signature)) return happen({ type: 'none' })
       if (state.phase !== 'idle') return
       entry = found
       const { version, mandatory } = found
@@ -111,6 +114,11 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     if (!found) return
     quietly(progress.remove)
     if (found.pid && Date.now() - found.at < OLD_PROGRESS) desktop.endUpdating(found.pid)
+    if (found.failed) {
+      failed = found.version
+      const why = `The installer of NIVRA v${plain(failed)} could not start, or was not allowed to.`
+      void windows.warn('Update not installed', why, `You go on with v${own!.version}. The update is offered again at the next start.`)
+    }
     if (found.version !== own!.version) return
     log('info', 'Updated successfully to', found.version)
     installed = found.version
@@ -128,6 +136,17 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     },
   }
 
+  /** One that asks for an administrator's rights can't be started like other programs. */
+  async function run(installer: Command) {
+    try {
+      await leaveRunning(installer)
+      return true
+    } catch (error) {
+      log('warn', 'Installer not started', error)
+      return ['EACCES', 'UNKNOWN'].includes((error as NodeJS.ErrnoException).code ?? '') && desktop.startAsAdministrator(installer)
+    }
+  }
+
   let timers: NodeJS.Timeout[] = []
   const stop = () => {
     for (const timer of timers) clearTimeout(timer)
@@ -143,14 +162,20 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       draw()
       timers = [setTimeout(check, limits.first, 'start-up'), setInterval(check, limits.every, 'interval')]
     },
-    /** The last thing that Nivra does: the new version would meet a running one, and leave. What is there when the user leaves is installed too. */
-    install() {
+    /**
+     * The last thing that Nivra does: the new version would meet a running one, and leave. What is there when the user leaves is installed too. Answers
+     * whether Nivra must open again as it is: the user waits for the new version, and it doesn't come.
+     */
+    async install() {
       stop()
-      if (!installer || !existsSync(installer)) return
+      if (!installer) return false
       const opens = state.phase === 'installing'
-      const pid = (opens && desktop.showUpdating(plain(state.version))) || 0
-      quietly(() => progress.write({ pid, version: state.version, at: Date.now() }))
-      leaveRunning({ program: installer, args: ['/S', ...(opens ? ['--start'] : [])] })
+      const pid = (opens && (await desktop.showUpdating(plain(state.version)))) || 0
+      const note = (failed = false) => quietly(() => progress.write({ pid, version: state.version, at: Date.now(), failed }))
+      note()
+      if (await run({ program: installer, args: ['/S', ...(opens ? ['--start'] : [])] })) return false
+      note(opens)
+      return opens
     },
   }
 }

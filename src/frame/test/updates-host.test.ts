@@ -1,5 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -20,13 +20,14 @@ async function installed() {
     writeFileSync(release, JSON.stringify({ version, feed: cloud.base, key: publicKey.export({ type: 'spki', format: 'pem' }) }))
     const told: Update[] = []
     const tell = (_name: keyof Told, fact: unknown) => void told.push(fact as Update)
-    const windows = { mayLeave: vi.fn(async () => true), close: vi.fn(async () => {}) }
-    const updates = openUpdates({ folder, tell, windows, desktop: recordedDesktop(folder) } as unknown as Parameters<typeof openUpdates>[0], release, limits)
+    const windows = { mayLeave: vi.fn(async () => true), close: vi.fn(async () => {}), warn: vi.fn(async () => {}) }
+    const desktop = recordedDesktop(folder)
+    const updates = openUpdates({ folder, tell, windows, desktop } as unknown as Parameters<typeof openUpdates>[0], release, limits)
     const ask = (what: Parameters<typeof updates.work.update>[0]) => updates.work.update(what, {} as never)
     const phase = (phase: Update['phase']) => expect.poll(() => told.at(-1)?.phase).toBe(phase)
     onTestFinished(() => updates.stop())
     updates.start()
-    return { updates, told, windows, ask, phase }
+    return { updates, told, windows, desktop, ask, phase }
   }
   const proof = join(folder, 'ran')
   const installer = `#!/bin/sh\necho "$@" > ${proof}\n`
@@ -55,6 +56,37 @@ test('a mandatory version is fetched, installed when the user agrees, and the ne
   expect(readFileSync(join(folder, 'logs/updater.log'), 'utf8')).toMatch(
     /\[info\] Update available 1\.1\.0 \(MANDATORY\) 1\.0\.0\n[\s\S]*\[info\] Updated successfully to 1\.1\.0\n/,
   )
+})
+
+test('an installer that needs an administrator’s rights asks for them; refused, the old version opens again, says so and doesn’t offer it anew', async () => {
+  const { folder, cloud, key, begin, installer } = await installed()
+  cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
+  const ready = async () => {
+    const nivra = begin('1.0.0')
+    await nivra.phase('ready')
+    chmodSync(join(folder, 'updates/nivra-1.1.0.sh'), 0o600) // it can't be started as other programs are
+    return nivra
+  }
+  const allowed = await ready()
+  allowed.ask('now')
+  await allowed.phase('installing')
+  expect(await allowed.updates.install()).toBe(false)
+  expect(allowed.desktop.asked).toEqual([['startAsAdministrator', { program: join(folder, 'updates/nivra-1.1.0.sh'), args: ['/S', '--start'] }]])
+
+  const left = await ready()
+  left.desktop.fails.add('startAsAdministrator')
+  expect(await left.updates.install()).toBe(false) // the user had only closed Nivra
+
+  const refused = await ready()
+  expect(refused.windows.warn).not.toHaveBeenCalled()
+  refused.desktop.fails.add('startAsAdministrator')
+  refused.ask('now')
+  await refused.phase('installing')
+  expect(await refused.updates.install()).toBe(true)
+  const again = begin('1.0.0')
+  expect(again.windows.warn.mock.calls).toEqual([['Update not installed', expect.stringContaining('v1.1.0'), expect.stringContaining('v1.0.0')]])
+  await new Promise(done => setTimeout(done, 150))
+  expect(again.told.every(({ phase }) => phase === 'idle')).toBe(true)
 })
 
 test('a file that the maker has not signed, that was exchanged or is too large, is never run nor fetched again', async () => {

@@ -1,5 +1,5 @@
 // Makes the pictures of greetings, and keeps what was made until it is saved or shared.
-import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, statSync, writeFileSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -10,6 +10,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName } from '../../print/host/files.ts'
 import { nothing, pictureAt } from '../../print/host/pictures.ts'
+import { tidy } from '../../shell/files.ts'
 import { mediaPath } from '../../shell/media.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
@@ -50,7 +51,7 @@ export function openGreetings(
 
   function keep(name: string) {
     made.push(name)
-    for (const old of made.slice(0, -KEPT)) rmSync(fileAt(old), { force: true })
+    for (const old of made.slice(0, -KEPT)) void tidy(fileAt(old))
     made = made.slice(-KEPT)
     return `/${shelf}/${name}`
   }
@@ -159,5 +160,5 @@ export function openGreetings(
       }
     },
   }
-  return { work, close: () => folder && rmSync(folder, { recursive: true, force: true }) }
+  return { work, close: async () => folder && tidy(folder) }
 }

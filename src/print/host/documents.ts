@@ -1,7 +1,7 @@
 // How every document leaves: laid out unseen, with its stamp and pictures, and then to the printer, the PDF viewer, the mail or the clipboard.
-import { rmSync } from 'node:fs'
 import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
+import { tidy } from '../../shell/files.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
 import { withoutFillerRows } from '../rules/sheets.ts'
@@ -59,7 +59,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
       const file = writeNew(name, 'pdf', bytes)
       const whole = () => billPrinter.printDirectWithFallback(printer => host.printers.print(file, printer))
       if (direct && ((await printHalfPageDirect(bytes)) ?? (await whole()))) {
-        rmSync(file, { force: true }) // the printer has its own copy
+        void tidy(file) // the printer has its own copy
         return { success: true, direct: true }
       }
       await view(file)

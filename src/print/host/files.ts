@@ -2,6 +2,7 @@
 import { accessSync, constants, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
+import { tidy, whenFree } from '../../shell/files.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
 /** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
@@ -14,9 +15,9 @@ export async function replace(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`
   try {
     await make(part)
-    renameSync(part, file)
+    whenFree(() => renameSync(part, file))
   } catch (error) {
-    rmSync(part, { force: true })
+    void tidy(part)
     const { code = '' } = error as NodeJS.ErrnoException
     if (code === 'ENOSPC') throw new Refusal('The disk is full.')
     if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
@@ -62,6 +63,6 @@ export async function withFile<T>(name: string, kind: string, bytes: Uint8Array,
   try {
     return await work(file)
   } finally {
-    rmSync(file, { force: true })
+    void tidy(file)
   }
 }

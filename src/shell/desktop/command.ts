@@ -49,13 +49,14 @@ export function attend({ program, args, env }: Command, hear: (line: string) => 
   return { end: () => void child.kill() }
 }
 
-/** Starts a program that goes on when Nivra has ended. Answers its process id. */
-export function leaveRunning({ program, args, env }: Command) {
-  const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, detached: true, stdio: 'ignore' })
-  child.on('error', console.error)
-  child.unref()
-  return child.pid
-}
+/** Starts a program that goes on when Nivra has ended; fails when it can't be started. */
+export const leaveRunning = ({ program, args, env }: Command) =>
+  new Promise<void>((done, fail) => {
+    const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, detached: true, stdio: 'ignore' })
+    child.on('error', fail)
+    child.on('spawn', done)
+    child.unref()
+  })
 
 /** Whether the program did its work. One that stays for as long as what it opened counts as done after `patience` milliseconds. */
 export const start = ({ program, args, env, input = '' }: Command, patience?: number) =>

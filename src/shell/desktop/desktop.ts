@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { finish, leaveRunning, start } from './command.ts'
+import { attend, type Command, finish, start } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
 import { type Guarded, linux, mac, type System, windows } from './systems.ts'
 
@@ -46,19 +46,26 @@ export interface Desktop {
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
   secrets: Secrets
+  /** Starts a program that needs an administrator's rights: the user is asked. Only Windows does that. */
+  startAsAdministrator(command: Command): Promise<boolean>
   /** Says on the screen, while Nivra is closed, that a new version is being installed. Answers the window's process id; only Windows has one. */
-  showUpdating(version: string): number | undefined
+  showUpdating(version: string): Promise<number | undefined>
   endUpdating(pid: number): void
 }
 
 export const isWebAddress = (address: string) => URL.canParse(address) && ['https:', 'http:'].includes(new URL(address).protocol)
 
 const systems: Partial<Record<NodeJS.Platform, System>> = { win32: windows, darwin: mac }
+const own = systems[process.platform] ?? linux
 
 const OPENED_MS = 2000
+const UPDATING_MS = 5000
+
+/** For a Nivra that has no window. */
+export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
 
 /** `folder` is the user-data folder. */
-export function openDesktop(folder: string, system = systems[process.platform] ?? linux): Desktop {
+export function openDesktop(folder: string, system = own): Desktop {
   return {
     async saveAs({ name, kind, folder = documents(), title = 'Save As' }, unasked) {
       const extension = extname(name)
@@ -105,7 +112,18 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
     copyFile: file => start(system.copyFile(file)),
     copyText: text => start(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),
-    showUpdating: version => system.updating && leaveRunning(system.updating.show(version)),
+    startAsAdministrator: async command =>
+      system.asAdministrator !== undefined &&
+      finish(system.asAdministrator(command)).then(
+        () => true,
+        () => false, // the user would rather not
+      ),
+    showUpdating: version =>
+      new Promise(done => {
+        if (!system.updating) return done(undefined)
+        attend(system.updating.show(version), pid => done(Number(pid)))
+        setTimeout(() => done(undefined), UPDATING_MS)
+      }),
     endUpdating: pid => void (system.updating && start(system.updating.end(pid))),
   }
 }

@@ -35,7 +35,8 @@ export function recordedDesktop(folder: string) {
     copyFile: note('copyFile'),
     copyText: note('copyText'),
     secrets: openSecrets(() => key),
-    showUpdating: () => undefined,
+    startAsAdministrator: note('startAsAdministrator'),
+    showUpdating: async () => undefined,
     endUpdating: () => {},
   }
 }

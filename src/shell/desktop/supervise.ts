@@ -1,9 +1,10 @@
 // Programs that run beside Nivra: started, watched, started again when they die, and ended. One that dies often rests longer each time.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { tidy } from '../files.ts'
 import type { Command } from './command.ts'
 
 export interface Watched {
@@ -74,7 +75,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       const died = isUp
       child = undefined
       isUp = false
-      rmSync(pidFile, { force: true })
+      void tidy(pidFile)
       if (died && isWanted) void comeBack()
     })
     writeFileSync(pidFile, String(own.pid))

@@ -51,7 +51,11 @@ export interface System {
   copyText(text: string): Command
   /** Makes a folder, and everything in it, this user's alone; fails when it is somebody else's. Systems without it go by the folder's mode. */
   ownFolder?(folder: string): Command
-  /** The window that is there while a new version is installed, and how to end it. */
+  /** A message box, which waits for the user. */
+  say(text: string): Command
+  /** Starts a program, whose arguments have no blanks, with rights for which the user is asked; fails when he refuses. Elsewhere nothing needs them. */
+  asAdministrator?(command: Command): Command
+  /** Opens the window that is there while a new version is installed, and writes its process id; how to end it. */
   updating?: { show(version: string): Command; end(pid: number): Command }
   /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
   key(folder: string): Promise<Buffer>
@@ -101,6 +105,26 @@ const windowsServer: ServerSystem = {
     ),
   commandOf: pid => powershell("(Get-CimInstance Win32_Process -Filter ('ProcessId = ' + $env:NIVRA_PID)).CommandLine", { NIVRA_PID: String(pid) }),
 }
+
+const updatingWindow = `
+  Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+  [Windows.Forms.Application]::EnableVisualStyles()
+  $white = [Drawing.Color]::White
+  $form = New-Object Windows.Forms.Form -Property @{
+    Text = 'NIVRA Update'; FormBorderStyle = 'None'; StartPosition = 'CenterScreen'; TopMost = $true; ShowInTaskbar = $false
+    ClientSize = New-Object Drawing.Size(440, 160); BackColor = [Drawing.Color]::FromArgb(15, 32, 39) }
+  $title = New-Object Windows.Forms.Label -Property @{
+    Text = 'Updating NIVRA to v' + $env:NIVRA_VERSION + '...'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
+    Bounds = New-Object Drawing.Rectangle(0, 24, 440, 30); Font = New-Object Drawing.Font('Segoe UI', 13, [Drawing.FontStyle]::Bold) }
+  $text = New-Object Windows.Forms.Label -Property @{
+    Text = 'Please wait. NIVRA will open again automatically.'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
+    Bounds = New-Object Drawing.Rectangle(0, 60, 440, 24); Font = New-Object Drawing.Font('Segoe UI', 9) }
+  $bar = New-Object Windows.Forms.ProgressBar -Property @{ Style = 'Marquee'; Bounds = New-Object Drawing.Rectangle(40, 106, 360, 14) }
+  $form.Controls.AddRange(@($title, $text, $bar))
+  $timer = New-Object Windows.Forms.Timer -Property @{ Interval = 150000 }
+  $timer.add_Tick({ $form.Close() })
+  $timer.Start()
+  [Windows.Forms.Application]::Run($form)`
 
 export const windows: System = {
   server: windowsServer,
@@ -166,28 +190,22 @@ export const windows: System = {
        $folder.SetAccessControl($access)`,
       { NIVRA_TARGET: folder },
     ),
+  say: text =>
+    powershell(
+      `Add-Type -AssemblyName System.Windows.Forms
+       $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+       [void][Windows.Forms.MessageBox]::Show($front, $env:NIVRA_TEXT, 'Nivra', 'OK', 'Error')`,
+      { NIVRA_TEXT: text },
+    ),
+  asAdministrator: ({ program, args }) =>
+    powershell('Start-Process -FilePath $env:NIVRA_TARGET -ArgumentList $env:NIVRA_ARGUMENTS', { NIVRA_TARGET: program, NIVRA_ARGUMENTS: args.join(' ') }),
   updating: {
+    // What Nivra starts itself either has no console, and PowerShell ends without one, or may end with Nivra. What that one starts stays.
     show: version =>
       powershell(
-        `Add-Type -AssemblyName System.Windows.Forms, System.Drawing
-         [Windows.Forms.Application]::EnableVisualStyles()
-         $white = [Drawing.Color]::White
-         $form = New-Object Windows.Forms.Form -Property @{
-           Text = 'NIVRA Update'; FormBorderStyle = 'None'; StartPosition = 'CenterScreen'; TopMost = $true; ShowInTaskbar = $false
-           ClientSize = New-Object Drawing.Size(440, 160); BackColor = [Drawing.Color]::FromArgb(15, 32, 39) }
-         $title = New-Object Windows.Forms.Label -Property @{
-           Text = 'Updating NIVRA to v' + $env:NIVRA_VERSION + '...'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
-           Bounds = New-Object Drawing.Rectangle(0, 24, 440, 30); Font = New-Object Drawing.Font('Segoe UI', 13, [Drawing.FontStyle]::Bold) }
-         $text = New-Object Windows.Forms.Label -Property @{
-           Text = 'Please wait. NIVRA will open again automatically.'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
-           Bounds = New-Object Drawing.Rectangle(0, 60, 440, 24); Font = New-Object Drawing.Font('Segoe UI', 9) }
-         $bar = New-Object Windows.Forms.ProgressBar -Property @{ Style = 'Marquee'; Bounds = New-Object Drawing.Rectangle(40, 106, 360, 14) }
-         $form.Controls.AddRange(@($title, $text, $bar))
-         $timer = New-Object Windows.Forms.Timer -Property @{ Interval = 150000 }
-         $timer.add_Tick({ $form.Close() })
-         $timer.Start()
-         [Windows.Forms.Application]::Run($form)`,
-        { NIVRA_VERSION: version },
+        `$window = Start-Process powershell.exe -WindowStyle Hidden -PassThru -ArgumentList '-NoProfile -STA -Command Invoke-Expression $env:NIVRA_WINDOW'
+         $window.Id`,
+        { NIVRA_VERSION: version, NIVRA_WINDOW: updatingWindow },
       ),
     end: pid => ({ program: 'taskkill.exe', args: ['/F', '/PID', String(pid), '/FI', 'IMAGENAME eq powershell.exe'] }),
   },
@@ -215,6 +233,7 @@ export const mac: System = {
     location: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',
     microphone: 'x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone',
   },
+  say: text => appleScript('display alert "Nivra" message (item 1 of given) as critical', text),
   saveAs: ({ name, folder, title }) =>
     appleScript(
       `set {suggested, startFolder, heading} to given
@@ -272,6 +291,7 @@ export const mac: System = {
 }
 
 export const linux: System = {
+  say: text => ({ program: 'zenity', args: ['--error', '--title=Nivra', '--no-markup', `--text=${text}`] }),
   saveAs: ({ name, kind, extension, folder, title }) => ({
     program: 'zenity',
     args: [

@@ -1,5 +1,10 @@
+import { mkdtempSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { hold } from '../../test/held-files.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { openHidden } from '../hidden.ts'
 
 test('a document is laid out with its pictures and fonts, but runs no script and reaches neither host nor network', async () => {
   const { hidden, cloud } = await openScreen('login')
@@ -36,4 +41,19 @@ test('a PDF takes the size that its document states, and A4 otherwise', async ()
     [50, 25],
     [210, 297],
   ])
+})
+
+test('what Windows still holds of the browser’s files goes at its next start, and ends nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const hidden = openHidden(() => undefined, folder)
+  const start = () => hidden.use('', async () => readdirSync(folder))
+  const [first] = await start()
+  const letGo = hold(folder)
+  await hidden.close()
+  expect(readdirSync(folder)).toEqual([first])
+  letGo()
+  await start()
+  await expect.poll(() => readdirSync(folder)).not.toContain(first)
+  await hidden.close()
+  expect(readdirSync(folder)).toEqual([])
 })

@@ -1,12 +1,13 @@
 // The Shop Server's local database: a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, readdirSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
 import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
 import { type Command, dumpInto, finishOrSay } from '../../shell/desktop/command.ts'
 import { supervise } from '../../shell/desktop/supervise.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
+import { moveWhole, tidy } from '../../shell/files.ts'
 import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted, optionFile, plainName, poolSize } from '../rules/database.ts'
 import { logLine, type ServerFiles } from './config.ts'
 import { newFor } from './pack.ts'
@@ -35,7 +36,7 @@ interface Around {
 }
 
 /** Puts a folder or file out of the way, where nothing is lost. */
-export const putAside = (path: string) => renameSync(path, `${path}_old_${Date.now()}`)
+export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
 export function openDatabase({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
@@ -65,7 +66,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
   }
 
   const rootFile = '.root-'
-  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) rmSync(join(files.base, left)) // by a Nivra that was cut off
+  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) void tidy(join(files.base, left)) // by a Nivra that was cut off
   /** A tool that needs the password reads it from a file that is there for as long as the tool runs. */
   async function asRoot<T>(role: 'admin' | 'dump', args: string[], run: (command: Command) => Promise<T>) {
     const file = join(files.base, rootFile + randomBytes(6).toString('hex'))
@@ -73,7 +74,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     try {
       return await run({ program: tool(role), args: [`--defaults-extra-file=${file}`, '--host=127.0.0.1', `--port=${port}`, ...args] })
     } finally {
-      rmSync(file, { force: true })
+      void tidy(file)
     }
   }
 
@@ -158,8 +159,8 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
         '--lower-case-table-names=1',
       ]
       await finishOrSay({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
-      if (existsSync(files.data)) putAside(files.data)
-      renameSync(made, files.data)
+      if (existsSync(files.data)) await putAside(files.data)
+      await moveWhole(made, files.data)
     },
     /** The company's database and the one beside it, and the program's user in them. */
     async prepare(name: string, user: string, password: string) {
@@ -184,10 +185,10 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
           dumpInto(command, openSync(part, 'w', 0o600)),
         )
       } catch (error) {
-        rmSync(part, { force: true })
+        void tidy(part)
         throw error
       }
-      renameSync(part, file)
+      await moveWhole(part, file)
     },
   }
 }

@@ -1,10 +1,12 @@
 // The programs of a Shop Server, as the cloud publishes them: only what has changed is fetched, and nothing takes its place before it is whole.
-import { chmodSync, copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { copyFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { digestOf, fetchFile, partOf, Refused, sizeOf } from '../../core/host/fetch-file.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import { finishOrSay } from '../../shell/desktop/command.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
+import { moveWhole, tidy } from '../../shell/files.ts'
 import { logLine, type ServerFiles } from './config.ts'
 
 interface PackFile {
@@ -50,19 +52,16 @@ const beside = (target: string, what: 'old' | 'new') =>
 
 /** A new folder to fill for that place. What filled an earlier one may run on where Nivra was cut off: it goes later then. */
 export function newFor(target: string) {
-  for (const left of beside(target, 'new'))
-    try {
-      rmSync(left, { recursive: true, force: true })
-    } catch {}
+  for (const left of beside(target, 'new')) void tidy(left)
   return `${target}_new_${Date.now()}`
 }
 
-function carryOver(from: string, to: string) {
+async function carryOver(from: string, to: string) {
   for (const name of kept) {
     const [before, now] = [join(from, name), join(to, name)]
     if (!existsSync(before)) continue
-    rmSync(now, { recursive: true, force: true })
-    renameSync(before, now)
+    await rm(now, { recursive: true, force: true })
+    await moveWhole(before, now)
   }
 }
 
@@ -79,14 +78,14 @@ export function openPack({ files, system, free }: Around) {
   }
 
   /** An exchange that was cut off is brought to its end, or back to where it was. */
-  function mend() {
+  async function mend() {
     for (const target of [files.mariadb, files.api]) {
       if (!existsSync(dirname(target))) continue
       const former = beside(target, 'old')
-      if (!existsSync(target) && former.length > 0) renameSync(former.pop()!, target)
+      if (!existsSync(target) && former.length > 0) await moveWhole(former.pop()!, target)
       for (const folder of former) {
-        if (target === files.api) carryOver(folder, target)
-        rmSync(folder, { recursive: true, force: true })
+        if (target === files.api) await carryOver(folder, target)
+        await tidy(folder)
       }
     }
   }
@@ -111,7 +110,7 @@ export function openPack({ files, system, free }: Around) {
       await fetchFile(address, part, { patience: SILENCE_MS, signal, goesOn }, told).catch(error => {
         if (!goesOn || !(error instanceof Refused) || error.status !== 416) throw error // all of it was there
       })
-      if ((await digestOf(part, signal)) === digest.toLowerCase()) return renameSync(part, download)
+      if ((await digestOf(part, signal)) === digest.toLowerCase()) return moveWhole(part, download)
       rmSync(part, { force: true })
       if (!goesOn) throw new Error(`${basename(download)} is damaged (checksum mismatch). Please try again.`)
     }
@@ -126,14 +125,13 @@ export function openPack({ files, system, free }: Around) {
     signal?.throwIfAborted()
     await free()
     signal?.throwIfAborted()
-    if (existsSync(target)) renameSync(target, `${target}_old_${Date.now()}`)
-    renameSync(made, target)
-    mend()
+    if (existsSync(target)) await moveWhole(target, `${target}_old_${Date.now()}`)
+    await moveWhole(made, target).finally(mend)
   }
 
   /** Answers the version that is there now. `signal` stops it: then it replaces nothing any more. */
   async function install(origin: string, report: (part: number, message: string) => void, signal?: AbortSignal) {
-    mend()
+    await mend()
     const from = `${origin}/api/desktop-updates/shopserver/`
     report(0, 'Checking the Shop Server pack…')
     const { version, files: wanted = [] } = await readManifest(from, signal)
@@ -155,12 +153,12 @@ export function openPack({ files, system, free }: Around) {
         else {
           await free()
           mkdirSync(dirname(target), { recursive: true })
-          copyFileSync(download, `${target}.new`)
+          await copyFile(download, `${target}.new`)
           if (!system.exe) chmodSync(`${target}.new`, 0o755)
           signal?.throwIfAborted()
-          renameSync(`${target}.new`, target)
+          await moveWhole(`${target}.new`, target)
         }
-        rmSync(download, { force: true })
+        void tidy(download)
         record.write({ files: { ...installed().files, [name]: sha256 }, version })
       }
       done += bytesOf(file)

@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import { macServer } from '../../shell/desktop/systems.ts'
+import { hold } from '../../test/held-files.ts'
 import { openConfig } from '../host/config.ts'
 import { openPack } from '../host/pack.ts'
 
@@ -62,14 +63,34 @@ test('a new program takes the place of the old one whole, and finds what people 
 
   // The PC went off before the new one stood in its place, and then before the uploads had followed.
   renameSync(files.api, `${files.api}_old_1`)
-  pack.mend()
+  await pack.mend()
   expect(there()).toEqual({ program: '2', images: ['logo.png'] })
   renameSync(files.api, `${files.api}_old_1`)
   mkdirSync(files.api)
   writeFileSync(join(files.api, 'server.js'), '3')
-  pack.mend()
+  await pack.mend()
   expect(there()).toEqual({ program: '3', images: ['logo.png'] })
   expect(readdirSync(files.base).filter(name => name.startsWith('api'))).toEqual(['api'])
+})
+
+test('Windows holds new files for a moment: the host works on, and then the new program is there; one that can’t be put there leaves the old one', async () => {
+  const { files, publishProgram, install, there } = await aFolder()
+  publishProgram('1')
+  await install()
+  publishProgram('2')
+  const letGo = hold('api_new', 3)
+  let turns = 0
+  const works = setInterval(() => turns++, 10)
+  await install()
+  clearInterval(works)
+  expect([there().program, turns > 15]).toEqual(['2', true])
+  letGo()
+  publishProgram('3')
+  hold('api_new', 1, 'ENOSPC')
+  await expect(install()).rejects.toThrow()
+  expect(there().program).toBe('2')
+  await install()
+  expect([there().program, readdirSync(files.base).filter(name => name.startsWith('api'))]).toEqual(['3', ['api']])
 })
 
 test('a download that was cut off goes on where it stopped; one of another version begins anew', async () => {

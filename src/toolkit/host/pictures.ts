@@ -2,11 +2,12 @@
 // page keeps it; another picture has another address.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { readFile, rename, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { writeWhole } from '../../core/host/json-file.ts'
 import type { Served } from '../../shell/browser.ts'
+import { moveWhole, tidy } from '../../shell/files.ts'
 
 /** Twice as large as a tile shows it, for sharp screens. */
 const SMALL = 160
@@ -57,14 +58,14 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
       if (made || !existsSync(whole(name))) return made
       const picture = await reduced(await readFile(whole(name), 'utf8'))
       small.add(name, picture)
-      rmSync(whole(name), { force: true })
+      void tidy(whole(name))
       return picture
     }
     shelves.set(kind, name => read(name) ?? make(name))
 
     async function keep(name: string, picture: string) {
       await writeFile(`${whole(name)}.new`, picture)
-      await rename(`${whole(name)}.new`, whole(name))
+      await moveWhole(`${whole(name)}.new`, whole(name))
     }
     return {
       /** Answers the address of a picture that came as a data URL. */
