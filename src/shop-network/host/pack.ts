@@ -1,6 +1,6 @@
 // The programs of a Shop Server, as the cloud publishes them: only what has changed is fetched, and nothing takes its place before it is whole.
 import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { copyFile, rm } from 'node:fs/promises'
+import { copyFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { digestOf, fetchFile, partOf, Refused, sizeOf } from '../../core/host/fetch-file.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
@@ -60,7 +60,7 @@ async function carryOver(from: string, to: string) {
   for (const name of kept) {
     const [before, now] = [join(from, name), join(to, name)]
     if (!existsSync(before)) continue
-    await rm(now, { recursive: true, force: true })
+    await tidy(now)
     await moveWhole(before, now)
   }
 }
