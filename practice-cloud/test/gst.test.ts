@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
 import type { Database } from '../../src/books/database.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows, papersIssued, soldByRate } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
@@ -7,6 +6,7 @@ import { returnTotals } from '../../src/gst/rules/return-json.ts'
 import { startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../../src/toolkit/rules/groups.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { portalErrors } from '../gst-portal.ts'
 import { emptyShop, handMonth, handReturn } from './hand-month.ts'
 

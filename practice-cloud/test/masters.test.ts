@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
 test('a party and its opening balance are saved together or not at all', async () => {

@@ -1,9 +1,9 @@
 import { expect, inject, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
 import { openDatabase } from '../../src/server/mysql.ts'
 import type { Books } from '../../src/server/records.ts'
 import { columns } from '../../src/server/tables.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { answer, furnish } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 

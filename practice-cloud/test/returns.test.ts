@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
 import { pending } from '../../src/books/money.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
 const day = today(new Date())

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
 import { addDays } from '../../src/toolkit/rules/calendar.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
 const [atta, salt, ghee] = [1, 8, 13]

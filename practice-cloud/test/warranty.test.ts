@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../src/books/agree.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { asPriced, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
+import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
 test('goods under warranty leave the stock of their purchase and no money moves; a cancelled return puts them back', async () => {

@@ -1,7 +1,7 @@
 // On the road every other save meets a broken line: what had arrived is there once.
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { visitEntries } from '../host/visit-entries.ts'
 

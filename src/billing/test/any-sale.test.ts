@@ -1,7 +1,7 @@
 // Bills that nobody thought of: made, corrected, paid and deleted by chance, while the server refuses requests or loses its answers.
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { heads } from '../../books/heads.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'

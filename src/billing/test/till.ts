@@ -1,6 +1,6 @@
 // A person at the Sales page: picks, types and presses as users do.
 import type { KeyInput } from 'puppeteer-core'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { SettingName } from '../../core/rules/settings.ts'
 import { openScreen } from '../../test/open-screen.ts'
 

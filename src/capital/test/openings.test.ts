@@ -1,7 +1,7 @@
 // What a company brings along: read from workbooks, and typed into the lists.
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { OpeningParty } from '../operations.ts'

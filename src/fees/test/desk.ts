@@ -1,6 +1,6 @@
 // The desk of a school, where parents pay: everything goes by keys.
 import type { KeyInput } from 'puppeteer-core'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 

@@ -1,6 +1,6 @@
 // What was open with a party goes along with it, and can be deleted while nothing stands on it.
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 

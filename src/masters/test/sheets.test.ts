@@ -1,6 +1,6 @@
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { recordsIn, type SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { buildPartyImportTemplate } from '../host/party-template.ts'

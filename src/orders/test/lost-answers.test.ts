@@ -1,7 +1,7 @@
 // Orders, papers, jobs and transfers whose answer got lost are there once.
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { savePurchaseOrder } from '../../purchase/host/order-entry.ts'
 import { stockEntries } from '../../stock/host/entries.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'

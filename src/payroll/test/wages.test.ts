@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { saveAdvance } from '../../books/advances.ts'
-import { disagreements } from '../../books/agree.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Page } from '../../shell/windows.ts'

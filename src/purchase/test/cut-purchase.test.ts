@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { purchaseWork } from '../host/work.ts'

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { SavedPurchase } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'

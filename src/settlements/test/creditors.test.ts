@@ -1,6 +1,6 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { Due } from '../../books/documents.ts'
 import { pending } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'

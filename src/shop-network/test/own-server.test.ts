@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
-import { disagreements } from '../../books/agree.ts'
 import { aServerPc } from './a-shop.ts'
 
 const sale = { party: 1001, lines: [[1, 1, 100, 18]] as [number, number, number, number][], cash: 118 }

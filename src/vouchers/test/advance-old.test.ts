@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('the early page enters an advance to a supplier, without a bank account, and deletes it without a question', async () => {

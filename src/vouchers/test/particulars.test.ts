@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../books/agree.ts'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('a head is made with a further name; an expense that had none is moved to it, and then it stays', async () => {

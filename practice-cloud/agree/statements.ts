@@ -1,0 +1,46 @@
+import type { Database } from '../../src/books/database.ts'
+import { CAPITAL } from '../../src/books/documents.ts'
+import { heads } from '../../src/books/heads.ts'
+import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from '../../src/books/ledgers.ts'
+import { namesOf } from '../../src/books/statements.ts'
+import { money, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { everyYear } from './years.ts'
+
+/** Both sides of each year's statements are equal, and each ledger closes with the figure on its line. */
+export async function statements(db: Database) {
+  const found: string[] = []
+  const nameOf = await namesOf(db)
+  const closed = new Map<string, number>()
+  for (const { fy, span, before, result, trial, assets } of await everyYear(db)) {
+    const compare = (what: string, one: number, other: number) => {
+      if (toPaise(one - other) !== 0) found.push(`${fy}, ${what}: ${money(one)} against ${money(other)}`)
+    }
+    const sum = (lines: { debit: number }[]) => lines.reduce((total, { debit }) => total + debit, 0)
+    compare('debit and credit of the trial balance', sum(trial.filter(({ debit }) => debit > 0)), -sum(trial.filter(({ debit }) => debit < 0)))
+    compare('what the balance sheet leaves and the result', sum(assets), result.profit - result.loss)
+
+    const all = await documentsIn(db, span)
+    const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
+    const posted = all.flatMap(({ postings }) => postings)
+    const parties = new Set(posted.map(({ party }) => party))
+    for (const [side, { heads: own }] of Object.entries(partySides)) {
+      const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
+      // A journal may put income that is to come on its head without saying whose it is.
+      const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || head !== heads.otherReceivables))
+      compare(
+        `${side} ledgers of the parties and their heads`,
+        total(ledgers.flatMap(({ debit }) => debit)) - total(ledgers.flatMap(({ credit }) => credit)),
+        sum(owed),
+      )
+    }
+    for (const { kind, id, name, debit, group } of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
+      const key = { kind, id }
+      const isOwners = kind === 'stock' || kind === 'surplus' || (kind === 'investment' && id === CAPITAL)
+      const lines = isOwners ? await ledgerAccount(db, key, span, before) : linesOf(key, all, nameOf)
+      const opening = isOwners || group.acc_main_id !== 1 ? 0 : (closed.get(`${kind} ${id}`) ?? 0)
+      compare(`ledger and line of ${name}`, opening + total(lines.debit) - total(lines.credit), debit)
+      closed.set(`${kind} ${id}`, debit)
+    }
+  }
+  return found
+}
