@@ -1,6 +1,6 @@
 // The accounts of a bill: what it comes to, the advances that it uses, and how the rest was settled.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { openAdvances } from './advances.ts'
 import { save } from './balances.ts'
@@ -116,10 +116,9 @@ export async function openWith(db: Database, trade: Trade, cus_id: unknown, with
   const bills = await pending(db, trade, { party: Number(cus_id), without })
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
   const returned = trade === 'feeBill' ? [] : await returnCredits(db, trade === 'sale' ? 'salesReturn' : 'purchaseReturn', { party: Number(cus_id) })
-  const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
   return {
-    bills: sum(bills.map(({ final_credit }) => final_credit)),
-    advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)),
-    returned: sum(returned.map(({ credit }) => credit)),
+    bills: sumOf(bills.map(({ final_credit }) => final_credit)),
+    advances: sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt)),
+    returned: sumOf(returned.map(({ credit }) => credit)),
   }
 }

@@ -37,7 +37,7 @@ export function advanceKind({ per_sub_id, adv_stat }: Pick<NewAdvance, 'per_sub_
   return per_sub_id === heads.advanceReceived ? 'advanceReceived' : 'advancePaid'
 }
 export const advanceNumber = (day: Day, id: number) => `ADV/${day.slice(2, 4)}/${id}`
-const used = ({ adv_amt, rem_adv_amt }: Advance) => adv_amt - rem_adv_amt
+const used = ({ adv_amt, rem_adv_amt }: Advance) => toPaise(adv_amt - rem_adv_amt)
 
 export async function findAdvance(db: Database, id: number) {
   const [advance] = await db.query<Advance>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', id)
@@ -52,7 +52,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   const isMoved = before && Number(advance.cus_id ?? before.cus_id) !== before.cus_id
   const rem_adv_amt = toPaise(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
   if (rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before as Advance))} of this advance is already used in bills`)
-  if (isMoved && used(before) >= 0.01) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
+  if (isMoved && used(before) > 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
   if (isMoved) await returnOthers(db, before)
   const record = { ...advance, adv_amt, rem_adv_amt, group_id }
   if (id) await db.update('adv_pay', { id }, record)
@@ -64,14 +64,14 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
 
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
-  if (used(advance) >= 0.01) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
+  if (used(advance) > 0) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
   await rebook(db, advanceKind(advance), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
   await returnOthers(db, advance)
 }
 
 /** Corrected bills may have given more back to an advance than they took from it: that is the party's, and goes where it was taken. */
 async function returnOthers(db: Database, advance: Advance) {
-  const others = toPaise(-used(advance))
+  const others = -used(advance)
   if (others <= 0) return
   await db.update('adv_pay', { id: advance.id }, { rem_adv_amt: advance.adv_amt })
   await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
@@ -102,7 +102,7 @@ export async function setRemainder(db: Database, id: number, amount: number) {
     advance.cus_id,
     advance.per_sub_id,
   )
-  if (all!.used <= -0.01) throw new Refusal('More would be left of this advance than was paid')
+  if (toPaise(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
 }
 
 /** Gives back what a bill had used: first to the advance that it names, then to the party's others, for a bill can draw on several. */

@@ -1,6 +1,6 @@
 // Journal vouchers: lines whose two sides are equal, and what they open and settle of bills and advances. Saved, changed and undone whole.
 import { type Day, isDay } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
@@ -74,7 +74,7 @@ async function needPending(db: Database, id: number, lines: JournalLine[]) {
       const found = owed.find(({ acc_id }) => acc_id === bill)
       if (!found || own.some(line => line.ref_acc_id === bill && line.led_id !== found.cus_id))
         throw new Refusal('A bill that this journal settles is not pending any more')
-      if (toPaise(found.final_credit - amount) < 0) throw new Refusal(`${found.inv_num} has only ₹ ${money(found.final_credit)} pending`)
+      if (compareMoney(amount, found.final_credit) > 0) throw new Refusal(`${found.inv_num} has only ₹ ${money(found.final_credit)} pending`)
     }
   }
 }
@@ -105,7 +105,7 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
   const { id, day, vch_no } = journal
   const amount = toPaise(line.amount)
   const used = before?.used ?? 0
-  if (toPaise(amount - used) < 0) throw new Refusal(`₹ ${money(used)} of what a line opened is paid or used already`)
+  if (compareMoney(used, amount) > 0) throw new Refusal(`₹ ${money(used)} of what a line opened is paid or used already`)
   if (isSalary(line)) {
     const salary = { pay_date: day, emp_id: line.ref_party_id, jv_id: id, net_wages: amount }
     if (before) await db.update('payroll', { id: before.id }, salary)
@@ -145,7 +145,7 @@ const unsettle = async (db: Database, id: number) => {
 }
 async function close(db: Database, opened: Opened[]) {
   for (const { table, id, used } of opened) {
-    if (used >= 0.01) throw new Refusal('A bill or an advance that this journal has opened is paid or used already')
+    if (toPaise(used) > 0) throw new Refusal('A bill or an advance that this journal has opened is paid or used already')
     await db.update(table, { id }, { del_flag: 1 })
   }
 }

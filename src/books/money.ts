@@ -1,6 +1,6 @@
 // How documents are settled: what was paid at once, what came later, and what is still owed. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
-import { money as rupees, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money as rupees, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
@@ -181,9 +181,9 @@ export function needAmounts(...amounts: readonly number[]) {
 }
 
 /** What a corrected row forgets: the bank's statement had less than goes through the bank now. */
-export const unmatched = (before: number, now: number) => (now > before ? { match_stat: 0 } : {})
+export const unmatched = (before: number, now: number) => (compareMoney(now, before) > 0 ? { match_stat: 0 } : {})
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {
-  if (Math.abs(total - parts) >= 0.01) throw new Refusal(`${what} comes to ₹ ${rupees(parts)}, not ₹ ${rupees(total)}`)
+  if (compareMoney(total, parts) !== 0) throw new Refusal(`${what} comes to ₹ ${rupees(parts)}, not ₹ ${rupees(total)}`)
 }

@@ -1,7 +1,7 @@
 // What a company brings along from before it kept its books here: what parties owed or had paid, what ledgers held, and loans. Each has one opening, and a
 // new one takes its place. Once something else stands on it, it stays as it is.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { advanceKind, advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
@@ -160,7 +160,7 @@ async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: Open
   const lock = await lockOn(db, op_date)
   if (lock || ledger !== 'block') return lock
   const [block] = await db.find<{ blk_amt: number }>('block_mas', { id: ledger_id })
-  return block && block.blk_amt < amt - 0.004 ? 'Assets of this block were sold or taken out' : ''
+  return block && compareMoney(block.blk_amt, amt) < 0 ? 'Assets of this block were sold or taken out' : ''
 }
 
 /** The ledgers of a kind, in the order of their groups, each with what was opened. */

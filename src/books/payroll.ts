@@ -1,6 +1,6 @@
 // Wages of a day, one row for each employee, and what is paid on them.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
 import { advanceNumber, giveBack } from './advances.ts'
@@ -117,7 +117,7 @@ export async function payWages(db: Database, { emp_id, payroll_date, entry_date,
   for (const { payroll_id, in_credit } of own) add(payroll_id, in_credit)
   const entries = [...owed.keys()]
   const most = toPaise([...owed.values()].reduce((sum, part) => sum + part, 0))
-  if (toPaise(amount - most) > 0) throw new Refusal(`Only ₹ ${money(most)} of these wages is still to be paid`)
+  if (compareMoney(amount, most) > 0) throw new Refusal(`Only ₹ ${money(most)} of these wages is still to be paid`)
   const payments = allocate([...owed.values()], amount).map((share, place) => ({ acc_id: entries[place]!, amount: share.amount }))
   return settle(db, 'payroll', { ...paid, cus_id: emp_id, entry_date, payments, exact: true, group_id })
 }
@@ -132,7 +132,7 @@ async function findPayment(db: Database, id: number) {
 export async function changePayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes
-  const isSame = entry_date === before.payment_date && toPaise(in_bank) === before.in_bank && Number(org_bank_id) === before.org_bank_id
+  const isSame = entry_date === before.payment_date && compareMoney(in_bank, before.in_bank) === 0 && Number(org_bank_id) === before.org_bank_id
   if (match_stat && !isSame) throw new Refusal('The bank has confirmed this payment: its date, bank amount and account stay as they are')
   await payWages(db, { ...changes, emp_id, payroll_date }, id)
 }
@@ -149,7 +149,7 @@ export async function recover(db: Database, emp_id: number, amount: number) {
     ...whose,
   )
   const sum = toPaise(open.reduce((sum, { rem_adv_amt, adv_amt }) => sum + (amount > 0 ? rem_adv_amt : adv_amt - rem_adv_amt), 0))
-  if (toPaise(Math.abs(amount) - sum) > 0)
+  if (compareMoney(Math.abs(amount), sum) > 0)
     throw new Refusal(amount > 0 ? `Only ₹ ${money(sum)} of advances is left to recover` : `Only ₹ ${money(sum)} was recovered`)
   if (amount < 0) return giveBack(db, ...whose, 0, -amount)
   const shares = allocate(
@@ -184,7 +184,7 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
   )
   const owed = open.map(row => row.open)
   const most = toPaise(owed.reduce((sum, part) => sum + part, 0))
-  if (toPaise(taken!.sum + amount - most) > 0) throw new Refusal(`The salary of ${day.split('-').reverse().join('/')} has only ₹ ${money(most)} pending`)
+  if (compareMoney(taken!.sum + amount, most) > 0) throw new Refusal(`The salary of ${day.split('-').reverse().join('/')} has only ₹ ${money(most)} pending`)
   const [before, after] = [allocate(owed, taken!.sum), allocate(owed, taken!.sum + amount)]
   for (const [place, { id: payroll_id }] of open.entries()) {
     const in_credit = toPaise(after[place]!.amount - before[place]!.amount)
@@ -204,7 +204,7 @@ export async function openSalary(db: Database, emp_id: number, { debit, credit, 
     del_flag: 0,
   })
   const isPaid = owed && (await db.find('payroll_pay', { payroll_id: owed.id, entry_stat: 1, del_flag: 0 })).length > 0
-  if (isPaid || (given && given.adv_amt - given.rem_adv_amt >= 0.005)) throw new Refusal('The opening balance is used already')
+  if (isPaid || (given && compareMoney(given.adv_amt, given.rem_adv_amt) > 0)) throw new Refusal('The opening balance is used already')
   if (owed) await rebook(db, 'payroll', owed.id, () => db.update('payroll', { id: owed.id }, { del_flag: 1 }))
   if (given) await rebook(db, 'employeeAdvance', given.id, () => db.update('adv_pay', { id: given.id }, { del_flag: 1 }))
   if (credit > 0)

@@ -1,6 +1,6 @@
 // One receipt or payment spread over several bills of a party: a group, saved and undone whole. What it leaves over becomes the party's advance.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, less, type Received, type Share, take } from '../toolkit/rules/received.ts'
 import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
@@ -61,13 +61,13 @@ export async function settle(
   for (const [acc_id, { amount, discount }] of shares) {
     if (discount > 0 && !documents[dueKinds[side].kind].discount) throw new Refusal('A discount is only given on bills and purchases')
     const due = owed.get(acc_id) ?? 0
-    if (amount + discount - due >= 0.01) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
+    if (compareMoney(amount + discount, due) > 0) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
     const paid = take(left, amount)
     left = less(left, paid)
-    if (Math.abs(paid.in_cash + paid.in_bank - amount) >= 0.01) throw new Refusal('The bills take more than the amount entered')
+    if (compareMoney(paid.in_cash + paid.in_bank, amount) !== 0) throw new Refusal('The bills take more than the amount entered')
     await pay(db, side, acc_id, entry_date, { ...kept, ...paid, discount, created_usr })
   }
-  if (left.in_cash + left.in_bank >= 0.01) {
+  if (toPaise(left.in_cash + left.in_bank) > 0) {
     const { advance: per_sub_id } = dueKinds[side]
     if (exact || !per_sub_id) throw new Refusal(`This is ₹ ${money(left.in_cash + left.in_bank)} more than is still pending`)
     const advance = {

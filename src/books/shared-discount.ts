@@ -1,7 +1,7 @@
 // Lines of a purchase that have one GST rate may share a discount, which comes off before their tax. It isn't in the lines as they are kept, only in
 // what the purchase came to.
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 
 export interface SharingLine {
   /** Its GST, in percent. */
@@ -18,8 +18,6 @@ export interface Booked {
   tax: number
   discount: number
 }
-
-const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** By what each came to; rounding leaves nothing over. */
 function spread(discount: number, amounts: readonly number[]) {

@@ -1,6 +1,6 @@
 // What is owed to the state: a due for each day and head, which takes the place of the one before until it is paid.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -70,7 +70,7 @@ async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { s
     `SELECT COALESCE(SUM(p.amount), 0) AS "left" FROM ${postings} p WHERE p.head IN (${heads.igst}, ${heads.cgst}, ${heads.sgst}) AND NOT (p.kind = 'statutory' AND p.doc = ?)`,
     due,
   )
-  return toPaise(charged!.left - cleared - taxes) >= 0 ? 0 : expenseHead(db, 'GST Borne by the Company')
+  return compareMoney(charged!.left, cleared + taxes) >= 0 ? 0 : expenseHead(db, 'GST Borne by the Company')
 }
 
 export async function saveDue(
@@ -90,7 +90,7 @@ export async function saveDue(
       return sum + (kind.per_id === heads.gstDue ? (natures.get(line.nature_id)!.stat === 1 ? taxes : -taxes) : line.other_amt)
     }, 0),
   )
-  if (Math.abs(amount - net) >= 0.01) throw new Refusal('The lines do not add up to the amount')
+  if (compareMoney(amount, net) !== 0) throw new Refusal('The lines do not add up to the amount')
   const before = await findDue(db, pay_date, statutory_id)
   if (before && (await isPaid(db, before))) throw new Refusal(`${kind.descr} of this day is already paid`)
   const extra = kind.per_id === heads.gstDue ? 0 : Math.max(toPaise(amount - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)

@@ -60,7 +60,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     if (!back) continue
     // What had come before the span goes back at its own cost, not at that of the goods that it stands for above.
     const gained = remainder(own).closing_amt - earlier - sum
-    if (Math.abs(gained) >= 0.005) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
+    if (toPaise(gained) !== 0) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
   }
   for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
   return { lines, before }

@@ -5,6 +5,7 @@ import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
+import { compareMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
@@ -35,7 +36,7 @@ async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') 
   const maker = inv_id ? 'a bill' : group_id ? 'a receipt' : jv_id ? 'a journal voucher' : ''
   if (maker) throw new Refusal(`This advance belongs to ${maker} and is ${doing} there`)
   if (opening) throw new Refusal(`This advance is an opening balance and is ${doing} with its party`)
-  if (advance.adv_amt - advance.rem_adv_amt >= 0.01) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
+  if (compareMoney(advance.adv_amt, advance.rem_adv_amt) > 0) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
   return advance
 }
 

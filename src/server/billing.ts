@@ -166,7 +166,7 @@ export const billing: Subsystem = {
       // A sale says all that its advance holds; a purchase what it has left, beside what others have used of it.
       const used = owned && trade === 'purchase' ? less(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
       const [in_cash, in_bank] = [used.in_cash + (Number(sent.target_cash) || 0), used.in_bank + (Number(sent.target_bank) || 0)]
-      if (in_cash + in_bank < 0.01) {
+      if (toPaise(in_cash + in_bank) <= 0) {
         if (owned && sent.cancel_if_zero) await cancelAdvance(db, owned.adv_id)
         return done(undefined, { adv_id: null, rem_adv_amt: 0 })
       }

@@ -4,7 +4,7 @@ import type { Database } from '../books/database.ts'
 import { needAmounts, needSum } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { keptNames } from './kept-names.ts'
@@ -91,7 +91,7 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   if (!(amt > 0) || interest < 0 || interest > amt) throw new Refusal('Interest must be between 0 and the amount received')
   if (isBank && !Number(sent.org_bank_id)) throw new Refusal('Please select bank')
   const left = toPaise(deposit.deposit_amt + (before?.deposit_id === deposit.id ? before.amt - before.interest : 0))
-  if (amt - interest > left + 0.004) throw new Refusal(`Only ₹ ${money(left)} of this deposit is left`)
+  if (compareMoney(amt - interest, left) > 0) throw new Refusal(`Only ₹ ${money(left)} of this deposit is left`)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)
   const record = {
     withdraw_date,

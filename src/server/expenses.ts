@@ -7,7 +7,7 @@ import { documents } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -28,7 +28,7 @@ export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<
 async function useAdvance(db: Database, id: number, amount: number) {
   if (!id || amount === 0) return
   const { rem_adv_amt } = await findAdvance(db, id)
-  if (toPaise(rem_adv_amt - amount) < 0) throw new Refusal(`Only ₹ ${money(rem_adv_amt)} is left of this advance`)
+  if (compareMoney(amount, rem_adv_amt) > 0) throw new Refusal(`Only ₹ ${money(rem_adv_amt)} is left of this advance`)
   await db.add('adv_pay', { id }, { rem_adv_amt: -amount })
 }
 

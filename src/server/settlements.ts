@@ -5,11 +5,9 @@ import { type Due, documents, dueKinds, type Trade, trades } from '../books/docu
 import { type PendingBill, pending } from '../books/money.ts'
 import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
 import { createdText, shownDay } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { sumOf } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
-
-const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** A list of what is open. `as` gives its fields the names that the list has for them. */
 export const open =

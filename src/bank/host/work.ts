@@ -9,11 +9,12 @@ import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { both, Refusal } from '../../toolkit/rules/operations.ts'
 import type { bank } from '../operations.ts'
 import { type BankRow, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { statementIn, template } from '../rules/statement.ts'
-import { type Allocation, EPS, emptyStore, refsOf, type Store, sumOf, withStatement } from '../rules/store.ts'
+import { type Allocation, emptyStore, refsOf, type Store, withStatement } from '../rules/store.ts'
 
 const isStore = ({ lines, allocations, statements }: Store) => [lines, allocations, statements].every(Array.isArray)
 const keysOf = (allocations: readonly Allocation[]) => new Set(allocations.map(({ key }) => key))
@@ -26,7 +27,7 @@ const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store
 const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>) =>
   [...keys].flatMap(key => {
     const own = allocations.filter(allocation => allocation.key === key)
-    const isWhole = own.length > 0 && sumOf(own.map(({ amount }) => amount)) >= own.at(-1)!.sysAmount - EPS
+    const isWhole = own.length > 0 && compareMoney(sumOf(own.map(({ amount }) => amount)), own.at(-1)!.sysAmount) >= 0
     return isWhole && own.some(({ synced }) => !synced) ? [own[0]!] : []
   })
 

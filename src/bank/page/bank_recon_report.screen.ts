@@ -16,7 +16,6 @@ import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Report, reportOf, summaryOf } from '../rules/report.ts'
 import { columns, dmy, notesOf, partsOf, saysOf, summaryLines } from '../rules/report-tables.ts'
-import { EPS } from '../rules/store.ts'
 import { guide } from './says.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
@@ -98,7 +97,7 @@ function turnTo(name: Tab) {
 function draw() {
   if (!report) return
   const sums = summaryOf(report, bankId())
-  const isEqual = sums.difference !== null && Math.abs(sums.difference) <= EPS
+  const isEqual = sums.difference === 0
   const agrees =
     sums.difference === null ? 'Calculated from books' : isEqual ? '✔ Agrees with statement' : `Differs from statement by ₹${money(sums.difference)}`
   const figures: [text: string, amount: number, below: string, look?: string][] = [

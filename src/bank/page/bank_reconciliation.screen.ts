@@ -12,13 +12,13 @@ import { chooseSheet } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, money } from '../../toolkit/rules/inr.ts'
+import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { Changed } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
 import { allocationOf, type LineNow, matchedAlready, type Standing, type Suggestion, standing, suggestionsFor } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
-import { EPS, emptyStore, type State, type Store, sumOf } from '../rules/store.ts'
+import { emptyStore, type State, type Store } from '../rules/store.ts'
 import { matchDrawer } from './match-drawer.ts'
 import { guide, sided } from './says.ts'
 import { chooseSuggestions, scores } from './suggestions.ts'
@@ -135,7 +135,7 @@ const books = listTable<Entry>({
       second: entry => {
         const given = now.given(entry.key)
         const progress =
-          entry.bucket !== 'matched' && given > EPS && `Matched ₹${money(given)} of ₹${money(entry.amount)} · Pending ₹${money(now.pending(entry))}`
+          entry.bucket !== 'matched' && given > 0 && `Matched ₹${money(given)} of ₹${money(entry.amount)} · Pending ₹${money(now.pending(entry))}`
         return [(entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress].filter(Boolean).join(' · ')
       },
     },
@@ -215,7 +215,7 @@ function drawBooks() {
   ])
   feet[1].innerHTML = leftOver(
     'entries',
-    [...partial, ...unmatched].flatMap((entry): [number, string][] => (now.pending(entry) > EPS ? [[now.pending(entry), entry.dir]] : [])),
+    [...partial, ...unmatched].flatMap((entry): [number, string][] => (now.pending(entry) > 0 ? [[now.pending(entry), entry.dir]] : [])),
   ).text
 }
 

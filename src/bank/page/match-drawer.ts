@@ -9,13 +9,13 @@ import { goFrom } from '../../toolkit/page/return-trip.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
 import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type Pick, type Standing } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
-import { type Allocation, EPS, sumOf } from '../rules/store.ts'
+import type { Allocation } from '../rules/store.ts'
 
 export interface Known {
   now: Standing
@@ -89,9 +89,9 @@ export function matchDrawer({
     const total = sumOf(picks.map(({ amount }) => amount))
     const left = toPaise(line.remaining - total)
     const verdict: Markup =
-      left < -EPS
+      left < 0
         ? html`<span class="bad"><b>₹ ${money(-left)}</b>Exceeds bank line by ₹${money(-left)}</span>`
-        : left > EPS
+        : left > 0
           ? html`<span class="warn"><b>₹ ${money(left)}</b>will stay pending on this bank line (partial)</span>`
           : html`<span class="good"><b>₹ ${money(total)}</b>Fully matched ✔</span>`
     foot.hidden = false
@@ -147,7 +147,7 @@ export function matchDrawer({
       },
       text: () => '',
       line: ({ entry, pending, isSameSide }) =>
-        html`${entry.label} <b>₹${money(pending)}</b>${pending < entry.amount - EPS && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`,
+        html`${entry.label} <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`,
       key: ({ entry }) => entry.key,
       eager: true,
       nothing: 'No entry fits',
@@ -170,17 +170,17 @@ export function matchDrawer({
       if (!now.entry(entry.key)) return ui.alert('Error', 'Selected record not found', 'error')
       if (amount <= 0) return ui.alert('Enter Amount', `Enter the amount to match for: ${entry.label}`)
       const pending = now.pending(entry)
-      if (amount > pending + EPS)
+      if (compareMoney(amount, pending) > 0)
         return ui.alert('Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error')
     }
     const total = sumOf(picks.map(({ amount }) => amount))
     const left = toPaise(line.remaining - total)
-    if (left < -EPS) return ui.alert('Amount Mismatch', html`<b>Excel:</b> ₹${money(line.remaining)}<br><b>System:</b> ₹${money(total)}`, 'error')
+    if (left < 0) return ui.alert('Amount Mismatch', html`<b>Excel:</b> ₹${money(line.remaining)}<br><b>System:</b> ₹${money(total)}`, 'error')
     const rows = picks.map(({ entry, amount }) => {
       const open = toPaise(now.pending(entry) - amount)
-      return html`<br>• ${entry.label} — ₹${money(amount)}${open > EPS && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
+      return html`<br>• ${entry.label} — ₹${money(amount)}${open > 0 && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
     })
-    const partial = left > EPS && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
+    const partial = left > 0 && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
     if (
       !(await ui.ask({
         title: 'Confirm Match',
@@ -195,7 +195,7 @@ export function matchDrawer({
       'matchLines',
       picks.map(pick => allocationOf(stored, pick, 'manual', new Date())),
     )
-    tell(answer, left > EPS ? 'Partially matched — saved' : 'Transaction matched successfully')
+    tell(answer, left > 0 ? 'Partially matched — saved' : 'Transaction matched successfully')
   })
   function tell(answer: Matched, text: string) {
     if (!answer.success) return void ui.alert('Failed', answer.message || 'Unable to update record', 'error')

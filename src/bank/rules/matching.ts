@@ -1,7 +1,7 @@
 // Which line of the statement belongs to which entry of the books.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
-import { type Allocation, EPS, type State, type StatementLine, type Store, stateOf, sumOf } from './store.ts'
+import { type Allocation, type State, type StatementLine, type Store, stateOf } from './store.ts'
 
 export interface LineNow extends StatementLine {
   allocated: number
@@ -27,7 +27,7 @@ export function standing({ lines, allocations }: Store, entries?: readonly Entry
     counted.set(id, counts)
     add(byLine, lineId, counts)
     add(byKey, key, counts)
-    if (amount - counts > EPS) add(lost, lineId, amount - counts)
+    if (compareMoney(amount, counts) > 0) add(lost, lineId, amount - counts)
   }
   return {
     lines: lines.map((line): LineNow => {
@@ -56,10 +56,10 @@ export interface Candidate {
 
 /** What a line can be matched with; first what has its side and its amount. */
 export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: Standing): Candidate[] {
-  const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (Math.abs(pending - remaining) <= EPS ? 0 : 1)
+  const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
     .map(entry => ({ entry, pending: pending(entry), isSameSide: entry.dir === type }))
-    .filter(({ pending }) => pending > EPS)
+    .filter(({ pending }) => pending > 0)
     .sort((one, other) => rank(one) - rank(other))
 }
 
@@ -102,7 +102,7 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
 
 /** Lines of entries that the server calls matched already, by the same reference and amount. */
 export function matchedAlready(entries: readonly Entry[], { lines, given }: Standing): [LineNow, Pick][] {
-  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= EPS)
+  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= 0)
   return lines.flatMap((line): [LineNow, Pick][] => {
     if (line.state !== 'open' || !line.ref) return []
     const place = free.findIndex(({ ref, amount }) => ref === line.ref && amount === line.amount)
@@ -132,7 +132,7 @@ export function suggestionsFor(entries: readonly Entry[], { lines, pending }: St
   for (const entry of open(entries)) {
     const left = pending(entry)
     const at = place(entry.dir, left)
-    if (left <= EPS) continue
+    if (left <= 0) continue
     const alike = byAmount.get(at)
     if (alike) alike.push({ entry, left })
     else byAmount.set(at, [{ entry, left }])

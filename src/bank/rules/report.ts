@@ -1,9 +1,9 @@
 // Whether the books and the bank agree on a day: page, workbook and paper draw this record.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { standing } from './matching.ts'
 import { closingBalance } from './statement.ts'
-import { type Allocation, EPS, type Side, type StatementLine, type Store, stateOf, sumOf } from './store.ts'
+import { type Allocation, type Side, type StatementLine, type Store, stateOf } from './store.ts'
 
 export interface BankBalance {
   id: number
@@ -79,13 +79,13 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     const counted = entry.bucket === 'matched' ? entry.amount - given(true) : given(false)
     const matched = toPaise(Math.min(Math.max(counted, 0), entry.amount))
     const pending = toPaise(entry.amount - matched)
-    return pending > EPS ? [{ entry, matched, pending }] : []
+    return pending > 0 ? [{ entry, matched, pending }] : []
   })
   const inBank = store.lines.flatMap(line => {
     if (line.date > to) return []
     const matched = sumOf((ofLine.get(line.id) ?? []).map(now.counted))
     const pending = toPaise(line.amount - matched)
-    return pending > EPS ? [{ line, matched, pending }] : []
+    return pending > 0 ? [{ line, matched, pending }] : []
   })
 
   const isWhole = ({ lineId, lineAmount, key, sysAmount }: Allocation) =>

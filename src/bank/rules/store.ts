@@ -1,5 +1,5 @@
 // What this PC keeps of a company's bank statement, and of what its lines are matched with. The fields stand in the file in this order.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
 
 export type Side = 'CR' | 'DR'
 
@@ -57,13 +57,8 @@ export interface Store {
 }
 export const emptyStore = (): Store => ({ version: 1, lines: [], allocations: [], statements: [], range: null, updatedAt: null })
 
-/** Amounts that differ by no more are the same money. */
-export const EPS = 0.005
-
-export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
-
 export type State = 'open' | 'partial' | 'matched'
-export const stateOf = (amount: number, given: number): State => (given <= EPS ? 'open' : given >= toPaise(amount) - EPS ? 'matched' : 'partial')
+export const stateOf = (amount: number, given: number): State => (given <= 0 ? 'open' : compareMoney(given, amount) >= 0 ? 'matched' : 'partial')
 
 /** What two lines are told apart by. */
 const contentOf = ({ date, type, amount, ref, desc }: Omit<StatementLine, 'id'>) => [date, type, amount.toFixed(2), ref, desc].join('|')

@@ -1,7 +1,7 @@
 // A beat on a day is a run: on which days a schedule puts one, how far it has got, and what it comes to. Both screens, every report and the practice
 // cloud ask here, so that no two of them count differently.
 import { type Day, dashedDay, daysFrom, monthEnd, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { DayPlan, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
 export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
@@ -60,8 +60,6 @@ export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleR
   const days = weekDays(week_days).map(day => weekdays[day])
   return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`
 }
-
-const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** What the visits of a run with so many customers come to. */
 export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {

@@ -1,7 +1,7 @@
 // How sales bills are paid on their page.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Payments } from '../../trade/page/side.ts'
-import { sumOf } from '../../trade/rules/money-split.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { notifyCustomer } from './notify-customer.ts'
 

@@ -1,4 +1,5 @@
 // An amount that runs from what it showed to what it is now.
+import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { rupees } from '../rules/words.ts'
 
 const LASTS_MS = 420
@@ -7,7 +8,7 @@ const shown = new WeakMap<HTMLElement, number>()
 export function countMoney(element: HTMLElement, to: number) {
   const from = shown.get(element) ?? 0
   shown.set(element, to)
-  if (Math.abs(to - from) < 0.01) return void (element.textContent = rupees(to))
+  if (compareMoney(to, from) === 0) return void (element.textContent = rupees(to))
   const began = performance.now()
   const frame = (now: number) => {
     if (shown.get(element) !== to) return // a newer amount counts now

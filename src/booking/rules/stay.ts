@@ -1,6 +1,6 @@
 // A stay: its nights, what it comes to, which nights are free, and how a room stands on a day.
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 
 /** By their numbers, as they are stored. */
 export const bookingWords = ['Reserved', 'Checked In', 'Checked Out', 'Cancelled']
@@ -26,11 +26,10 @@ interface Charged extends Nights {
 /** What each part comes to, and all of them together: before GST where that comes on top. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
-  const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
   const room = toPaise(stay.room_rate * nights)
-  const facilities = sum(stay.facilities.map(({ rate_day }) => toPaise(rate_day * nights)))
-  const items = sum(stay.items.map(({ qty, rate }) => qty * rate))
-  return { nights, room, facilities, items, total: sum([room, facilities, items]) }
+  const facilities = sumOf(stay.facilities.map(({ rate_day }) => toPaise(rate_day * nights)))
+  const items = sumOf(stay.items.map(({ qty, rate }) => qty * rate))
+  return { nights, room, facilities, items, total: sumOf([room, facilities, items]) }
 }
 
 export interface Held extends Nights {

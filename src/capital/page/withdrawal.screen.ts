@@ -175,7 +175,8 @@ const form: Editor<Withdrawal> = {
     }
     if (!isLoan(withdrawal) && withdrawal.invest_own_id > 0) {
       const left = await leftOf(withdrawal)
-      if (withdrawal.amt > left + 0.004) return error(`Withdrawal ₹${withdrawal.amt.toFixed(2)} is more than the investment outstanding ₹${left.toFixed(2)}.`)
+      if (compareMoney(withdrawal.amt, left) > 0)
+        return error(`Withdrawal ₹${withdrawal.amt.toFixed(2)} is more than the investment outstanding ₹${left.toFixed(2)}.`)
     }
     if ((isLoan(withdrawal) || withdrawal.asset_type === AT_BANK) && !withdrawal.org_bank_id) return error('Please select bank')
     if (isLoan(withdrawal) && compareMoney(withdrawal.in_bank + withdrawal.interest, withdrawal.amt) !== 0) return error('Bank + Interest must equal Amount')

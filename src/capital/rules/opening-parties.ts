@@ -1,6 +1,6 @@
 // Openings of customers and suppliers, as they are typed and as workbooks bring them.
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningImportRow, OpeningParty } from '../operations.ts'
@@ -81,7 +81,7 @@ export interface PartyLine extends SheetLine {
   item?: PartyItem
 }
 
-const same = (one: number, other: number) => toPaise(one) === toPaise(other)
+const same = (one: number, other: number) => compareMoney(one, other) === 0
 
 /** What an amount would change that is used already. */
 function usedFaults({ op_dr, op_cr, op_dr_used, op_cr_used }: OpeningParty, debit: number, credit: number) {

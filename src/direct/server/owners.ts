@@ -3,7 +3,7 @@ import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, invested } from '../../books/documents.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
 import type { PartyLine } from './parties.ts'
 
 const idIn = ({ ref }: PartyLine) => Number(ref.split(':').at(-1)) || 0
@@ -26,7 +26,7 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
       return [gone ? { ...row, particulars: `To ${gone.owner_name ?? ''}- ${gone.asset_type ?? ''}`, details: 'Cash Withdrawal' } : row]
     }
     const came = row.source === 'invest_mas' && brought.get(idIn(row))
-    if (!came || came.in_cash + came.in_bank !== row.amount) return [row]
+    if (!came || compareMoney(came.in_cash + came.in_bank, row.amount) !== 0) return [row]
     const ways = [
       { ...row, particulars: 'By Cash in Hand', amount: came.in_cash },
       { ...row, particulars: 'By Cash at Bank', amount: came.in_bank },

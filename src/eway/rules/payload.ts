@@ -1,7 +1,7 @@
 // The e-way bill as the government's system takes it, made from a document. All kinds say the same; a table tells how each says it.
 import { uqcCodes } from '../../books/portal-units.ts'
 import { indiaDay, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import {
   type Company,
@@ -59,7 +59,6 @@ function party({ gstin, name, state_code }: End): Registered {
 }
 
 const amount = (value: unknown) => Number(value) || 0
-const sum = (values: number[]) => toPaise(values.reduce((total, value) => total + value, 0))
 const savedRate = (line: TravellingLine) => amount(text(line.tax_percent).replace('%', ''))
 
 const slabs = [0, 0.1, 0.25, 1, 1.5, 3, 5, 6, 7.5, 12, 18, 28, 40]
@@ -76,10 +75,10 @@ function boughtRate(line: TravellingLine) {
 /** A discount on the whole document lowers each line by its share; the last line that is worth something takes up the rounding. */
 export function lessDiscount(items: readonly TravellingLine[], discount: number) {
   const prices = items.map(line => amount(line.tot_price))
-  const all = sum(prices)
+  const all = sumOf(prices)
   const values = prices.map(price => toPaise(price - toPaise(all ? (discount * price) / all : 0)))
   const last = prices.findLastIndex(price => price !== 0)
-  if (last >= 0) values[last] = toPaise(values[last]! + toPaise(all - discount) - sum(values))
+  if (last >= 0) values[last] = toPaise(values[last]! + toPaise(all - discount) - sumOf(values))
   return values
 }
 
@@ -150,7 +149,7 @@ const kinds: Record<Said, Says> = {
     day: ({ inv_date }) => inv_date,
     values: ({ items }) => items.map(line => toPaise(amount(line.tot_price))),
     rate: boughtRate,
-    taxes: ({ items }) => [sum(items.map(line => amount(line.tot_cgst))), sum(items.map(line => amount(line.tot_sgst)))],
+    taxes: ({ items }) => [sumOf(items.map(line => amount(line.tot_cgst))), sumOf(items.map(line => amount(line.tot_sgst)))],
     starts: { supply: 'I', sub: '1', doc: 'INV' },
   },
   transfer: {
@@ -225,10 +224,10 @@ export function ewayPayload(kind: Said, data: EwayData) {
 
   const values = says.values(data)
   const isBetween = Number(data.taxType) === 1
-  const totalValue = sum(values)
+  const totalValue = sumOf(values)
   const [cgst, sgst] = says.taxes(data)
-  const taxes = isBetween ? { cgst: 0, sgst: 0, igst: sum([cgst, sgst]) } : { cgst, sgst, igst: 0 }
-  const computed = sum([totalValue, cgst, sgst])
+  const taxes = isBetween ? { cgst: 0, sgst: 0, igst: sumOf([cgst, sgst]) } : { cgst, sgst, igst: 0 }
+  const computed = sumOf([totalValue, cgst, sgst])
   const grand = kind === 'transfer' ? 0 : toPaise(amount(document.grand_tot_amt))
   const otherValue = grand ? toPaise(grand - computed) : 0
   const totInvValue = grand || computed

@@ -58,7 +58,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
     done: 'Payment updated',
     refusesOne(most, paid) {
       if (paid <= 0) return ['Enter a cash and/or bank amount']
-      if (paid > most + 0.005) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
+      if (compareMoney(paid, most) > 0) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
     },
     async payOne({ in_cash, in_bank, org_bank_id, bank_ref_no = '', entry_date: payment_date }) {
       const account = org_bank_id || payment.org_bank_id

@@ -1,6 +1,6 @@
 // The line below an employee's name that says how the suggested wage came about.
 import { type Day, months, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import type { WageHint } from './suggested.ts'
 
 const rate = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 })
@@ -21,6 +21,6 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return
   if (!stored) return { text: found(hint), use: false }
-  if (hint.paid_in || Math.abs(stored.gross - hint.gross) <= 0.005) return
+  if (hint.paid_in || compareMoney(stored.gross, hint.gross) === 0) return
   return { text: `${found(hint)} = ₹${money(hint.gross)}`, use: true }
 }

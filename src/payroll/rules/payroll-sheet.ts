@@ -1,4 +1,5 @@
 // The wages of a day from a workbook: its columns, and what is asked of each row.
+import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import { type Amounts, netOf, type WageRow } from './wages.ts'
 
@@ -55,7 +56,7 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
       name && (!employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
     ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
     const amounts = Object.fromEntries(parts.map(part => [part, Number(cells[part])])) as unknown as Amounts
-    const isOdd = faults.length === 0 && Math.abs(netOf(amounts) - amounts.net) >= 0.01
+    const isOdd = faults.length === 0 && compareMoney(netOf(amounts), amounts.net) !== 0
     return {
       row,
       date,

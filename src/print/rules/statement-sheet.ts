@@ -1,4 +1,5 @@
 // Lays a statement or a list out as one sheet of cells, from which its workbook and its page are drawn.
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
 import { type Align, cellOf } from './table-row.ts'
 
@@ -43,7 +44,7 @@ export interface Sheet {
 
 export const numberOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
 /** What rounds to nothing is left blank, but for totals. */
-const amountOf = (value: unknown) => (Math.abs(numberOf(value)) >= 0.005 ? numberOf(value) : null)
+const amountOf = (value: unknown) => (toPaise(numberOf(value)) !== 0 ? numberOf(value) : null)
 const total = (value: unknown): Cell => ({ amount: numberOf(value) })
 
 // ---- two sides

@@ -1,9 +1,8 @@
 // The bills over which one amount is spread: which are ticked, what each gets, and what stays open on it. Only rows that change are written.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { allocate, type Share } from '../../toolkit/rules/received.ts'
-import { sumOf } from '../../trade/rules/money-split.ts'
 
 export interface DueBill {
   id: number

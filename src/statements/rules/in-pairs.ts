@@ -1,8 +1,7 @@
 // The older form of the statements: one table, whose lines hold one of each side. Nothing is regrouped: lines come as the server has them.
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
-import { sum } from './two-sided.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 
 export interface PairLine {
   kind: 'title' | 'head' | 'carried' | 'plain' | 'total'
@@ -14,7 +13,7 @@ const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
 const written = (amount: number) => toPaise(amount).toFixed(2)
 const cellsOf = (row?: StatementRow) => (row ? [row.p_name ?? '', amountOf(row) === 0 ? '' : written(amountOf(row))] : ['', ''])
 const onSide = (rows: readonly StatementRow[], stat: 0 | 1) => rows.filter(row => row.stat === stat)
-const total = (rows: readonly StatementRow[]) => sum(rows.map(amountOf))
+const total = (rows: readonly StatementRow[]) => sumOf(rows.map(amountOf))
 
 const heads = (rows: readonly StatementRow[], otherwise: string): PairLine => {
   const head = (stat: 0 | 1) => onSide(rows, stat)[0]?.main_head || otherwise

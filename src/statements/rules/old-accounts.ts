@@ -3,8 +3,8 @@ import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { quotedText } from '../../print/rules/report-document.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import { type Earnings, sum } from './two-sided.ts'
+import { sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import type { Earnings } from './two-sided.ts'
 
 export interface OldRow {
   cells: [string] | [left: string, debit: string, right: string, credit: string]
@@ -97,7 +97,7 @@ export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }:
   const result = 'Profit & Loss Account'
   if (toPaise(profit) > 0) lines.push({ cells: [result, figure(profit), '', ''], look: 'strong' })
   if (toPaise(loss) > 0) lines.push({ cells: ['', '', result, figure(loss)], look: 'strong' })
-  const total = (side: number, more: number) => toRupee(sum([...onSide(rows, side).map(amountOf), more])).toFixed(2)
+  const total = (side: number, more: number) => toRupee(sumOf([...onSide(rows, side).map(amountOf), more])).toFixed(2)
   return [heads(rows, ''), ...lines, { cells: ['Total', total(0, profit), 'Total', total(1, loss)], look: 'strong' }]
 }
 

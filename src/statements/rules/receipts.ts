@@ -3,9 +3,9 @@ import type { BankBalance, LedgerEntry, LedgerTransactions, Period } from '../..
 import type { Line as Entry } from '../../ledgers/rules/entries.ts'
 import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { kindFrom, type Moved, recordKinds, records, wordFor } from '../../toolkit/rules/records.ts'
-import { type Line, type Statement, sum } from './two-sided.ts'
+import type { Line, Statement } from './two-sided.ts'
 
 /** What the statement is made of: the two ledgers, and the accounts on the day before the period and on its last one. */
 export interface Money {
@@ -87,7 +87,7 @@ function headLines(entries: readonly LedgerEntry[], way: Way, isSchool: boolean)
     sums.set(head, (sums.get(head) ?? 0) + Number(entry.amount))
   }
   return [...sums]
-    .filter(([, amount]) => Math.abs(amount) >= 0.005)
+    .filter(([, amount]) => toPaise(amount) !== 0)
     .sort(([one], [other]) => byName(one, other))
     .map(([head, amount]) => ({ kind: 'item', text: head, inner: toPaise(amount), opens: { head: { way, head } } }))
 }
@@ -95,8 +95,8 @@ function headLines(entries: readonly LedgerEntry[], way: Way, isSchool: boolean)
 /** The accounts always add up to the ledger. */
 function accountLines(accounts: readonly BankBalance[], balance: number): Line[] {
   const line = (text: string, inner: number): Line => ({ kind: 'item', text, inner, isAccount: true })
-  const lines = accounts.filter(({ amount }) => Math.abs(amount) >= 0.005).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
-  const gap = toPaise(balance - sum(lines.map(({ inner = 0 }) => inner)))
+  const lines = accounts.filter(({ amount }) => toPaise(amount) !== 0).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
+  const gap = toPaise(balance - sumOf(lines.map(({ inner = 0 }) => inner)))
   if (gap !== 0) lines.push(line('Other bank balance', gap))
   return lines.length > 0 ? [{ kind: 'sub', text: 'Bank Balances', opens: { account: cashAtBank } }, ...lines] : []
 }
@@ -119,7 +119,7 @@ export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: 
     )
   const moved = (text: string, way: Way) => {
     const lines = headLines([...cash[way], ...bank[way]], way, isSchool)
-    return group(`${text} (${year ? 'This Financial Year' : `${first} to ${last}`})`, lines, sum(lines.map(({ inner = 0 }) => inner)))
+    return group(`${text} (${year ? 'This Financial Year' : `${first} to ${last}`})`, lines, sumOf(lines.map(({ inner = 0 }) => inner)))
   }
   const contra = toPaise(cash.contra + bank.contra)
   const contraLine = (outer: number): Line[] => (outer > 0 ? [{ kind: 'ledger', text: 'Contra (net)', outer }] : [])
@@ -134,7 +134,7 @@ export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: 
     ...contraLine(-contra),
     ...balances(`Closing Balance (${year ? 'End of This Financial Year' : `as on ${last}`})`, 'closing', money.accountsAfter),
   ]
-  const sideTotal = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+  const sideTotal = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
   const period = `${first} to ${last}`
   return {
     title: 'Receipt & Payment Account',

@@ -5,7 +5,7 @@ import { byCategory, type Category, type LedgerRef } from '../../ledgers/rules/l
 import { type NamePart, partText, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { OtherIncomeRow } from '../operations.ts'
 import type { Head } from './receipts.ts'
 
@@ -36,7 +36,6 @@ export interface Statement extends TwoSidedModel {
 }
 
 const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
-export const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
 
 // ---- the balance sheet
 
@@ -57,7 +56,7 @@ export function onRightSide(row: StatementRow): StatementRow {
 const isCashAtBank = (row: StatementRow) => isHead(row) && Number(row.ord_id) === 2
 
 function partLines(parts: readonly NamePart[]): Line[] {
-  return parts.flatMap(part => (part.amount !== undefined && Math.abs(part.amount) < 0.005 ? [] : { kind: 'sub' as const, text: partText(part), part }))
+  return parts.flatMap(part => (part.amount !== undefined && toPaise(part.amount) === 0 ? [] : { kind: 'sub' as const, text: partText(part), part }))
 }
 
 function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
@@ -76,7 +75,7 @@ function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
 function categoryLines({ title, rows }: Category, banks: readonly BankBalance[]): Line[] {
   const ordered = [...rows].sort((one, other) => (Number(one.sort_id) || 0) - (Number(other.sort_id) || 0))
   return [
-    { kind: 'group', text: title, outer: sum(rows.map(amountOf)), opens: { category: { title, rows: ordered } } },
+    { kind: 'group', text: title, outer: sumOf(rows.map(amountOf)), opens: { category: { title, rows: ordered } } },
     ...ordered.flatMap(row => ledgerLines(row, banks)),
   ]
 }
@@ -90,10 +89,9 @@ export function balanceSheet(given: readonly StatementRow[], banks: readonly Ban
     const amount = Math.abs(result)
     ;(result > 0 ? left : right).push({ kind: 'group', text: 'Profit & Loss A/c', outer: amount }, { kind: 'item', text: 'Current Period', inner: amount })
   }
-  const total = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+  const total = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
   const difference = toPaise(total(right) - total(left))
-  if (Math.abs(difference) >= 0.01)
-    (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: Math.abs(difference) })
+  if (difference !== 0) (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: Math.abs(difference) })
   return {
     title: 'Balance Sheet',
     period: briefPeriod(period),
@@ -120,7 +118,7 @@ const byLetters = new Intl.Collator('en', { sensitivity: 'base', numeric: true }
 /** An amount with what it is made of: "Sales 847.46", below it what was sold and what came back. */
 function tradingLines(row: StatementRow): Line[] {
   const { text, amount, parts } = splitName(row.p_name)
-  const details = parts.filter(({ amount = 0 }) => Math.abs(amount) >= 0.005)
+  const details = parts.filter(({ amount = 0 }) => toPaise(amount) !== 0)
   const detail = (text: string, inner: number): Line => ({ kind: 'sub', text, inner, part: { text, amount: inner } })
   return [
     { kind: 'ledger', text, outer: amountOf(row), opens: { ledger: row } },
@@ -168,7 +166,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
             ]
           : []),
       ]
-      const total = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+      const total = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
       if (id === TRADING || id === RESULT) {
         const result = toPaise(total(right) - total(left))
         if (id === TRADING) {

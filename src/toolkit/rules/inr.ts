@@ -39,8 +39,14 @@ export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 /** "1,75,300.00"; a missing amount is 0. Stored amounts may come as text. */
 export const money = (amount: number | string | null | undefined) => grouped(toPaise(Number(amount) || 0).toFixed(2))
 
-/** By how many 1/10,000 rupees the first amount is above the second: 0 when they are the same money, whatever the sums behind them left over. */
-export const compareMoney = (one: number, other: number) => Math.round(one * 10_000) - Math.round(other * 10_000)
+/** What amounts come to. */
+export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+
+/**
+ * By how much the first amount is above the second: 0 when they are the same money, whatever the sums behind them left over. The difference is rounded:
+ * two amounts that are rounded each for itself can fall a paisa apart.
+ */
+export const compareMoney = (one: number, other: number) => toPaise(one - other)
 
 /** From where an amount is written in a larger unit: what rounds up to one is one. */
 const units: [from: number, size: number, unit: string][] = [

@@ -29,7 +29,9 @@ test('money shows two decimals, rounded as figures are stored', () => {
 
 test('the same money is the same, whatever the sum behind it', () => {
   expect(compareMoney(0.1 + 0.2, 0.3)).toBe(0)
-  expect(compareMoney(1000.01, 1000)).toBeGreaterThan(0)
+  // Each rounded for itself they are 0.01 and 0.
+  expect(compareMoney(0.0051, 0.0049)).toBe(0)
+  for (const amount of [100, 500, 1000, 1200]) expect([compareMoney(amount + 0.01, amount), compareMoney(amount, amount + 0.01)]).toEqual([0.01, -0.01])
 })
 
 test.each([

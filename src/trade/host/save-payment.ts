@@ -6,13 +6,13 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { allocate, type Received } from '../../toolkit/rules/received.ts'
 import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
 import { balanceDeltas, changeOf, holdings, type Posted } from '../rules/balance-deltas.ts'
 import type { Money, OlderBills } from '../rules/money.ts'
-import { receivedIn, type Split, sameMoney, sumOf, usedLater, usedWords } from '../rules/money-split.ts'
+import { receivedIn, type Split, sameMoney, usedLater, usedWords } from '../rules/money-split.ts'
 
 const nothing: Received = { in_cash: 0, in_bank: 0 }
 

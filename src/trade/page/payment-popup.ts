@@ -139,13 +139,13 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     const { stillOwed, advance } = extraOf(needed(), typed(), owed, used)
     the('.pay-notes', modal).hidden = !hasCredit() && !sharing
     const balance = the('#oldBalance')
-    balance.hidden = owed <= 0.001
-    balance.className = stillOwed > 0.001 ? 'owed' : 'cleared'
+    balance.hidden = owed <= 0
+    balance.className = stillOwed > 0 ? 'owed' : 'cleared'
     balance.innerHTML = (
-      stillOwed > 0.001 ? html`🔴 Old balance pending.<br>Old Balance Remaining: ₹<b>${stillOwed.toFixed(2)}</b>` : html`✅ Old balance cleared!`
+      stillOwed > 0 ? html`🔴 Old balance pending.<br>Old Balance Remaining: ₹<b>${stillOwed.toFixed(2)}</b>` : html`✅ Old balance cleared!`
     ).text
-    the('#extraAdvance').hidden = advance <= 0.001 && used === 0
-    the('#extraAdvance').innerHTML = html`${advance > 0.001 && html`${words.beyond(advance, !hasCredit())}<br>`}${used > 0 && usedWords(used)}`.text
+    the('#extraAdvance').hidden = advance <= 0 && used === 0
+    the('#extraAdvance').innerHTML = html`${advance > 0 && html`${words.beyond(advance, !hasCredit())}<br>`}${used > 0 && usedWords(used)}`.text
     boxes.showTicks()
   }
 

@@ -1,12 +1,12 @@
 // Some areas of a restaurant cost more: for each item the same amount, whatever that costs. It is part of the line, so that an order can move to another
 // area, be put aside, and come back, and costs what it costs there.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, editLine, type Pricing } from './line.ts'
 
 /** What its area adds to a line, unless another price was typed since. */
 export const areaExtra = ({ areaPrice, prod_price }: Pick<BillingItem, 'areaPrice' | 'prod_price'>) =>
-  areaPrice && toPaise(areaPrice.base + areaPrice.extra) === toPaise(prod_price) ? areaPrice.extra : 0
-const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefined && toPaise(areaPrice.base + areaPrice.extra) !== toPaise(prod_price)
+  areaPrice && compareMoney(areaPrice.base + areaPrice.extra, prod_price) === 0 ? areaPrice.extra : 0
+const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefined && compareMoney(areaPrice.base + areaPrice.extra, prod_price) !== 0
 
 /** The line as it costs in an area. What is given away stays free, and a typed price stays as it is. */
 export function inArea(line: BillingItem, extra: number, pricing: Pricing): BillingItem {

@@ -1,5 +1,5 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
-import { compareMoney, money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { less, partOf, type Received, take } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 
@@ -13,7 +13,6 @@ export type Way = 'cash' | 'bank' | 'credit' | 'provision'
 /** What stands in those of a bill's payment. */
 export type Typed = Record<'cash' | 'bank' | 'credit', number>
 
-export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
 
@@ -118,7 +117,7 @@ export const rests = {
     rounded: toPaise,
     alone: true,
     cuts: false,
-    fits: (sum, total) => toPaise(sum - total) === 0,
+    fits: (sum, total) => compareMoney(sum, total) === 0,
   },
   /** Cash and bank always share the whole amount. */
   shared: {
@@ -126,7 +125,7 @@ export const rests = {
     rounded: toPaise,
     alone: false,
     cuts: false,
-    fits: (sum, total) => toPaise(sum - total) === 0,
+    fits: (sum, total) => compareMoney(sum, total) === 0,
   },
   expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true, fits: within },
   income: {

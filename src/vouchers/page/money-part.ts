@@ -4,9 +4,9 @@ import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
-import { exactParts, type Parts, type rests, sumOf, type Way, withRest } from '../../trade/rules/money-split.ts'
+import { exactParts, type Parts, type rests, type Way, withRest } from '../../trade/rules/money-split.ts'
 import type { MoneySplit } from '../operations.ts'
 
 interface Options<W extends Way> {
@@ -92,7 +92,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       }
     },
     /** False: the boxes don't come to what is to be paid. */
-    fits: (split: Fields<W>) => toPaise(sumOf(boxes.names.map(way => split[field[way]])) - due()) === 0,
+    fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
     needsBank: () => banks.missing(boxes.goesBy('bank' as W)),
   }
 }

@@ -1,6 +1,6 @@
 // What a journal's lines add up to, and what keeps them from being saved.
 import { isDay } from '../../toolkit/rules/calendar.ts'
-import { grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
 import { headReferences, refNames, refTypes } from './references.ts'
 
@@ -58,7 +58,7 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
   if (type !== refTypes.against) return
   if (!bill) return `Pick the ${rule?.settles?.noun ?? 'bill'} for "${name}" (Agst Ref), or change it to On Account.`
   const { label, pending } = bill
-  if (amount > pending + 0.004)
+  if (compareMoney(amount, pending) > 0)
     return `${label} has only ₹ ${money(pending)} pending, but this line is ₹ ${money(amount)}. Reduce the amount, or put the extra on another line as On Account.`
 }
 
@@ -85,7 +85,8 @@ export function collected(typed: readonly TypedLine[]) {
     const { id, label, pending } = ref.bill!
     const key = `${ref.owner} ${id}`
     settled.set(key, toPaise((settled.get(key) ?? 0) + amount))
-    if (settled.get(key)! > pending + 0.004) return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
+    if (compareMoney(settled.get(key)!, pending) > 0)
+      return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
   }
   const { dr, cr } = totalsOf(lines)
   if (!(dr > 0 && cr > 0)) return fault('Enter at least one Debit and one Credit line.')
