@@ -2,7 +2,7 @@ import type { Database } from '../../src/books/database.ts'
 import { postingsOf } from '../../src/books/documents.ts'
 import { consumerRows, hsnRows, invoiceRows, noteRows, taxedReturns, taxedSales } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
-import { money, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 /** What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. */
 export async function gstReturn(db: Database) {
@@ -24,6 +24,6 @@ export async function gstReturn(db: Database) {
     ]),
   ]
   return compared
-    .filter(([, declared, other]) => toPaise(declared - other) !== 0)
+    .filter(([, declared, other]) => compareMoney(declared, other) !== 0)
     .map(([what, declared, other]) => `GST return, ${what}: ${money(declared)} against ${money(other)}`)
 }

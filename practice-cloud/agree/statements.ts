@@ -3,7 +3,7 @@ import { CAPITAL } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from '../../src/books/ledgers.ts'
 import { namesOf } from '../../src/books/statements.ts'
-import { money, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 import { everyYear } from './years.ts'
 
 /** Both sides of each year's statements are equal, and each ledger closes with the figure on its line. */
@@ -13,7 +13,7 @@ export async function statements(db: Database) {
   const closed = new Map<string, number>()
   for (const { fy, span, before, result, trial, assets } of await everyYear(db)) {
     const compare = (what: string, one: number, other: number) => {
-      if (toPaise(one - other) !== 0) found.push(`${fy}, ${what}: ${money(one)} against ${money(other)}`)
+      if (compareMoney(one, other) !== 0) found.push(`${fy}, ${what}: ${money(one)} against ${money(other)}`)
     }
     const sum = (lines: { debit: number }[]) => lines.reduce((total, { debit }) => total + debit, 0)
     compare('debit and credit of the trial balance', sum(trial.filter(({ debit }) => debit > 0)), -sum(trial.filter(({ debit }) => debit < 0)))
