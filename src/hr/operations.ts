@@ -61,7 +61,8 @@ export interface EmployeeAdvance {
 export interface WholeEmployee {
   emp: { id: number; emp_name: string; phone: string; address: string }
   profile: Profile | null
-  login: { id: number; username: string } | null
+  /** `can_unlink` 0: not by whoever asks. */
+  login: { id: number; username: string; can_unlink?: number } | null
   leave: LeaveBalance[]
   documents: EmployeeDocument[]
   advances: EmployeeAdvance[]
@@ -145,6 +146,9 @@ export interface Login {
   user_type_name: string
   /** 0: nobody's. */
   emp_id: number
+  /** 0: whoever asks may not leave it without an employee, or not give it to another one. */
+  can_unlink?: number
+  can_move?: number
 }
 export interface NewLogin {
   emp_id: number

@@ -21,6 +21,7 @@ export interface Letter {
 
 export interface User {
   id: number
+  /** `LEFT` (`logins.ts`) of whoever has left. */
   user_type: number
   /** As the audit trail calls them. */
   name?: string

@@ -6,6 +6,7 @@ import { settingSentAs } from '../core/rules/settings.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { done, isText, noted, refuse, type Subsystem } from './answers.ts'
 import { noteLogin } from './history.ts'
+import { accessOf } from './menus.ts'
 import { allSettings, keepSetting } from './settings.ts'
 import { columns } from './tables.ts'
 
@@ -80,7 +81,7 @@ export const core: Subsystem = {
       }
       return done()
     },
-    getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
+    getMenuAccess: async (_request, { db, user }) => done((await accessOf(db, user)).menu),
     getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
   },
 

@@ -6,10 +6,12 @@ import { heads } from '../books/heads.ts'
 import { broughtIn, earnedByDay } from '../books/statements.ts'
 import { stockValues } from '../books/stock-value.ts'
 import type { Balances, DayRow, View } from '../frame/operations.ts'
+import { isAllowedTile } from '../frame/rules/menu-access.ts'
 import { tiles } from '../frame/rules/tiles.ts'
 import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
+import { accessOf } from './menus.ts'
 
 const MOST_DAYS = 31
 const MOST_MONTHS = 12
@@ -113,14 +115,11 @@ export const dashboard: Subsystem = {
   tables: {},
   answers: {
     async getDashboardPeriodReport_desk({ from_date, to_date }, { db, user }) {
-      const rights = await db.query<{ widg_id: number; stat: number }>(
-        'SELECT widg_id, MAX(stat) AS stat FROM widget_access WHERE user_type = ? GROUP BY widg_id',
-        user.user_type,
-      )
+      const { tiles: rights } = await accessOf(db, user)
       const widgets: Record<string, DayRow[]> = {}
       for (const { widget, sums: [key] = [''] } of tiles) {
         const flow = flows[key]
-        if (!flow || rights.some(({ widg_id, stat }) => widg_id === widget && stat !== 1)) continue
+        if (!flow || !isAllowedTile(widget, rights)) continue
         const rows = await flowByDay(db, key, from_date, to_date)
         widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [flow.goes]: row.amt }))
       }

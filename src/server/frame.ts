@@ -9,6 +9,7 @@ import { userTypes } from '../organisation/rules/lists.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import { done, type Subsystem } from './answers.ts'
+import { accessOf } from './menus.ts'
 import { columns, enteredTables } from './tables.ts'
 
 const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
@@ -100,6 +101,6 @@ export const frame: Subsystem = {
       await db.update('block_mas', {}, { blk_amt: 0 })
       return done()
     },
-    getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),
+    getDashboardWidgets: async (_request, { db, user }) => done((await accessOf(db, user)).tiles),
   },
 }

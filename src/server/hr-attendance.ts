@@ -5,7 +5,7 @@ import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
 import type { MyDay } from '../hr/rules/dashboard.ts'
 import { dayOfPunch, isAhead, isMonth, momentOf, monthAsked, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
-import type { Who } from '../hr/rules/rights.ts'
+import { gone, type Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, slashedDay, today, weekday, weekdays } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
@@ -160,7 +160,7 @@ function dayNow(days: Days, emp_id: number) {
   const on = days.daysOf(person)
   const [before, next] = [on(addDays(current, -1)), on(current)]
   if (!next) return `Your first day is ${slashedDay(person.doj)}`
-  if (!isWorking(person)) return 'You don’t work here any more'
+  if (!isWorking(person)) return gone
   const day = before ? dayOfPunch(now, { ...before.plan, came: Boolean(before.entry?.clock_in) }, next.plan) : current
   return { now, day, on: day === current ? next : before! }
 }

@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { clearanceOf, type Exit, exitStages, exitTypes, isUnderWay, lastDay, netOf, noticeDays, settlementFields, yearsBetween } from '../hr/rules/exits.ts'
+import { gone } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { gratuityOf } from '../hr/rules/salary.ts'
 import { listIn } from '../hr/rules/settings.ts'
@@ -107,7 +108,7 @@ export const hrExit: Subsystem = {
 
     async harloResign({ reason }, { db, who }) {
       if (!String(reason ?? '').trim()) throw new Refusal('Reason is required')
-      if (!isWorking((await staffOf(db)).find(({ emp_id }) => emp_id === who.me)!)) throw new Refusal('You don’t work here any more')
+      if (!isWorking((await staffOf(db)).find(({ emp_id }) => emp_id === who.me)!)) throw new Refusal(gone)
       if ((await exitsOf(db, who.me)).some(({ status }) => isUnderWay(status))) return done() // said once, or entered by HR
       const settings = await hrSettings(db)
       const [resign_date, notice_days] = [today(new Date()), noticeDays(settings)]

@@ -31,10 +31,12 @@ export const hrHome: Subsystem = {
   indexes: { harlo_notif: ['user_id'] },
 
   answers: harlo({
-    harloNotifList: async (_request, { db, user }) =>
+    /** Of what he was told while he led others, whoever has left keeps nothing. */
+    harloNotifList: async (_request, { db, user, who }) =>
       done(
         await db.query(
-          'SELECT id, title, body, created_at, is_read, ntype, ref_type FROM harlo_notif WHERE user_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 200',
+          `SELECT id, title, body, created_at, is_read, ntype, ref_type FROM harlo_notif
+           WHERE user_id = ? ${who.has_left ? "AND ntype = 'letter'" : ''} AND del_flag = 0 ORDER BY id DESC LIMIT 200`,
           user.id,
         ),
       ),
@@ -56,7 +58,7 @@ export const hrHome: Subsystem = {
       if (same.length > 0) return done() // it was sent before, and its answer got lost; the same words next month are new
       await notify(
         db,
-        (await hrUsers(db)).map(({ user_id }) => user_id),
+        (await hrUsers(db)).flatMap(({ user_id, has_left }) => (has_left ? [] : [user_id])),
         told,
       )
       return done()

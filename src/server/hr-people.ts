@@ -1,26 +1,25 @@
 // Who works here, as HR knows them: profiles beside the employee master, their logins and papers, and what each role gets to see of them.
 import type { Database } from '../books/database.ts'
 import { hashed } from '../core/host/password.ts'
-import { EVERYTHING } from '../frame/rules/menu-access.ts'
 import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
 import { documentTypes, profileFields } from '../hr/rules/employee.ts'
 import { uploadKinds } from '../hr/rules/files.ts'
 import { seenBy, type Who } from '../hr/rules/rights.ts'
-import { holds, isRole, roleOf, roles } from '../hr/rules/roles.ts'
+import { holds, isRole, roleOfType, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
 import { firstSettings, settingFault } from '../hr/rules/settings.ts'
-import { superAdmin } from '../organisation/rules/lists.ts'
+import { managers, superAdmin } from '../organisation/rules/lists.ts'
 import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem, type User } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { keepOwn, keepSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
-import { harlo, whoseDays, whoseRequests } from './hr-who.ts'
-import { mayGive } from './menus.ts'
+import { harlo, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
+import { statOf } from './logins.ts'
+import { hrAlone, mayGive } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -35,9 +34,6 @@ export async function hrSettings(db: Database): Promise<Record<string, string>> 
   const stored = await db.query<{ name: string; value: string }>('SELECT name, value FROM harlo_setting WHERE del_flag = 0')
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
 }
-
-/** An employee whom HR has said nothing of works here. */
-const statOf = (profile: Request | undefined) => Number(profile?.emp_stat || '1')
 
 /** Everybody, by name, with the names of all that the profile refers to. */
 export async function staffOf(db: Database): Promise<HrEmployee[]> {
@@ -65,7 +61,7 @@ export async function staffOf(db: Database): Promise<HrEmployee[]> {
       phone,
       emp_code: text('emp_code'),
       email: text('email'),
-      emp_stat: statOf(profile),
+      emp_stat: statOf(profile?.emp_stat),
       emp_type: text('emp_type'),
       dept_id: whole('dept_id'),
       dept_name: named(department!, 'dept_id', 'dept_name'),
@@ -86,7 +82,8 @@ export async function staffOf(db: Database): Promise<HrEmployee[]> {
     }
   })
 }
-const staffSeenBy = async (db: Database, who: Who) => (await staffOf(db)).map(employee => seenBy(who, employee.emp_id, employee))
+const staffSeenBy = async (db: Database, who: Who) =>
+  (await staffOf(db)).flatMap(employee => (who.has_left && employee.emp_id !== who.me ? [] : [seenBy(who, employee.emp_id, employee)]))
 
 export async function employeeOf(db: Database, id: unknown) {
   const [found] = await db.find<Stored>('emp_mas', { id: Number(id) || 0, del_flag: 0 })
@@ -134,7 +131,7 @@ async function typesWithRoles(db: Database) {
   const stored = new Map(
     (await db.query<{ user_type: number; role: string }>('SELECT user_type, role FROM harlo_role WHERE del_flag = 0')).map(row => [row.user_type, row.role]),
   )
-  return (await userTypesOf(db)).map(({ id, user_type_name }) => ({ id, user_type_name, harlo_role: roleOf(id, stored.get(id), false) ?? '' }))
+  return (await userTypesOf(db)).map(({ id, user_type_name }) => ({ id, user_type_name, harlo_role: roleOfType(id, stored.get(id)) ?? '' }))
 }
 export async function keepRole(db: Database, user_type: number, role: string) {
   if (!(await db.update('harlo_role', { user_type, del_flag: 0 }, { role }))) await db.insert('harlo_role', { user_type, role })
@@ -150,9 +147,24 @@ async function givenBy(db: Database, who: Who, user: User) {
 export async function employeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await keepRole(db, user_type, 'employee')
-  for (const [menu_id, stat] of [[EVERYTHING, 0] as const, [screens.hr.menu!, 1] as const]) await db.insert('menu_access', { user_type, menu_id, stat })
-  await db.insert('widget_access', { user_type, widg_id: EVERYTHING, stat: 0 })
+  for (const row of hrAlone.menu) await db.insert('menu_access', { user_type, ...row })
+  for (const row of hrAlone.tiles) await db.insert('widget_access', { user_type, ...row })
   return user_type
+}
+
+/**
+ * Why somebody may not link an employee to a login (0: to none). Nobody lets go of his own link, or he could decide his own requests; only when nobody else
+ * in HR could see to it. And who has left gets his old menu back when his login is nobody's any more.
+ */
+async function linkFaults(db: Database, who: Who, user: User) {
+  const users = await hrUsers(db)
+  const isBound = who.me !== 0 && users.some(({ me, role }) => me !== who.me && holds(role, 'hr'))
+  return (emp_id: number, user_id: number) => {
+    if (isBound && (emp_id === who.me) !== (user_id === user.id)) return 'Your own login is linked by somebody else in HR'
+    const left = users.find(({ me, has_left }) => has_left && me === emp_id)
+    if (!left || left.user_id === user_id || managers.includes(user.user_type)) return undefined
+    return 'Only an owner or admin unlinks somebody who has left. You can give the login to another employee.'
+  }
 }
 
 /** A login is one employee's, and an employee has one. */
@@ -172,7 +184,7 @@ export const hrPeople: Subsystem = {
     harlo_setting: columns({ text: 'name value' }),
     harlo_document: columns({ entered: true, whole: 'emp_id', text: 'doc_type doc_name doc_no issue_date expiry_date remarks file_name file_b64' }),
   },
-  indexes: { emp_profile: ['emp_id'] },
+  indexes: { emp_profile: ['emp_id', 'user_id'] },
 
   answers: harlo({
     async harloBoot(_request, { db, who, user }) {
@@ -187,6 +199,7 @@ export const hrPeople: Subsystem = {
         user: { name: [self?.f_name, self?.l_name].filter(Boolean).join(' ') },
         role: who.role,
         role_label: roles[who.role],
+        has_left: who.has_left,
         me: me ? { emp_id: me.emp_id, emp_name: me.emp_name } : null,
         org: { org_name: org?.org_name ?? '' },
         employees,
@@ -202,17 +215,18 @@ export const hrPeople: Subsystem = {
     },
 
     harloEmployees: async (_request, { db, who }) => done(await staffSeenBy(db, who)),
-    async harloEmployeeGet({ emp_id }, { db, who }) {
+    async harloEmployeeGet({ emp_id }, { db, who, user }) {
       const emp = await employeeOf(db, emp_id)
       if (!holds(who.role, 'view')) ownOr(who, emp.id)
       const isWhole = holds(who.role, 'hr') || emp.id === who.me
       const [profile] = await db.query<Profile>('SELECT * FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp.id)
       const { id: _id, del_flag: _flag, user_id = 0, ...known } = profile ?? ({} as Profile)
       const [login] = await db.query('SELECT id, username FROM user_mas WHERE id = ? AND del_flag = 0', Number(user_id))
+      const can_unlink = Number(holds(who.role, 'hr') && !(await linkFaults(db, who, user))(emp.id, 0))
       return done({
         emp,
-        profile: profile ? seenBy(who, emp.id, { ...known, emp_stat: statOf(profile) }) : null,
-        login: login ?? null,
+        profile: profile ? seenBy(who, emp.id, { ...known, emp_stat: statOf(profile.emp_stat) }) : null,
+        login: login ? { ...login, can_unlink } : null,
         leave: (await whoseDays(db, who))(emp.id) ? await balancesOf(db, emp.id) : [],
         documents: isWhole ? await documentsOf(db, emp.id) : [],
         salary_structs: isWhole ? await structuresOf(db, emp.id) : [],
@@ -305,7 +319,8 @@ export const hrPeople: Subsystem = {
       await employeeType(db, name)
       return done()
     },
-    async harloLogins(_request, { db }) {
+    async harloLogins(_request, { db, who, user }) {
+      const fault = await linkFaults(db, who, user)
       const linked = new Map((await staffOf(db)).flatMap(({ emp_id, user_id }) => (user_id ? [[user_id, emp_id]] : [])))
       const types = new Map((await userTypesOf(db)).map(({ id, user_type_name }) => [id, user_type_name]))
       const users = await db.query<Request>('SELECT id, username, f_name, l_name, user_type FROM user_mas WHERE del_flag = 0 ORDER BY f_name, l_name, id')
@@ -317,6 +332,8 @@ export const hrPeople: Subsystem = {
           user_type,
           user_type_name: types.get(user_type) ?? '',
           emp_id: linked.get(id) ?? 0,
+          can_unlink: Number(!fault(linked.get(id) ?? 0, 0)),
+          can_move: Number(!fault(0, id)),
         })),
       )
     },
@@ -351,8 +368,11 @@ export const hrPeople: Subsystem = {
       await link(db, employee.id, user)
       return done()
     },
-    async harloLinkLogin({ emp_id, link_user_id }, { db }) {
-      await link(db, (await employeeOf(db, emp_id)).id, Number(link_user_id) || 0)
+    async harloLinkLogin({ emp_id, link_user_id }, { db, who, user }) {
+      const [{ id }, login] = [await employeeOf(db, emp_id), Number(link_user_id) || 0]
+      const fault = (await linkFaults(db, who, user))(id, login)
+      if (fault) throw new Refusal(fault)
+      await link(db, id, login)
       return done()
     },
     async harloSettingsSave({ settings = {} }, { db }) {

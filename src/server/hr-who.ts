@@ -1,11 +1,12 @@
 // HR's requests: each is judged before it is answered, in one place. An answer is told who asks.
 import type { Database } from '../books/database.ts'
 import type { Department } from '../hr/rules/boot.ts'
-import { askers, below, decidesFor, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
+import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
 import { holds, roleOf } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
-import { type Answer, type At, type Request, refuse, type User } from './answers.ts'
+import { type Answer, type At, type Request, refuse } from './answers.ts'
+import { LEFT, loginsOf } from './logins.ts'
 
 /** A user, with his role and the employee that he is. */
 export interface HrUser extends Who {
@@ -18,19 +19,15 @@ export type HrAnswer = (request: Request, at: HrAt) => ApiReply | Promise<ApiRep
 
 /** Everybody whom HR lets in. */
 export async function hrUsers(db: Database): Promise<HrUser[]> {
-  const [users, linked, roles] = await Promise.all([
-    db.query<User>('SELECT id, user_type FROM user_mas WHERE del_flag = 0 ORDER BY id'),
-    db.query<{ emp_id: number; user_id: number }>(
-      'SELECT p.emp_id, p.user_id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.user_id > 0 AND p.del_flag = 0',
-    ),
+  const [logins, roles] = await Promise.all([
+    loginsOf(db),
     db.query<{ user_type: number; role: string }>('SELECT user_type, role FROM harlo_role WHERE del_flag = 0'),
   ])
-  const employees = new Map(linked.map(({ emp_id, user_id }) => [user_id, emp_id]))
   const stored = new Map(roles.map(({ user_type, role }) => [user_type, role]))
-  return users.flatMap(({ id, user_type }) => {
-    const me = employees.get(id) ?? 0
+  return logins.flatMap(({ id: user_id, user_type, emp_id: me }): HrUser[] => {
+    if (user_type === LEFT) return [{ user_id, role: 'employee', me, has_left: true }]
     const role = roleOf(user_type, stored.get(user_type), me !== 0)
-    return role ? { user_id: id, role, me } : []
+    return role ? [{ user_id, role, me }] : []
   })
 }
 
@@ -46,7 +43,10 @@ export const harlo = (answers: Partial<Record<HrRequest, HrAnswer>>) =>
         const who = (await hrUsers(at.db)).find(({ user_id }) => user_id === at.user.id)
         if (!who) return refuse(notIn, 403)
         if (!mayAsk(who, name as HrRequest, request))
-          return refuse(askers[name as HrRequest] === 'self' ? 'Your login is not linked to an employee yet' : 'You are not allowed to do this', 403)
+          return refuse(
+            askers[name as HrRequest] !== 'self' ? 'You are not allowed to do this' : who.has_left ? gone : 'Your login is not linked to an employee yet',
+            403,
+          )
         return answer(request, { ...at, who })
       },
     ]),

@@ -1,18 +1,46 @@
 // What a user type's menu opens. Pages go by it themselves; here stands what the books go by, too.
 import type { Database } from '../books/database.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
-import { menuAccess } from '../frame/rules/menu-access.ts'
+import type { WidgetAccessRow } from '../frame/operations.ts'
+import { EVERYTHING, menuAccess } from '../frame/rules/menu-access.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import type { User } from './answers.ts'
 import { hrUsers } from './hr-who.ts'
+import { LEFT } from './logins.ts'
+
+export interface Access {
+  menu: MenuAccessRow[]
+  tiles: WidgetAccessRow[]
+}
+/** Whoever has nothing but his own days, slips and letters. */
+export const hrAlone: Access = {
+  menu: [
+    { menu_id: EVERYTHING, stat: 0 },
+    { menu_id: screens.hr.menu!, stat: 1 },
+  ],
+  tiles: [{ widg_id: EVERYTHING, stat: 0 }],
+}
+
+/** A user's menu, and his tiles on Home. */
+export async function accessOf(db: Database, { user_type }: User): Promise<Access> {
+  if (user_type === LEFT) return hrAlone
+  const rows = await db.query<{ part: 'menu' | 'tile'; entry: number; stat: number }>(
+    `SELECT 'menu' AS part, id AS place, menu_id AS entry, stat FROM menu_access WHERE user_type = ?
+     UNION ALL SELECT 'tile', id, widg_id, stat FROM widget_access WHERE user_type = ? ORDER BY part, place`,
+    user_type,
+    user_type,
+  )
+  return {
+    menu: rows.flatMap(({ part, entry: menu_id, stat }) => (part === 'menu' ? [{ menu_id, stat }] : [])),
+    tiles: rows.flatMap(({ part, entry: widg_id, stat }) => (part === 'tile' ? [{ widg_id, stat }] : [])),
+  }
+}
 
 /** Answers for a page whether it opens; one that no menu has is nobody's to lock. */
 const opensBy = (rows: MenuAccessRow[]) => (page: ScreenName) => screens[page].menu === undefined || menuAccess(screens[page].menu, rows) === 'open'
-const menuOf = async (db: Database, user_type: number) =>
-  opensBy(await db.query<MenuAccessRow>('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user_type))
 
 /** Whoever doesn't manage the company's users makes no login that opens more of the books than his own; HR itself doesn't count. */
 export async function mayGive(db: Database, own: number) {
@@ -28,7 +56,7 @@ export async function mayGive(db: Database, own: number) {
 /** What is kept of people is for those to whom HR has given a right, and for whoever's menu opens a page that shows it. */
 export async function seesStaff(db: Database, user: User, right: HrRight, pages: readonly ScreenName[]) {
   const who = (await hrUsers(db)).find(({ user_id }) => user_id === user.id)
-  return (who !== undefined && holds(who.role, right)) || pages.some(await menuOf(db, user.user_type))
+  return (who !== undefined && holds(who.role, right)) || pages.some(opensBy((await accessOf(db, user)).menu))
 }
 
 /** Pages that show how people are reached. */

@@ -3,8 +3,9 @@ import type { Database } from '../books/database.ts'
 import { YearLocked } from '../books/years.ts'
 import { operations } from '../operations.ts'
 import { type ApiReply, joined, type Operation, Refusal } from '../toolkit/rules/operations.ts'
-import { type Answer, type At, isText, noteOf, type Request, refuse, type Subsystem, type User } from './answers.ts'
+import { type Answer, type At, isText, noteOf, type Request, refuse, type Subsystem } from './answers.ts'
 import { watched } from './history.ts'
+import { loginsOf } from './logins.ts'
 import type { Books } from './records.ts'
 import { isPaused } from './shop-network.ts'
 import { addTables, columns } from './tables.ts'
@@ -60,13 +61,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
       return wholly(books.db, carryOut, async db => {
         if (Object.hasOwn(open, endpoint)) return open[endpoint]!(request, { ...outside, db, user: { id: 0, user_type: 0 }, code })
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
-        const [user] = isText(key)
-          ? await db.query<User>(
-              "SELECT id, user_type, TRIM(CONCAT(f_name, ' ', l_name)) AS name FROM user_mas WHERE id = ? AND desk_auth_key = ? AND del_flag = 0",
-              Number(user_id),
-              key,
-            )
-          : []
+        const [user] = isText(key) ? await loginsOf(db, 'u.id = ? AND u.desk_auth_key = ?', Number(user_id), key) : []
         if (!user) return refuse('Please log in again', 401)
         const may = only[endpoint]
         if (may && !(typeof may === 'function' ? await may(db, user) : may.includes(user.user_type))) return refuse('You are not allowed to do this', 403)

@@ -23,11 +23,12 @@ export const can = (what: HrRight | 'self' | 'write') =>
   what === 'self' ? boot.me !== null : what === 'write' ? boot.role !== 'viewer' : holds(boot.role, what)
 
 export const home = (): ScreenName => (boot.role === 'employee' ? 'hr_myspace' : 'hr_dashboard')
+const mayOpen = (name: string) => (boot.has_left ? name === home() : holds(boot.role, screenAt(name)?.hr?.right))
 
 function take(now: Boot) {
   boot = now
-  const { user, role, role_label, org } = now
-  const rights = rightsOf(role).join(' ')
+  const { user, role, role_label, org, has_left } = now
+  const rights = has_left ? 'left' : rightsOf(role).join(' ')
   sessionStorage.setItem(remembered.rights, rights)
   document.documentElement.dataset.hr = rights
   the('#tbOrg').textContent = org.org_name && `· ${org.org_name}`
@@ -61,8 +62,7 @@ async function open() {
     the('#retryBoot').focus()
     await new Promise(() => {})
   }
-  const here = document.body.dataset.screen!
-  if (holds(boot.role, screenAt(here)?.hr?.right)) return
+  if (mayOpen(document.body.dataset.screen!)) return
   location.replace(`/${home()}`)
   await new Promise(() => {})
 }

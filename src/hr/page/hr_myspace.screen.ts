@@ -123,9 +123,7 @@ async function drawHome({ into, isOver }: At, me: number) {
 const drawMonth = ({ into, view }: At) =>
   ownMonth(into, { ym: monthAsked(view.ym, today(new Date())), turn: ym => screen.turn({ ym }), changed: () => screen.reload() })
 
-async function drawSlips({ into, isOver }: At, me: number) {
-  const slips = await must('harloMyPayslips', {})
-  if (isOver()) return
+function showSlips(into: HTMLElement, me: number, slips: readonly SlipMonth[]) {
   const open = ({ ym }: SlipMonth) => openPayslip(me, ym)
   openingList<SlipMonth>({
     into,
@@ -142,16 +140,15 @@ async function drawSlips({ into, isOver }: At, me: number) {
   }).show(slips)
 }
 
-async function drawDocuments({ into, tools, isOver }: At, me: number) {
-  tools.innerHTML = '<button type="button" class="btn btn-primary">Upload document</button>'
-  the('button', tools).addEventListener('click', async () => void ((await uploadDocument(me)) && (await screen.reload())))
-  const [documents, letters] = await Promise.all([must('harloDocList', { mine: 1 }), must('harloLetterList', { mine: 1 })])
-  if (isOver()) return
-  into.innerHTML = html`<div class="columns-2"><section class="sheet"><div class="card-head"><h2>My documents</h2></div><div id="own"></div></section>
-    <section class="sheet"><div class="card-head"><h2>Letters issued to me</h2></div><div id="letters"></div></section></div>`.text
+async function drawSlips({ into, isOver }: At, me: number) {
+  const slips = await must('harloMyPayslips', {})
+  if (!isOver()) showSlips(into, me, slips)
+}
+
+function showLetters(into: HTMLElement, letters: readonly Issued[]) {
   const view = ({ id }: Issued) => viewLetter(id)
   openingList<Issued>({
-    into: the('#letters', into),
+    into,
     record: ({ id }) => `letter:${id}`,
     number: false,
     columns: [
@@ -168,6 +165,18 @@ async function drawDocuments({ into, tools, isOver }: At, me: number) {
     open: view,
     empty: 'No letters',
   }).show(letters)
+}
+
+const half = (title: string, id: string) => html`<section class="sheet"><div class="card-head"><h2>${title}</h2></div><div id="${id}"></div></section>`
+const lettersHalf = half('Letters issued to me', 'letters')
+
+async function drawDocuments({ into, tools, isOver }: At, me: number) {
+  tools.innerHTML = '<button type="button" class="btn btn-primary">Upload document</button>'
+  the('button', tools).addEventListener('click', async () => void ((await uploadDocument(me)) && (await screen.reload())))
+  const [documents, letters] = await Promise.all([must('harloDocList', { mine: 1 }), must('harloLetterList', { mine: 1 })])
+  if (isOver()) return
+  into.innerHTML = html`<div class="columns-2">${half('My documents', 'own')}${lettersHalf}</div>`.text
+  showLetters(the('#letters', into), letters)
   listTable<EmployeeDocument>({
     into: the('#own', into),
     record: ({ id }) => `document:${id}`,
@@ -192,13 +201,24 @@ function drawProfile({ into }: At, me: number) {
   the('button', into).addEventListener('click', () => void openEmployee(me))
 }
 
+/** All that is still there for whoever has left. */
+async function drawLeft({ into, isOver }: At, me: number) {
+  const [slips, letters] = await Promise.all([must('harloMyPayslips', {}), must('harloLetterList', { mine: 1 })])
+  if (isOver()) return
+  into.innerHTML = html`<div class="columns-2">${half('Payslips', 'slips')}${lettersHalf}</div>`.text
+  showSlips(the('#slips', into), me, slips)
+  showLetters(the('#letters', into), letters)
+}
+
 const screen = hrScreen({
-  tabs: {
-    home: { label: 'Overview', draw: own(drawHome) },
-    att: { label: 'My attendance', draw: own(drawMonth) },
-    slips: { label: 'Payslips', draw: own(drawSlips) },
-    docs: { label: 'Documents & letters', draw: own(drawDocuments) },
-    assets: { label: 'My assets', draw: own(drawAssets) },
-    profile: { label: 'My profile', draw: own(drawProfile) },
-  },
+  tabs: boot.has_left
+    ? { left: { label: 'Payslips & letters', draw: own(drawLeft) } }
+    : {
+        home: { label: 'Overview', draw: own(drawHome) },
+        att: { label: 'My attendance', draw: own(drawMonth) },
+        slips: { label: 'Payslips', draw: own(drawSlips) },
+        docs: { label: 'Documents & letters', draw: own(drawDocuments) },
+        assets: { label: 'My assets', draw: own(drawAssets) },
+        profile: { label: 'My profile', draw: own(drawProfile) },
+      },
 })

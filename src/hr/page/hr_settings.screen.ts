@@ -148,6 +148,8 @@ async function drawLogins({ into }: At) {
   const logins = await must('harloLogins')
   into.innerHTML = '<section></section>'
   const nameOf = (id: number) => employee(id)?.emp_name ?? 'this employee'
+  const isBound = ({ can_move }: Login) => can_move === 0
+  const bound = logins.flatMap(login => (isBound(login) ? [login.emp_id] : []))
   const list = listTable<Login>({
     into: the('section', into),
     record: ({ id }) => `login:${id}`,
@@ -159,11 +161,13 @@ async function drawLogins({ into }: At) {
       {
         name: 'emp_id',
         head: 'Employee',
-        show: ({ username, emp_id }) =>
-          choice(`Employee of ${username}`, String(emp_id), [
-            [0, '— No employee —'],
-            ...employeeOptions(emp_id).map(({ value, text }) => [value, text] as const),
-          ]),
+        show: login => {
+          const { username, emp_id, can_unlink } = login
+          const others = employeeOptions(emp_id).filter(({ value }) => value === emp_id || !bound.includes(Number(value)))
+          const none = [0, '— No employee —'] as const
+          const options = [...(can_unlink === 0 ? [] : [none]), ...others.map(({ value, text }) => [value, text] as const)]
+          return choice(`Employee of ${username}`, String(emp_id), options, isBound(login))
+        },
         words: ({ emp_id }) => (emp_id ? nameOf(emp_id) : ''),
       },
     ],
@@ -173,7 +177,7 @@ async function drawLogins({ into }: At) {
 
   const link = (emp_id: number, link_user_id: number) => ask('harloLinkLogin', { emp_id, link_user_id })
   async function follow(login: Login, chosen: number) {
-    const { id, username, emp_id } = login
+    const { id, username, emp_id, can_unlink } = login
     if (!chosen) {
       if (!emp_id) return true
       const title = `Unlink login "${username}" from ${nameOf(emp_id)}?`
@@ -185,7 +189,7 @@ async function drawLogins({ into }: At) {
       if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' }))) return false
     }
     return change(async () => {
-      const freed = emp_id ? await link(emp_id, 0) : { success: true } // a login holds one employee
+      const freed = emp_id && can_unlink !== 0 ? await link(emp_id, 0) : { success: true } // a login holds one employee
       return freed.success ? link(chosen, id) : freed
     }, 'Login linked')
   }

@@ -272,16 +272,13 @@ export async function openEmployee(id: number): Promise<void> {
 
   const buttons = (): (readonly [label: string, act: () => unknown, look?: string, says?: string])[] => {
     if (!can('hr')) return []
-    const login = known.login
-      ? ([
-          'Unlink login',
-          async () => {
-            const text = "Unlink this employee's ESS login? (The NIVRA user itself is kept.)"
-            if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Unlink', no: 'No' }))) return
-            if (await done(() => ask('harloLinkLogin', { emp_id: id, link_user_id: 0 }), 'Login unlinked')) await Promise.all([changed(), again()])
-          },
-        ] as const)
-      : (['Create ESS login', async () => void ((await createLogin(id)) && (await Promise.all([changed(), again()])))] as const)
+    const unlink = async () => {
+      const text = "Unlink this employee's ESS login? (The NIVRA user itself is kept.)"
+      if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Unlink', no: 'No' }))) return
+      if (await done(() => ask('harloLinkLogin', { emp_id: id, link_user_id: 0 }), 'Login unlinked')) await Promise.all([changed(), again()])
+    }
+    const create = async () => void ((await createLogin(id)) && (await Promise.all([changed(), again()])))
+    const login = known.login ? (known.login.can_unlink === 0 ? [] : [['Unlink login', unlink] as const]) : [['Create ESS login', create] as const]
     return [
       [
         'Edit',
@@ -292,7 +289,7 @@ export async function openEmployee(id: number): Promise<void> {
           if (told.length === 0) await openEmployee(id) // no list here shows what he is now
         },
       ],
-      login,
+      ...login,
       ['Payslips', () => go('hr_payroll', { tab: 'slips', emp: id })],
       ['Letter', () => go('hr_documents', { tab: 'letters', emp: id })],
       [

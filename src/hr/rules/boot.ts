@@ -101,6 +101,8 @@ export interface Boot {
   role_label: string
   /** The employee whose login this is. */
   me: { emp_id: number; emp_name: string } | null
+  /** He works here no more, and finds his payslips and letters. */
+  has_left?: true
   org: { org_name: string }
   employees: HrEmployee[]
   departments: Department[]

@@ -9,16 +9,19 @@ import { type HrRole, holds } from './roles.ts'
 export interface Who {
   role: HrRole
   me: number
+  /** He works here no more: an employee who finds his payslips and letters, and nothing else. */
+  has_left?: true
 }
+export const gone = 'You don’t work here any more'
 
-/** `all`: everybody who is let in. `self`: whoever is an employee, for himself. */
-type Asker = HrRight | 'all' | 'self'
+/** `all`: everybody who works here. `self`: whoever is an employee, for himself. `former`: also who has left. */
+type Asker = HrRight | 'all' | 'self' | 'former'
 
 /** Each request by who may send it at all; one that isn't named here is nobody's. What it may be about is judged with its answer. */
 export const askers = {
-  harloBoot: 'all',
-  harloNotifList: 'all',
-  harloNotifRead: 'all',
+  harloBoot: 'former',
+  harloNotifList: 'former',
+  harloNotifRead: 'former',
   harloAnnounce: 'hr',
   harloDashboard: 'view',
 
@@ -75,8 +78,8 @@ export const askers = {
   harloAssetIssue: 'hr',
   harloAssetReturn: 'hr',
   harloReport: 'view',
-  harloPayslip: 'all',
-  harloMyPayslips: 'all',
+  harloPayslip: 'former',
+  harloMyPayslips: 'former',
   harloSalarySheet: 'hr',
   harloCompliance: 'hr',
   harloClaimList: 'all',
@@ -88,8 +91,8 @@ export const askers = {
   harloAdvReqDecide: 'mgr',
   harloAdvReqLink: 'hr',
   harloEmpAdvances: 'all',
-  harloLetterList: 'all',
-  harloLetterGet: 'all',
+  harloLetterList: 'former',
+  harloLetterGet: 'former',
   harloLetterPreview: 'hr',
   harloLetterIssue: 'hr',
   harloExitList: 'hr',
@@ -101,6 +104,8 @@ export type HrRequest = keyof typeof askers
 
 export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown } = {}) {
   const asker: Asker = askers[request]
+  if (asker === 'former') return true
+  if (who.has_left) return false
   if (asker === 'self') return who.me !== 0
   if (asker !== 'all' && !holds(who.role, asker)) return false
   const entity = entityNamed(about.entity)

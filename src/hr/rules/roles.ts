@@ -16,9 +16,14 @@ export const rightsOf = (role: HrRole) => held[role]
 /** Without a right everybody may. */
 export const holds = (role: HrRole, right: HrRight | undefined) => right === undefined || held[role].includes(right)
 
-/** What the company's own user types are here until somebody says otherwise. Any other type is let in as an employee, once its login is linked to one. */
+/** What the company's own user types are here until somebody says otherwise. */
 const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
-export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
+export const roleOfType = (type: number, stored: string | undefined): HrRole | undefined => {
   if (type === 1) return 'admin' // nobody locks the company out
-  return isRole(stored) ? stored : (firstRoles[type] ?? (isLinked ? 'employee' : undefined))
+  return isRole(stored) ? stored : firstRoles[type]
+}
+/** A login that is linked to an employee is let in as one, whatever its type; it takes one to lead others. */
+export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
+  const role = roleOfType(type, stored)
+  return isLinked ? (role ?? 'employee') : role === 'manager' ? undefined : role
 }

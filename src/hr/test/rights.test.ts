@@ -77,6 +77,7 @@ test('of others an employee gets what the tree shows, a manager no pay; roles fo
     roleOf(3, undefined, true),
     roleOf(5, undefined, false),
     roleOf(5, undefined, true),
-    roleOf(5, 'manager', false),
-  ]).toEqual(['admin', 'hr', undefined, 'employee', 'manager'])
+    roleOf(5, 'manager', true),
+    roleOf(5, 'manager', false), // nobody reports to a login
+  ]).toEqual(['admin', 'hr', undefined, 'employee', 'manager', undefined])
 })

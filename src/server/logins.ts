@@ -1,0 +1,29 @@
+// Whose login is whose, and who has left: menu, server and HR go by what is found here.
+import type { Database, Value } from '../books/database.ts'
+import { isWorking } from '../hr/rules/boot.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import type { User } from './answers.ts'
+
+/** In place of his user type, whoever has left has this one: nothing is open to it but HR, and there what is his own. */
+export const LEFT = -1
+
+/** An employee whom HR has said nothing of works here. */
+export const statOf = (emp_stat: unknown) => Number(emp_stat || '1')
+
+/** A user, and the employee that he is (0: none). One who was deleted counts for nobody. */
+export interface Login extends User {
+  emp_id: number
+}
+
+export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
+  const found = await db.query<Login & { emp_stat: string }>(
+    `SELECT u.id, u.user_type, TRIM(CONCAT(u.f_name, ' ', u.l_name)) AS name, COALESCE(e.id, 0) AS emp_id, p.emp_stat FROM user_mas u
+     LEFT JOIN emp_profile p ON p.user_id = u.id AND p.del_flag = 0 LEFT JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
+     WHERE u.del_flag = 0 AND ${which} ORDER BY u.id`,
+    ...values,
+  )
+  // Managers keep their rights, or HR could lock the owner out.
+  const hasLeft = ({ emp_id, emp_stat, user_type }: (typeof found)[number]) =>
+    emp_id !== 0 && !isWorking({ emp_stat: statOf(emp_stat) }) && !managers.includes(user_type)
+  return found.map(({ id, name, emp_id, ...row }) => ({ id, name, emp_id, user_type: hasLeft({ id, emp_id, ...row }) ? LEFT : row.user_type }))
+}
