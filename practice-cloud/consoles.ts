@@ -6,7 +6,7 @@ import { jsonFile } from '../src/core/host/json-file.ts'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { netResult, type ResultParts } from '../src/frame/rules/net-result.ts'
 import { superAdmin, userTypeName } from '../src/organisation/rules/lists.ts'
-import { type At, done, isText, type Letter, type Request, refuse } from '../src/server/answers.ts'
+import { type Answer, type At, done, isText, type Letter, type Request, refuse } from '../src/server/answers.ts'
 import { frame } from '../src/server/frame.ts'
 import { organisation as ownOrganisation } from '../src/server/organisation.ts'
 import { statements } from '../src/server/statements.ts'
@@ -326,14 +326,14 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
     const own = at(db, userTypeOf.owner)
     const figures = (await frame.answers.getDashboardStats_desk!({}, own)).data as Record<string, number>
     const [year] = await db.query<{ id: number; from_dt: string; to_dt: string }>('SELECT id, from_dt, to_dt FROM fy_mas WHERE active = 1 AND del_flag = 0')
-    const part = async (name: string) => (await statements.answers[name]!({ fy_id: year!.id }, own)).data
+    const part = async (answer: Answer | undefined) => (await answer!({ fy_id: year!.id }, own)).data
     const result =
       year &&
       netResult({
-        stockData: await part('getStockPLData_desk'),
-        rows: await part('getTradingPL_desk'),
-        otherIncome: await part('getOtherIncomePL_desk'),
-        blockPL: await part('getBlockProfitLoss_desk'),
+        stockData: await part(statements.answers.getStockPLData_desk),
+        rows: await part(statements.answers.getTradingPL_desk),
+        otherIncome: await part(statements.answers.getOtherIncomePL_desk),
+        blockPL: await part(statements.answers.getBlockProfitLoss_desk),
       } as ResultParts)
     return done({
       cash: figures.cashRows,

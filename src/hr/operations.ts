@@ -355,6 +355,6 @@ export const hr = {
   harloResign: write<Accepted, { reason: string }>('harloResign_desk', answer),
 
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
-  harloSave: write<Accepted, { entity: EntityName; row: object; sent_as?: string }>('harloSave_desk', answer),
+  harloSave: write<Accepted, { entity: EntityName; row: Record<string, unknown>; sent_as?: string }>('harloSave_desk', answer),
   harloDelete: write<Accepted, { entity: EntityName; id: number }>('harloDelete_desk', answer),
 }

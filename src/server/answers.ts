@@ -1,10 +1,15 @@
 // How a server's subsystems are written: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../books/database.ts'
-import { type ApiReply, Refusal } from '../toolkit/rules/operations.ts'
+import type { Operations } from '../operations.ts'
+import { type ApiReply, type ArgsOf, Refusal } from '../toolkit/rules/operations.ts'
+import type { Endpoint, Endpoints } from './endpoints.ts'
 import type { Table } from './tables.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
 export type Request = Record<string, any>
+type Sent<Name> = Name extends keyof Operations ? ([ArgsOf<Operations[Name]>] extends [void] ? object : ArgsOf<Operations[Name]>) : Request
+/** What screens send to an endpoint. Requests come from outside all the same: a type is no check. */
+export type RequestTo<Name extends Endpoint> = Sent<Endpoints[Name]>
 
 /** What the server would send to people: mails and one-time passwords. */
 export interface Letter {
@@ -52,7 +57,7 @@ export interface At {
 }
 
 /** Gets the request's own fields; who asks is in `at`, with what only some servers have. What it changed is undone when it refuses. */
-export type Answer<More = unknown> = (request: Request, at: At & More) => ApiReply | Promise<ApiReply>
+export type Answer<More = unknown, Asked = Request> = (request: Asked, at: At & More) => ApiReply | Promise<ApiReply>
 
 export interface Subsystem<More = unknown> {
   tables: Record<string, Table>
@@ -62,9 +67,9 @@ export interface Subsystem<More = unknown> {
   first?: Record<string, (db: Database) => Promise<unknown>>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
-  answers: Record<string, Answer<More>>
+  answers: { [Name in Endpoint]?: Answer<More, RequestTo<Name>> }
   /** The user types that may ask, or what tells of a user whether he may; an endpoint that isn't named is for everybody. */
-  only?: Record<string, number[] | ((db: Database, user: User) => Promise<boolean>)>
+  only?: Partial<Record<Endpoint, number[] | ((db: Database, user: User) => Promise<boolean>)>>
 }
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })

@@ -326,7 +326,7 @@ export const beats: Subsystem = {
       return done(true)
     },
     /** What was found in time stays. */
-    async beatTrack_desk({ plan_id, visit_id, moment, at, ...sent }, { db, user }) {
+    async beatTrack_desk({ plan_id, visit_id, moment, at, ...sent }: Request, { db, user }) {
       const point = placeIn(sent)
       if (!point || (moment !== 'start' && moment !== 'end')) return refuse('There is no position')
       const [table, row] = visit_id ? (['beat_visit', await visitFor(db, user, visit_id)] as const) : (['beat_run', await runFor(db, user, plan_id)] as const)

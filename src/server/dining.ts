@@ -67,9 +67,8 @@ export const dining: Subsystem = {
     listDiningAreas_desk: async (_request, { db }) => done(await areasOf(db)),
     readDineInSettings_desk: async (_request, { db, user }) => done({ ...(await dineInOf(db)), role: { manager: managers.includes(user.user_type) } }),
     async storeDineInSettings_desk(fields, { db }) {
-      for (const [field, name] of Object.entries(switches)) {
-        if (typeof fields[field] === 'boolean') await keepSetting(db, name, fields[field] ? '1' : '0')
-      }
+      for (const field of Object.keys(switches) as (keyof typeof switches)[])
+        if (typeof fields[field] === 'boolean') await keepSetting(db, switches[field], fields[field] ? '1' : '0')
       return done()
     },
 

@@ -80,7 +80,7 @@ export const hrExit: Subsystem = {
     async harloExitSave(sent, { db }) {
       const employee = await employeeOf(db, sent.emp_id)
       if (!isDay(sent.resign_date)) throw new Refusal('Resignation / notice date is required')
-      const text = (name: string) => String(sent[name] ?? '').trim()
+      const text = (name: (typeof texts)[number]) => String(sent[name] ?? '').trim()
       const exit: Request = {
         emp_id: employee.id,
         notice_days: Math.round(Number(sent.notice_days) || 0),

@@ -40,7 +40,7 @@ export const hrHome: Subsystem = {
           user.id,
         ),
       ),
-    async harloNotifRead({ all, id }, { db, user }) {
+    async harloNotifRead({ all, id }: { all?: 1; id?: number }, { db, user }) {
       await db.update('harlo_notif', { user_id: user.id, ...(Number(all) !== 1 && { id: Number(id) || 0 }) }, { is_read: 1 })
       return done()
     },

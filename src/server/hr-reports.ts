@@ -191,10 +191,10 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
 export const hrReports: Subsystem = {
   tables: {},
   answers: harlo({
-    async harloReport({ type, dept_id, ...asked }, at) {
+    async harloReport({ type, dept_id, year, ...asked }, at) {
       if (!isReport(type)) throw new Refusal('There is no such report')
       if (!holds(at.who.role, reports[type].right)) throw new Refusal('You are not allowed to do this')
-      return done(await made[type](askedIn({ ...asked, dept: String(dept_id ?? '') }, today(new Date())), at))
+      return done(await made[type](askedIn({ ...asked, year: String(year), dept: String(dept_id ?? '') }, today(new Date())), at))
     },
   }),
 }

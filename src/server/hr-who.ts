@@ -5,7 +5,7 @@ import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, ty
 import { holds, roleOf } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
-import { type Answer, type At, type Request, refuse } from './answers.ts'
+import { type Answer, type At, type Request, type RequestTo, refuse } from './answers.ts'
 import { LEFT, loginsOf } from './logins.ts'
 
 /** A user, with his role and the employee that he is. */
@@ -15,7 +15,7 @@ export interface HrUser extends Who {
 export interface HrAt extends At {
   who: Who
 }
-export type HrAnswer = (request: Request, at: HrAt) => ApiReply | Promise<ApiReply>
+export type HrAnswer<Asked = Request> = (request: Asked, at: HrAt) => ApiReply | Promise<ApiReply>
 
 /** Everybody whom HR lets in. */
 export async function hrUsers(db: Database): Promise<HrUser[]> {
@@ -35,9 +35,9 @@ const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
 /** Answers by the names of their requests, as the server's endpoints. */
-export const harlo = (answers: Partial<Record<HrRequest, HrAnswer>>) =>
+export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<RequestTo<`${Name}_desk`>> }) =>
   Object.fromEntries(
-    Object.entries(answers).map(([name, answer]): [string, Answer] => [
+    Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
       `${name}_desk`,
       async (request, at) => {
         const who = (await hrUsers(at.db)).find(({ user_id }) => user_id === at.user.id)

@@ -51,7 +51,7 @@ export const menu: Subsystem = {
            FROM prod_mas p WHERE p.del_flag = 0 AND p.category <> '' GROUP BY p.category ORDER BY p.category`,
         ),
       ),
-    async saveMenuCategoryImage_desk({ category, image, remove }, { db }) {
+    async saveMenuCategoryImage_desk({ category, image, remove }: { category: string; image?: string; remove?: true }, { db }) {
       if (typeof category !== 'string' || !category) throw new Refusal('There is no such category')
       const [, bytes = ''] = /^data:image\/webp;base64,(.+)$/s.exec(String(image ?? '')) ?? []
       if (!remove && !bytes) throw new Refusal('Please choose a .webp image.')

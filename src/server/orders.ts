@@ -201,7 +201,7 @@ export const orders: Subsystem = {
         invDate: soDate,
         gstPriceMode: sent.gstPriceMode,
         totals: { ...totals, discount: discountAmt, discountReason, spec_note: specNote },
-        items: items.map(({ cgstAmount, sgstAmount, ...item }: Request) => ({ ...item, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount })),
+        items: items.map(({ cgstAmount, sgstAmount, ...item }) => ({ ...item, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount })),
       })
       const rows = { header: { ...header, route_id: routeId, route_det_id: routeLocId }, lines }
       const { id, number } = await saveOrder(db, soMasId, rows, user.id)

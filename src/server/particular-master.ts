@@ -1,7 +1,7 @@
 // The ledger heads as their master keeps them.
 import { heads } from '../books/heads.ts'
 import { headsLike } from './advances.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { type At, done, type Request, refuse, type Subsystem } from './answers.ts'
 
 const own: number[] = Object.values(heads)
 /** Where a head can be used, beside journals and the balances of its years. */
@@ -60,7 +60,7 @@ export const particularMaster: Subsystem = {
   },
 }
 
-async function store({ id, p_name, status, acc_map_id, sub_items = [] }: Request, { db }: Parameters<Subsystem['answers'][string]>[1]) {
+async function store({ id, p_name, status, acc_map_id, sub_items = [] }: Request, { db }: At) {
   const head = { p_name, status: Number(status), acc_map_id: Number(acc_map_id) }
   let saved = Number(id)
   if (saved) await db.update('per_mas', { id: saved }, head)

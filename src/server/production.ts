@@ -1,5 +1,6 @@
 // Makers of goods that are counted in plates and packed in bags: what was made of a product, and the bags it filled.
 import type { Database } from '../books/database.ts'
+import type { BagToSave } from '../stock/operations.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -48,7 +49,7 @@ const byProduct = (sums: string, table: string) =>
    WHERE m.del_flag = 0 AND p.del_flag = 0 AND p.prod_cat = 0 GROUP BY p.id ORDER BY p.prod_name`
 
 const whole = (value: unknown) => Math.trunc(Number(value)) || 0
-const bagRow = ({ b_name, prod_id, t_plate, t_bag, n_bag, b_date }: Record<string, unknown>) => ({
+const bagRow = ({ b_name, prod_id, t_plate, t_bag, n_bag, b_date }: Omit<BagToSave, 'id'>) => ({
   b_name: String(b_name),
   prod_id: Number(prod_id),
   t_plate: whole(t_plate),

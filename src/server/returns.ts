@@ -114,7 +114,7 @@ export const returns: Subsystem = {
       return done(undefined, await saveReturn(db, 'purchaseReturn', { ...(request as SentReturn), created_usr: user.id }))
     },
     async savePurchaseReturnAcc(request, { db }) {
-      await refund(db, 'purchaseReturn', request.sales_rt_id, request as Split)
+      await refund(db, 'purchaseReturn', request.sales_rt_id, { ...request, org_bank_id: Number(request.org_bank_id) })
       return done()
     },
     getNextPurchaseReturnInvNum_desk: async ({ ret_date }, { db }) => done(await nextReturnNumber(db, 'purchaseReturn', ret_date || today(new Date()))),

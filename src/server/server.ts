@@ -4,6 +4,7 @@ import { YearLocked } from '../books/years.ts'
 import { operations } from '../operations.ts'
 import { type ApiReply, joined, type Operation, Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, type At, isText, noteOf, type Request, refuse, type Subsystem } from './answers.ts'
+import type { Endpoint } from './endpoints.ts'
 import { watched } from './history.ts'
 import { loginsOf } from './logins.ts'
 import type { Books } from './records.ts'
@@ -22,7 +23,7 @@ export type Outside = Omit<At, 'db' | 'user' | 'code'>
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)
   const open = joined(...subsystems.map(subsystem => subsystem.open ?? {}))
-  const answers = joined(...subsystems.map(subsystem => subsystem.answers))
+  const answers = joined(...subsystems.map(subsystem => subsystem.answers as Record<string, Answer<More>>))
   for (const [endpoint, change] of Object.entries(differently)) {
     const table = Object.hasOwn(open, endpoint) ? open : answers
     table[endpoint] = change(table[endpoint]!)
@@ -63,7 +64,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
         const [user] = isText(key) ? await loginsOf(db, 'u.id = ? AND u.desk_auth_key = ?', Number(user_id), key) : []
         if (!user) return refuse('Please log in again', 401)
-        const may = only[endpoint]
+        const may = only[endpoint as Endpoint]
         if (may && !(typeof may === 'function' ? await may(db, user) : may.includes(user.user_type))) return refuse('You are not allowed to do this', 403)
         const watch = watched(db, user)
         const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })

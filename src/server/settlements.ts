@@ -122,7 +122,7 @@ export const settlements: Subsystem = {
     getProvisionList_desk: open('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
     getOtherReceivablesList_desk: open('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
     async getStatutoryPayables({ fd, td }, { db }) {
-      const rows = await pending(db, 'statutory', { from: fd, to: td })
+      const rows = await pending(db, 'statutory', { from: fd ?? undefined, to: td ?? undefined })
       return done(rows.map(({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })))
     },
     getDebtorCustomers_desk: async ({ q }, { db }) =>
@@ -146,7 +146,7 @@ export const settlements: Subsystem = {
       const due = (['purchase', 'expense', 'provision'] as const).find(due => due === request.type)
       return due ? payMany(db, due, user.id, request, request.cus_id_par) : refuse('Nothing of this kind is settled here')
     },
-    async saveOtherReceivableFullSettlement_desk(request, { db, user }) {
+    async saveOtherReceivableFullSettlement_desk(request: Request, { db, user }) {
       const payments = request.payments?.map(({ oi_id, amount }: Request) => ({ acc_id: oi_id, amount }))
       const amount = payments ? sumOf(payments.map(({ amount }: Request) => Number(amount) || 0)) : request.amount
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
