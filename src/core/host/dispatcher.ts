@@ -48,6 +48,7 @@ export function dispatcher(
     const without = (failed: string, reply: ApiReply = {}): Outcome => ({
       answer: typeof row.otherwise === 'function' ? saidTwice(row.otherwise(failed, reply)) : row.otherwise,
       failed,
+      refusedWith: reply.status === 401 || reply.status === 403 ? reply.status : undefined,
     })
     try {
       const own = Object.hasOwn(work, name) && work[name]

@@ -90,9 +90,16 @@ function arrived(fresh: readonly DayBookRow[]) {
   news = undefined
   void page.load().then(sayNews)
 }
-function told(state: 'waiting' | 'failed') {
+function told(state: 'waiting' | 'failed', isRefused = false) {
+  if (isRefused) return readAnew() // which shows no entry, and says why
   news = state
   if (state === 'failed') sayNews()
+}
+function readAnew() {
+  rows = news = undefined
+  the('.page-head .figure').textContent = ''
+  book = freshCopy('getDayBook', undefined, 'getDayBook')
+  void page.loadAnew().then(sayNews)
 }
 const newsText = { waiting: 'Newer entries are on their way…', failed: 'Newer entries could not be read: what stands here may be old.' }
 
@@ -171,12 +178,7 @@ addKeys([
   {
     key: 'Alt+G',
     label: 'Run Report',
-    act() {
-      rows = news = undefined
-      the('.page-head .figure').textContent = ''
-      book = freshCopy('getDayBook', undefined, 'getDayBook')
-      void page.loadAnew().then(sayNews)
-    },
+    act: readAnew,
   },
 ])
 

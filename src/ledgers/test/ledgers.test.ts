@@ -198,4 +198,10 @@ test('the day book opens an entry and is found as it was left; it says when newe
   await alt(page, 'g')
   await shown(page, 'transaction')
   await expect.poll(async () => new Set(await files())).toEqual(new Set([false]))
+
+  await cloud.books().update('user_mas', { id: 1 }, { user_type: 5 }) // who may not read the books any more sees nothing of them
+  await page.reload()
+  await shown(page, 'You are not allowed to do this')
+  expect(await page.$('.report-list tr[data-rk]')).toBeNull()
+  expect(new Set(await files())).toEqual(new Set([true]))
 })

@@ -1,38 +1,35 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { fileName, writeWhole } from '../../core/host/json-file.ts'
 import { type toolkit, unchanged } from '../operations.ts'
 import { Refusal } from '../rules/operations.ts'
+import { openCopies } from './copies.ts'
 import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
 import { readSheet } from './workbooks.ts'
 
 /** `ask` is the dispatcher's, for operations that carry out another one. */
-export const toolkitWork = ({ folder, session, apart }: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
-  /** Each company has copies of its own, kept as they are sent. */
-  const copy = (key: string) => {
-    const company = session.getSecureCode()
-    if (!company) throw new Refusal('No company is open')
-    return join(folder, 'read-cache', fileName(company), `${fileName(key)}.gz`)
-  }
+export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
+  const copyOf = openCopies(host)
 
   return {
-    'get-cached-data': key => (existsSync(copy(key)) ? new Parcel(readFileSync(copy(key))) : null),
+    'get-cached-data'(key) {
+      const bytes = copyOf(key).read()
+      return bytes && new Parcel(bytes)
+    },
     async 'save-cached-data'({ key, data }) {
-      const file = copy(key)
-      writeWhole(file, (await parcelOf(data ?? null)).bytes)
+      const copy = copyOf(key)
+      copy.write((await parcelOf(data ?? null)).bytes)
       return { success: true }
     },
     async readAndKeep({ name, args, key, known }, from) {
-      const file = copy(key) // of the company that asks, whoever is logged in when the answer comes
-      const { answer, failed } = await ask(name, args, from)
-      if (failed !== undefined) throw new Refusal(failed)
+      const copy = copyOf(key)
+      const { answer, failed, refusedWith } = await ask(name, args, from)
+      if (refusedWith) copy.refused()
+      if (failed !== undefined) throw new Refusal(failed, { status: refusedWith })
       const ready = await parcelOf(answer)
-      if (known && existsSync(file) && ready.bytes.equals(readFileSync(file))) return unchanged
+      if (known && copy.read()?.equals(ready.bytes)) return unchanged
       try {
-        writeWhole(file, ready.bytes)
+        copy.write(ready.bytes)
       } catch (error) {
         console.error(key, error) // the next opening shows an older copy, or waits for the server
       }
@@ -44,7 +41,7 @@ export const toolkitWork = ({ folder, session, apart }: Host, unfinished: Unfini
       return null
     },
 
-    readSheet: file => readSheet(apart, file),
+    readSheet: file => readSheet(host.apart, file),
 
     getUnfinished: unfinished.list,
     completeUnfinished: unfinished.complete,

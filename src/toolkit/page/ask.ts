@@ -36,11 +36,14 @@ export async function ask<K extends keyof Operations & string>(name: K, ...[args
 }
 
 /** A read that decides a write was not answered. Its message is for the user. */
-export class Unanswered extends Error {}
+export class Unanswered extends Error {
+  /** The server says that this user may not ask. */
+  isRefused = false
+}
 
 /** Asks the host before something is written: an unanswered request stops the flow, for "failed" is not "empty". */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
-  const { answer, failed } = await post(name, args)
-  if (failed !== undefined) throw new Unanswered(failed)
+  const { answer, failed, refusedWith } = await post(name, args)
+  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined })
   return answer as AnswerOf<Operations[K]>
 }

@@ -2,7 +2,7 @@
 import type { Operations } from '../../operations.ts'
 import { unchanged } from '../operations.ts'
 import type { AnswerOf, ArgsOf } from '../rules/operations.ts'
-import { ask, must } from './ask.ts'
+import { ask, must, Unanswered } from './ask.ts'
 import { publish } from './publish.ts'
 
 /** Operations that bring the parties too, and whose: 0 customers, 1 suppliers. Their light list is there long before the whole answer. */
@@ -17,15 +17,15 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
 /**
  * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
  * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
- * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come. Where a copy may do, `wanted` says later whether the
- * server is asked at all.
+ * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come; also whether this user may not see it any more. Where a
+ * copy may do, `wanted` says later whether the server is asked at all.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
   key = keyOf(name, args),
-  { told, wanted }: { told?: (state: 'waiting' | 'failed') => void; wanted?: Promise<boolean> } = {},
+  { told, wanted }: { told?: (state: 'waiting' | 'failed', isRefused?: boolean) => void; wanted?: Promise<boolean> } = {},
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
@@ -42,7 +42,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
       })
       .catch(error => {
         console.error(`${name} background refresh failed:`, error)
-        told?.('failed')
+        told?.('failed', error instanceof Unanswered && error.isRefused)
       })
 
     async function refreshParties(side: number) {

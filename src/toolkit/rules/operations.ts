@@ -145,6 +145,8 @@ export type Asked<Op> = [ArgsOf<Op>] extends [void] ? [] : [args: ArgsOf<Op>]
 export interface Outcome {
   answer: unknown
   failed?: string
+  /** The server says that whoever asks may not: 401 or 403. */
+  refusedWith?: number
   /** A write was done. */
   saved?: boolean
   /** Nothing was done yet: only the user can tell how it goes on. */

@@ -1,0 +1,54 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { fileName } from '../../core/host/json-file.ts'
+import { openSession } from '../../core/host/session.ts'
+import { openCopies } from '../host/copies.ts'
+
+const [asha, esha] = [1, 5].map(user_id => ({ user_id, user_type: user_id, desk_auth_key: `key-${user_id}` })) as [Login, Login]
+type Login = { user_id: number; user_type: number; desk_auth_key: string }
+
+function aPC() {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const session = openSession(folder)
+  onTestFinished(() => {
+    session.close()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  session.setSecureCode('NIVRA1')
+  session.login(asha)
+  return { folder, session }
+}
+
+test('what the day book’s copy tells ends with the login that read it; catalogues open for the next shift, and for nobody in between', () => {
+  const { folder, session } = aPC()
+  const copyOf = openCopies({ folder, session })
+  const kept = () => ['getDayBook', 'getProducts'].filter(key => copyOf(key).read())
+  for (const key of ['getDayBook', 'getProducts']) copyOf(key).write(Buffer.from(key))
+  session.refresh({ ...asha, secure_code: 'NIVRA1' }, { ...asha, stat: 1 })
+  expect(kept()).toEqual(['getDayBook', 'getProducts'])
+  expect(openCopies({ folder, session })('getDayBook').read()).not.toBeNull() // Nivra starts anew
+
+  const late = copyOf('getDayBook')
+  session.logout()
+  expect(kept()).toEqual([])
+  session.login(esha)
+  late.write(Buffer.from('wages'))
+  expect(kept()).toEqual(['getProducts'])
+  session.login(asha)
+  expect(kept()).toEqual(['getProducts'])
+
+  copyOf('getDayBook').write(Buffer.from('wages'))
+  for (const key of ['getDayBook', 'getProducts']) copyOf(key).refused()
+  expect(kept()).toEqual(['getProducts'])
+})
+
+test('a copy of the day book that an earlier version left is gone', () => {
+  const { folder, session } = aPC()
+  const old = join(folder, 'read-cache', 'NIVRA2', `${fileName('getDayBook')}.gz`)
+  mkdirSync(join(old, '..'), { recursive: true })
+  writeFileSync(old, 'wages')
+  openCopies({ folder, session })
+  expect(existsSync(old)).toBe(false)
+})
