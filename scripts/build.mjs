@@ -11,18 +11,15 @@ const sources = readdirSync('src', { recursive: true })
 /**
  * A screen begins with what every screen wears: the same for all, it comes in few parts. Then what later folders add to the screen runs, so that its
  * hooks are in place when the page starts. What a family of screens shares is an add-on too: `every-hr-screen` of all `hr_NAME`.
- * `without`: a folder that adds nothing, to measure what it costs.
  */
-const addOns = without => ({
+const withAddOns = addOns => ({
   name: 'add-ons',
   setup(build) {
-    build.onLoad({ filter: /(\.screen|\/every-screen)\.ts$/ }, ({ path }) => {
+    build.onLoad({ filter: /(\.|every-)screen\.ts$/ }, ({ path }) => {
       const screen = basename(path).replace(/(\.screen)?\.ts$/, '')
       const frame = path.endsWith('.screen.ts') ? ['src/frame/page/every-screen.ts'] : []
       const family = /^[a-z]+(?=_)/.exec(screen)?.[0]
-      const added = [`every-${family}-screen`, screen].flatMap(name =>
-        sources.filter(file => basename(file) === `${name}.addon.ts` && !(without && file.startsWith(`src/${without}/`))),
-      )
+      const added = [`every-${family}-screen`, screen].flatMap(name => addOns.filter(file => basename(file) === `${name}.addon.ts`))
       const first = [...frame, ...added].map(file => `import ${JSON.stringify(resolve(file))};`)
       return { contents: first.join('') + readFileSync(path, 'utf8'), loader: 'ts' }
     })
@@ -54,8 +51,12 @@ const styles = {
 /** Users open these all day. As one script each they open faster; the others find in the browser's cache what they share. */
 const whole = ['billing', 'purchaseorder']
 
-/** One script for each `NAME.screen.ts`, and what they share in chunks. Tests have screens of their own, in `test/`. */
+/**
+ * One script for each `NAME.screen.ts`, and what they share in chunks. Tests have screens of their own, in `test/`.
+ * `without`: a folder that adds nothing, to measure what it costs.
+ */
 export async function buildPages(outdir = 'build/page', rooms = ['page'], without = '') {
+  const addOns = sources.filter(file => file.endsWith('.addon.ts') && !(without && file.startsWith(`src/${without}/`)))
   const screens = sources
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
     .map(file => ({ in: file, out: basename(file, '.screen.ts') }))
@@ -80,11 +81,14 @@ export async function buildPages(outdir = 'build/page', rooms = ['page'], withou
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
     loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl', '.png': 'dataurl' },
-    plugins: [addOns(without), styles],
+    plugins: [withAddOns(addOns), styles],
     logLevel: 'warning',
     write: false,
   }))
-  const written = await Promise.all(pages.map(async page => writeJoined(await build(page), outdir)))
+  const built = await Promise.all(pages.map(page => build(page)))
+  const lost = addOns.filter(file => !built.some(({ metafile }) => file in metafile.inputs))
+  if (lost.length > 0) throw new Error(`No page has what these add: ${lost.join(', ')}`)
+  const written = await Promise.all(built.map(pages => writeJoined(pages, outdir)))
   // Afterwards, for a Nivra that is open already goes on reading them.
   const files = new Set([
     ...written.flat(),

@@ -28,8 +28,13 @@ try {
   install('Chromium, which draws the windows, and fonts for every script of India', 'chromium fonts-noto-core fonts-noto-color-emoji')
 }
 
-// These packages bring no service: the tests start the server themselves.
-if (process.argv[2] === 'tests' && mayInstall && !existsSync('/usr/sbin/mariadbd'))
+/** What some commands need beside. None of these packages brings a service. */
+const beside = {
+  tests: ['/usr/sbin/mariadbd', 'MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core'],
+  windows: ['/usr/bin/wine', 'Wine, in which Windows’ own Node runs', '--no-install-recommends wine wine64 gcc-mingw-w64-x86-64-win32'],
+}
+const [program, what, packages] = beside[process.argv[2]] ?? []
+if (program && mayInstall && !existsSync(program))
   try {
-    install('MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core')
+    install(what, packages)
   } catch {} // the tests do without, and say so

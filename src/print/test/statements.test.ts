@@ -1,10 +1,11 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import exceljs, { type Worksheet } from 'exceljs'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { isPrivate } from '../../test/system.ts'
 import { sheetName } from '../../toolkit/host/workbooks.ts'
 import { statementWorkbook } from '../host/statement-workbook.ts'
 import type { ExportReply } from '../operations.ts'
@@ -115,14 +116,14 @@ test('a file is saved where the user says and opened; what can’t be replaced i
   onTestFinished(() => {
     for (const place of [shared.filePath!, dirname(again)]) rmSync(place, { recursive: true })
   })
-  expect([basename(again), statSync(again).mode & 0o777]).toEqual([basename(shared.filePath!), 0o600])
+  expect([basename(again), isPrivate(again)]).toEqual([basename(shared.filePath!), true])
 
   desktop.saveAs = async (_, unasked) => {
     unasked!()
     return join(folder, 'Sales (2).xlsx')
   }
   await save({})
-  await page.waitForSelector(`.say-toast ::-p-text(${join(folder, 'Sales (2).xlsx')})`)
+  await page.waitForSelector(`.say-toast ::-p-text(${JSON.stringify(join(folder, 'Sales (2).xlsx'))})`)
   desktop.saveAs = async () => join(folder, 'gone', 'Sales.xlsx')
   expect(await save({})).toMatchObject({ success: false, message: expect.stringContaining('Choose another folder') })
   desktop.saveAs = async () => null

@@ -116,8 +116,8 @@ export const windows: Spooler = {
   /** The library for PDFs knows only papers that the driver names, so slips go as pictures. */
   async print(file, printer, page) {
     if (typeof page === 'object') return worker.ask({ do: 'print', file, printer, size: page }, JOB_MS)
-    const { print } = await import('pdf-to-printer')
-    await print(file, { printer, silent: true, ...(page && { paperSize: page, scale: 'fit' as const }) })
+    const { default: pdfs } = await import('pdf-to-printer')
+    await pdfs.print(file, { printer, silent: true, ...(page && { paperSize: page, scale: 'fit' as const }) })
   },
   driver: printer => worker.ask<Driver>({ do: 'driver', printer }, LIMIT_MS),
   async queue(file, printer, { isTrusted = false }) {

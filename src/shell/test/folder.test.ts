@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { isPrivate } from '../../test/system.ts'
 import { prepareFolder } from '../folder.ts'
 
 test("the user's folder is closed to others, also one that is there already; where nothing can be kept, a sentence says so", () => {
@@ -10,7 +11,7 @@ test("the user's folder is closed to others, also one that is there already; whe
   const folder = join(parent, 'nivra')
   mkdirSync(folder, { mode: 0o755 })
   prepareFolder(folder)
-  expect([readdirSync(folder), statSync(folder).mode & 0o777]).toEqual([[], 0o700])
+  expect([readdirSync(folder), isPrivate(folder)]).toEqual([[], true])
 
   writeFileSync(join(parent, 'file'), '')
   expect(() => prepareFolder(join(parent, 'file', 'nivra'))).toThrow(/^Nivra can't work, for nothing can be kept in .*nivra: ENOTDIR/)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { underWine } from '../../test/system.ts'
 import { mediaAt } from '../media.ts'
 
 test.each([
@@ -29,7 +30,8 @@ test('a page reads the server’s photos and videos as its own, in parts too, an
   expect((await read('POST', 'getStates_desk'))[0]).toBe(404)
 })
 
-test('what a page has made is taken over whole; a download of the user’s at that moment still arrives, under its own name', async () => {
+/** Under Wine the browser keeps its files elsewhere. */
+test.skipIf(underWine)('what a page has made is taken over whole; a download of the user’s at that moment still arrives, under its own name', async () => {
   const { page, windows, arrived } = await openScreen('login')
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))

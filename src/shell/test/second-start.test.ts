@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { onWindows, underWine } from '../../test/system.ts'
 import { comeFirst } from '../second-start.ts'
 
 const newFolder = () => {
@@ -10,7 +11,8 @@ const newFolder = () => {
   return folder
 }
 
-test('a second start tells the first and goes; while the first is closing the next one waits, and then starts', async () => {
+/** Under Wine two can wait at the same place. */
+test.skipIf(underWine)('a second start tells the first and goes; while the first is closing the next one waits, and then starts', async () => {
   const folder = newFolder()
   const told = vi.fn()
   const first = await comeFirst(folder, told)
@@ -31,7 +33,7 @@ test('a second start tells the first and goes; while the first is closing the ne
   await (await next)!.close()
 })
 
-test.skipIf(process.platform === 'win32')('a meeting place left behind by a Nivra that was cut off is taken over', async () => {
+test.skipIf(onWindows)('a meeting place left behind by a Nivra that was cut off is taken over', async () => {
   const folder = newFolder()
   writeFileSync(join(folder, 'running.sock'), '')
   const first = await comeFirst(folder, () => {})

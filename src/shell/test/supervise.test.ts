@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { onWindows } from '../../test/system.ts'
 import { supervise, type Watched } from '../desktop/supervise.ts'
 
 /** A program that is ready once it has written its file. */
@@ -20,7 +21,7 @@ function aProgram(script = '', more: Partial<Watched> = {}) {
     log: join(folder, 'log'),
     note: text => void notes.push(text),
     isReady: async () => existsSync(ready),
-    patience: 5000,
+    patience: 15_000,
     failure: said => `It said ${said.trim()}`,
     rest: count => rests.push(count),
     pidFile,
@@ -65,5 +66,5 @@ test('what a Nivra that was cut off has left running is ended; another program u
   expect(left.exitCode ?? left.signalCode).toBeNull()
   isOwn = true
   await program.endFormer()
-  expect(await ended).toEqual([null, 'SIGTERM'])
+  expect(await ended).toEqual(onWindows ? [1, null] : [null, 'SIGTERM'])
 })

@@ -1,10 +1,11 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
+import { isPrivate } from '../../test/system.ts'
 import { openConfig } from '../host/config.ts'
 
 function aFolder() {
@@ -32,7 +33,7 @@ test('the Shop Server’s files lie where nobody else can read them, or put othe
     mkdirSync(join(folder, place))
     chmodSync(join(folder, place), mode)
     const { base } = await openConfig({ folder, desktop: recordedDesktop(folder) }, { serverFolder: join(folder, place, 'server') }).serverFiles()
-    expect(statSync(base).mode & 0o777).toBe(0o700)
+    expect(isPrivate(base)).toBe(true)
     return base
   }
   expect(await baseIn('own', 0o755)).toBe(join(folder, 'own', 'server'))

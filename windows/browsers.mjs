@@ -1,0 +1,27 @@
+// Outside Wine: starts this PC's own browser for whoever asks, and says where it listens. There is none for Windows.
+import { createServer } from 'node:http'
+import puppeteer from 'puppeteer-core'
+import { findBrowser } from '../build/browser.js'
+
+export async function openBrowsers() {
+  const open = []
+  const server = createServer(async (request, response) => {
+    try {
+      const { headless, args = [], ignoreDefaultArgs } = JSON.parse((await request.toArray()).join(''))
+      const own = ['--no-sandbox', '--test-type', '--remote-debugging-port=0']
+      const browser = await puppeteer.launch({ executablePath: findBrowser(), headless, ignoreDefaultArgs, defaultViewport: null, args: [...args, ...own] })
+      open.push(browser)
+      response.end(browser.wsEndpoint())
+    } catch (error) {
+      response.writeHead(500).end(String(error))
+    }
+  })
+  await new Promise(done => server.listen(0, '127.0.0.1', done))
+  return {
+    port: server.address().port,
+    async close() {
+      server.close()
+      await Promise.allSettled(open.map(browser => browser.close()))
+    },
+  }
+}

@@ -1,0 +1,29 @@
+// Loaded before Nivra under Wine: what Wine 8, or a stand-in, does otherwise than Windows.
+import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import net from 'node:net'
+import puppeteer from 'puppeteer-core'
+
+// Wine can't set after which time a connection is kept alive, and then refuses to connect.
+net.Socket.prototype.setKeepAlive = function () {
+  return this
+}
+
+// What stands in for the books' database lets go of its files late.
+const { rmSync } = fs
+fs.rmSync = (place, how) => {
+  try {
+    rmSync(place, how)
+  } catch (error) {
+    if (error.code !== 'EBUSY' || !/\.db(-wal|-shm)?'?$/.test(error.message)) throw error
+  }
+}
+syncBuiltinESMExports()
+
+// The browser stands outside.
+puppeteer.launch = async ({ headless, args, ignoreDefaultArgs }) => {
+  const reply = await fetch(`http://127.0.0.1:${process.env.NIVRA_BROWSERS}`, { method: 'POST', body: JSON.stringify({ headless, args, ignoreDefaultArgs }) })
+  const said = await reply.text()
+  if (!reply.ok) throw new Error(said)
+  return puppeteer.connect({ browserWSEndpoint: said, defaultViewport: null })
+}
