@@ -1,5 +1,6 @@
 // How a server's subsystems are written: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../books/database.ts'
+import type { HrRole } from '../hr/rules/roles.ts'
 import type { Operations } from '../operations.ts'
 import { type ApiReply, type ArgsOf, Refusal } from '../toolkit/rules/operations.ts'
 import type { Endpoint, Endpoints } from './endpoints.ts'
@@ -28,6 +29,8 @@ export interface User {
   id: number
   /** `LEFT` (`logins.ts`) of whoever has left. */
   user_type: number
+  /** Who he is in HR; nothing of whom it doesn't let in. */
+  role?: HrRole
   /** As the audit trail calls them. */
   name?: string
 }

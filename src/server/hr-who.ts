@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import type { Department } from '../hr/rules/boot.ts'
 import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
-import { holds, roleOf } from '../hr/rules/roles.ts'
+import { holds } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
 import { type Answer, type At, type Request, type RequestTo, refuse } from './answers.ts'
@@ -18,18 +18,10 @@ export interface HrAt extends At {
 export type HrAnswer<Asked = Request> = (request: Asked, at: HrAt) => ApiReply | Promise<ApiReply>
 
 /** Everybody whom HR lets in. */
-export async function hrUsers(db: Database): Promise<HrUser[]> {
-  const [logins, roles] = await Promise.all([
-    loginsOf(db),
-    db.query<{ user_type: number; role: string }>('SELECT user_type, role FROM harlo_role WHERE del_flag = 0'),
-  ])
-  const stored = new Map(roles.map(({ user_type, role }) => [user_type, role]))
-  return logins.flatMap(({ id: user_id, user_type, emp_id: me }): HrUser[] => {
-    if (user_type === LEFT) return [{ user_id, role: 'employee', me, has_left: true }]
-    const role = roleOf(user_type, stored.get(user_type), me !== 0)
-    return role ? [{ user_id, role, me }] : []
-  })
-}
+export const hrUsers = async (db: Database) =>
+  (await loginsOf(db)).flatMap(({ id: user_id, user_type, role, emp_id: me }): HrUser[] =>
+    role ? [{ user_id, role, me, ...(user_type === LEFT && { has_left: true }) }] : [],
+  )
 
 const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'

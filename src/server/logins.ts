@@ -1,6 +1,7 @@
 // Whose login is whose, and who has left: menu, server and HR go by what is found here.
 import type { Database, Value } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
+import { roleOf } from '../hr/rules/roles.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import type { User } from './answers.ts'
 
@@ -16,14 +17,17 @@ export interface Login extends User {
 }
 
 export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
-  const found = await db.query<Login & { emp_stat: string }>(
-    `SELECT u.id, u.user_type, TRIM(CONCAT(u.f_name, ' ', u.l_name)) AS name, COALESCE(e.id, 0) AS emp_id, p.emp_stat FROM user_mas u
+  const found = await db.query<Login & { emp_stat: string; hr_role?: string }>(
+    `SELECT u.id, u.user_type, TRIM(CONCAT(u.f_name, ' ', u.l_name)) AS name, COALESCE(e.id, 0) AS emp_id, p.emp_stat,
+       (SELECT MAX(r.role) FROM harlo_role r WHERE r.user_type = u.user_type AND r.del_flag = 0) AS hr_role FROM user_mas u
      LEFT JOIN emp_profile p ON p.user_id = u.id AND p.del_flag = 0 LEFT JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
      WHERE u.del_flag = 0 AND ${which} ORDER BY u.id`,
     ...values,
   )
-  // Managers keep their rights, or HR could lock the owner out.
-  const hasLeft = ({ emp_id, emp_stat, user_type }: (typeof found)[number]) =>
-    emp_id !== 0 && !isWorking({ emp_stat: statOf(emp_stat) }) && !managers.includes(user_type)
-  return found.map(({ id, name, emp_id, ...row }) => ({ id, name, emp_id, user_type: hasLeft({ id, emp_id, ...row }) ? LEFT : row.user_type }))
+  return found.map(({ emp_stat, hr_role, ...user }) => {
+    const isEmployee = user.emp_id !== 0
+    // Managers keep their rights, or HR could lock the owner out.
+    const hasLeft = isEmployee && !isWorking({ emp_stat: statOf(emp_stat) }) && !managers.includes(user.user_type)
+    return hasLeft ? { ...user, user_type: LEFT, role: 'employee' } : { ...user, role: roleOf(user.user_type, hr_role, isEmployee) }
+  })
 }

@@ -8,7 +8,6 @@ import { managers } from '../organisation/rules/lists.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import type { User } from './answers.ts'
-import { hrUsers } from './hr-who.ts'
 import { LEFT } from './logins.ts'
 
 export interface Access {
@@ -53,10 +52,11 @@ export async function mayGive(db: Database, own: number) {
   return (user_type: number) => !managers.includes(user_type) && !others.some(opens(user_type))
 }
 
+export const holdsRight = ({ role }: User, right: HrRight) => role !== undefined && holds(role, right)
+
 /** What is kept of people is for those to whom HR has given a right, and for whoever's menu opens a page that shows it. */
 export async function seesStaff(db: Database, user: User, right: HrRight, pages: readonly ScreenName[]) {
-  const who = (await hrUsers(db)).find(({ user_id }) => user_id === user.id)
-  return (who !== undefined && holds(who.role, right)) || pages.some(opensBy((await accessOf(db, user)).menu))
+  return holdsRight(user, right) || pages.some(opensBy((await accessOf(db, user)).menu))
 }
 
 /** Pages that show how people are reached. */

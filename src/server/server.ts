@@ -8,6 +8,7 @@ import type { Endpoint } from './endpoints.ts'
 import { watched } from './history.ts'
 import { loginsOf } from './logins.ts'
 import type { Books } from './records.ts'
+import { mayAsk } from './rights.ts'
 import { isPaused } from './shop-network.ts'
 import { addTables, columns } from './tables.ts'
 
@@ -66,6 +67,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
         if (!user) return refuse('Please log in again', 401)
         const may = only[endpoint as Endpoint]
         if (may && !(typeof may === 'function' ? await may(db, user) : may.includes(user.user_type))) return refuse('You are not allowed to do this', 403)
+        if (!(await mayAsk(db, user, endpoint as Endpoint))) return refuse('You are not allowed to do this', 403)
         const watch = watched(db, user)
         const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })
         if (isPaused(outside.shop) && watch.hasWritten()) return refuse('Saving is paused while the Shop Server is offline', 423)

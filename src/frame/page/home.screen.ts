@@ -15,6 +15,7 @@ import { orgTypes, type ScreenName } from '../../toolkit/rules/screens.ts'
 import type { WidgetAccessRow } from '../operations.ts'
 import { exactRupees, profitLoss, rupees } from '../rules/home.ts'
 import { isAllowedTile } from '../rules/menu-access.ts'
+import { onlyByMenu } from '../rules/open-pages.ts'
 import { type Arrow, type Tile, tileBeside, tiles } from '../rules/tiles.ts'
 import { countUp } from './count-up.ts'
 import { take } from './home-fast.ts'
@@ -57,9 +58,8 @@ const opensOnlyFor: Record<string, () => boolean> = {
   suspWidget: () => user?.user_type === 1,
   stockEntryWidget: () => orgType === orgTypes.manufacturer || settings.business_type === 'manufacturer',
 }
-/** Who sees a figure may still be kept from the books behind it. */
-const books: readonly ScreenName[] = ['daybook', 'combined']
-const canOpen = ({ id, opens }: Tile) => opens !== undefined && isBuilt(opens) && (!books.includes(opens) || mayOpen(opens)) && (opensOnlyFor[id]?.() ?? true)
+const canOpen = ({ id, opens }: Tile) =>
+  opens !== undefined && isBuilt(opens) && (!onlyByMenu.includes(opens) || mayOpen(opens)) && (opensOnlyFor[id]?.() ?? true)
 
 function drawTiles() {
   for (const tile of tiles) {

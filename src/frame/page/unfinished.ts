@@ -2,15 +2,15 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
-import { screens } from '../../toolkit/rules/screens.ts'
-import { menuAccess } from '../rules/menu-access.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
 /** Those that the user may complete: whoever may open its screen. */
 export async function leftOver() {
-  const [left, rights] = await Promise.all([ask('getUnfinished'), ask('getMenuAccess')])
-  return left.filter(({ screen }) => menuAccess(screens[screen].menu ?? 0, rights) === 'open')
+  const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
+  const [left, [{ openPages }, user, menu, tiles]] = await Promise.all([ask('getUnfinished'), Promise.all(asked)])
+  const open = openPages(user ?? { user_type: 0 }, { menu, tiles })
+  return left.filter(({ screen }) => open.has(screen))
 }
 
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
 import { EVERYTHING, menuAccess } from '../rules/menu-access.ts'
 import { netResult } from '../rules/net-result.ts'
 import { connection } from '../rules/network.ts'
+import { type Access, openPages } from '../rules/open-pages.ts'
 import { type Arrow, tileBeside } from '../rules/tiles.ts'
 
 test('menu entries open, lock or hide by their row, by the entry they came from, or by their age', () => {
@@ -30,6 +32,22 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
     { menu_id: 68, stat: 1 },
   ]
   expect([68, 1, 40, 999].map(id => menuAccess(id, onlyHr))).toEqual(['open', 'hidden', 'hidden', 'hidden'])
+})
+
+test('a page opens for whoever finds it in the menu or on Home, and for whoever’s page hands its work on to it', () => {
+  const nothing = [{ menu_id: EVERYTHING, widg_id: EVERYTHING, stat: 0 }]
+  const tick = (menu: ScreenName[], widgets: number[] = []) => ({
+    menu: [...nothing, ...menu.map(page => ({ menu_id: screens[page].menu!, stat: 1 }))],
+    tiles: [...nothing, ...widgets.map(widg_id => ({ widg_id, stat: 1 }))],
+  })
+  const opens = (user: Parameters<typeof openPages>[0], access: Access, ...pages: ScreenName[]) => pages.filter(page => openPages(user, access).has(page))
+  const clerk = { user_type: 11 }
+  expect(opens(clerk, tick(['booking']), 'booking', 'billing', 'advance', 'invoiceReport')).toEqual(['booking', 'billing', 'advance'])
+  expect(opens(clerk, tick(['daybook']), 'journal_entry', 'combined', 'product')).toEqual(['journal_entry', 'product'])
+  expect(opens(clerk, tick([], [14, 18]), 'daybook', 'product', 'services')).toEqual(['product', 'services']) // cash is a figure, its books are none
+  expect(opens({ ...clerk, isHr: true }, tick(['hr']), 'payroll', 'statutory', 'attendance')).toEqual(['payroll', 'statutory'])
+  expect(opens({ user_type: 4 }, tick([]), 'daybook', 'organisation')).toEqual(['daybook', 'organisation'])
+  expect(opens(clerk, { menu: [], tiles: [] }, 'billing', 'daybook', 'particular')).toEqual(['billing']) // a database without rights: its tiles are how it works
 })
 
 test('the P&L tile sets income against cost', () => {

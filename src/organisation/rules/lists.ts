@@ -1,4 +1,5 @@
 // What the lists of the organisation's forms offer.
+import { managers, superAdmin } from '../../core/rules/managers.ts'
 
 export const ownershipTypes = [
   { value: '1', text: 'Proprietorship' },
@@ -23,9 +24,7 @@ export const accountTypes = [
 
 /** Those that every company has. */
 export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
-export const superAdmin = 1
-/** They manage the company's users. */
-export const managers = [superAdmin, 2, 4]
+export { managers, superAdmin }
 /** They create and reset the Edit & Delete password. */
 export const guardians = [superAdmin, 4]
 /** Managers who decide what each type sees; owners do it on a console of their own. */
