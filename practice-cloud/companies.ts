@@ -76,9 +76,17 @@ function newBooks(company: Company) {
   return made
 }
 
+/** What books in memory began with. */
+export const begunWith = new WeakMap<Database, Buffer>()
+
 /** Opens the books of a company, of a new one too. */
 export async function openCompany(company: Company, folder?: string): Promise<Books> {
-  if (!folder) return openBooks(await newBooks(company))
+  if (!folder) {
+    const first = await newBooks(company)
+    const books = openBooks(first)
+    begunWith.set(books.db, first)
+    return books
+  }
   mkdirSync(folder, { recursive: true })
   const file = join(folder, `${company.code}.db`)
   const isKept = existsSync(file) && !putAside(file)

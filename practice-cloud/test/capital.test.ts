@@ -4,7 +4,7 @@ import { heads } from '../../src/books/heads.ts'
 import { pending } from '../../src/books/money.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { disagreements } from '../agree/disagreements.ts'
+import { disagreements, forgetFirst } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
 const day = today(new Date())
@@ -138,6 +138,8 @@ test('a withdrawal that is deleted gives back all that it has moved', async () =
   await must('deleteWithdrawal_desk', { id })
   expect(await disagreements(db)).toEqual([])
   await must('deleteDemoData')
+  expect((await disagreements(db)).join()).toMatch(/is locked, but Cash In Hand/) // the check sees when the past changes
+  forgetFirst(db)
   expect(await disagreements(db)).toEqual([])
 })
 
