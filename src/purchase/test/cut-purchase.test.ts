@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { disagreements, forgetFirst } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { SalePayment } from '../../trade/operations.ts'
@@ -115,6 +115,7 @@ test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'update
     }
     await db.update('block_mas', { id: 1 }, { blk_amt: 0 })
     await db.update('opening_mas', { ledger: 'block', ledger_id: 1 }, { del_flag: 1 })
+    forgetFirst(db)
     cloud.misbehave(endpoint, 'lost', 1)
     const id = await buy(null, 200)
     cloud.misbehave(endpoint, 'lost', 1)
