@@ -66,6 +66,13 @@ const nivra = spawn(process.execPath, [join(here, 'nivra.js')], {
     NIVRA_CLOUD: cloud.base,
   },
 })
+const isWindows = process.platform === 'win32'
+const shopServer = isWindows
+  ? 'none can be practised on Windows; type "away" or "back" here for the internet of one that is only made up'
+  : 'Ctrl+Alt+N makes this PC one; type "away" or "back" here for its internet, or one that is only made up'
+const secondCounter = isWindows
+  ? `$env:NIVRA_FOLDER='another-folder'; $env:NIVRA_CLOUD='${cloud.base}'; npm.cmd start` // PowerShell often refuses `npm`, which is a script to it
+  : `NIVRA_FOLDER=another-folder NIVRA_CLOUD=${cloud.base} npm start`
 nivra.once('message', () =>
   console.log(`
 Nivra is open, with a practice company.
@@ -76,8 +83,8 @@ Nivra is open, with a practice company.
   One-time password  ${practiceOtp}
   Bank statement     ${statement}
   Its partner        ${companies[1]!.code}, ${companies[1]!.name}: bills for each other reach the other's Home
-  Shop Server        Ctrl+Alt+N makes this PC one; type "away" or "back" here for its internet, or one that is only made up
-  A second counter   NIVRA_FOLDER=another-folder NIVRA_CLOUD=${cloud.base} npm start
+  Shop Server        ${shopServer}
+  A second counter   ${secondCounter}
 
   All companies, with the same passwords: "Auditor login" as ${consoleLogins.auditor}, "Owner login" as ${consoleLogins.owner},
   and Ctrl+T on the login page as ${consoleLogins.support}

@@ -6,7 +6,13 @@ const wanted = 'package-lock.json'
 const installed = 'node_modules/.installed-lock.json'
 if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
   console.log('Installing what Nivra needs …')
-  execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
+  try {
+    execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
+  } catch {
+    const { engines } = JSON.parse(readFileSync('package.json', 'utf8'))
+    console.error(`\nWhat Nivra needs could not be installed. It runs on Node ${engines.node}; this is ${process.versions.node}.`)
+    process.exit(1)
+  }
   copyFileSync(wanted, installed)
 }
 
