@@ -20,3 +20,17 @@ test('a login can do what the pages of its menu and the tiles of its Home need, 
   await tick('invoiceReport')
   expect(await statusOf(cancel)).toBe(200)
 })
+
+test('Home tells of each figure those who see its tile', async () => {
+  const { ask, db } = await openTill()
+  const today = { from_date: '2026-12-24', to_date: '2026-12-24' }
+  const sees = async (as: number) => {
+    const replies = ['getDashboardStats_desk', 'getDailyCashBank_desk', 'getClosingStock_desk', 'getReserveFundTotal_desk', 'getDashboardPeriodBalances_desk']
+    return Object.keys(Object.assign({}, ...(await Promise.all(replies.map(async endpoint => (await ask(endpoint, today, as)).data)))))
+  }
+  expect(await sees(5)).toEqual(['total_sales', 'daily_sales', 'debtamt', 'customers', 'products'])
+  expect(await sees(1)).toEqual(expect.arrayContaining(['bankRows', 'invest', 'dailyCash', 'stock', 'total', 'cash', 'pl']))
+  await db.insert('widget_access', { user_type: 5, widg_id: 15, stat: 1 })
+  expect(await sees(5)).toEqual(expect.arrayContaining(['bankRows', 'dailyBank', 'bank']))
+  expect(await sees(5)).not.toContain('cash')
+})

@@ -6,12 +6,12 @@ import { heads } from '../books/heads.ts'
 import { broughtIn, earnedByDay } from '../books/statements.ts'
 import { stockValues } from '../books/stock-value.ts'
 import type { Balances, DayRow, View } from '../frame/operations.ts'
-import { isAllowedTile } from '../frame/rules/menu-access.ts'
+import { isBalance } from '../frame/rules/period-sums.ts'
 import { tiles } from '../frame/rules/tiles.ts'
 import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
-import { done, refuse, type Subsystem } from './answers.ts'
-import { accessOf } from './menus.ts'
+import { done, refuse, type Subsystem, type User } from './answers.ts'
+import { seenTiles } from './frame.ts'
 
 const MOST_DAYS = 31
 const MOST_MONTHS = 12
@@ -111,21 +111,26 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
   }
 }
 
+/** What a user's tiles count for in the sums of a period. */
+async function seenSums(db: Database, user: User) {
+  const { sees } = await seenTiles(db, user)
+  return tiles.flatMap(tile => (tile.sums && sees(tile) ? [tile.sums[0]] : []))
+}
+
 export const dashboard: Subsystem = {
   tables: {},
   answers: {
     async getDashboardPeriodReport_desk({ from_date, to_date }, { db, user }) {
-      const { tiles: rights } = await accessOf(db, user)
       const widgets: Record<string, DayRow[]> = {}
-      for (const { widget, sums: [key] = [''] } of tiles) {
+      for (const key of await seenSums(db, user)) {
         const flow = flows[key]
-        if (!flow || !isAllowedTile(widget, rights)) continue
+        if (!flow) continue
         const rows = await flowByDay(db, key, from_date, to_date)
         widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [flow.goes]: row.amt }))
       }
       return done({ widgets })
     },
-    async getAIPeriodSummary_desk({ from_date, to_date }, { db }) {
+    async getAIPeriodSummary_desk({ from_date, to_date }, { db, user }) {
       const [from, to] = [String(from_date), String(to_date)]
       const wrong = [from, to].find(day => !isReal(day))
       if (wrong !== undefined) return refuse(`${wrong} is no date`)
@@ -137,23 +142,27 @@ export const dashboard: Subsystem = {
         const { opening, closing, rows } = await moneyIn(db, head, from, to)
         return { opening_balance: opening ?? 0, in: sumOf(rows, 'in'), out: sumOf(rows, 'out'), net: sumOf(rows, 'amt'), closing_balance: closing }
       }
+      const { shows } = await seenTiles(db, user)
       return done({
         from,
         to,
-        sales: await total('sales'),
-        purchases: await total('purchase'),
-        expenses: await total('expense'),
-        other_income: await total('other_income'),
-        fees: await total('fees'),
-        cash: await moved(heads.cash),
-        bank: await moved(heads.bank),
-      } satisfies PeriodSummary)
+        ...(shows('daily_sales') && { sales: await total('sales') }),
+        ...(shows('total_daily_purchase_amt') && { purchases: await total('purchase') }),
+        ...(shows('daily_expense') && { expenses: await total('expense') }),
+        ...(shows('daily_otherincome') && { other_income: await total('other_income') }),
+        ...(shows('daily_fees') && { fees: await total('fees') }),
+        ...(shows('cashRows') && { cash: await moved(heads.cash) }),
+        ...(shows('bankRows') && { bank: await moved(heads.bank) }),
+      } satisfies Partial<PeriodSummary>)
     },
-    async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db }) {
+    async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db, user }) {
       const [from, to] = [String(from_date ?? ''), String(to_date ?? '')]
       const wrong = [from, to].find(day => day && !isReal(day))
       if (wrong) return refuse(`${wrong} is no date`)
-      return done(await balances(db, from, to, view === 'month' ? 'month' : 'day'))
+      const seen = await seenSums(db, user)
+      if (!seen.some(isBalance)) return done({})
+      const all = await balances(db, from, to, view === 'month' ? 'month' : 'day')
+      return done(Object.fromEntries(Object.entries(all).filter(([key]) => !isBalance(key) || seen.includes(key))))
     },
   },
 }

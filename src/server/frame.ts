@@ -4,11 +4,12 @@ import { postings } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { stockValue } from '../books/stock-value.ts'
 import { activeYear } from '../books/years.ts'
-import { type Tile, tiles } from '../frame/rules/tiles.ts'
+import { isAllowedTile } from '../frame/rules/menu-access.ts'
+import { type Tile, tiles, tilesWith } from '../frame/rules/tiles.ts'
 import { userTypes } from '../organisation/rules/lists.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done, type Subsystem, type User } from './answers.ts'
 import { accessOf } from './menus.ts'
 import { columns, enteredTables } from './tables.ts'
 
@@ -62,10 +63,22 @@ const figures: Record<string, string> = {
 /** One row of named figures. */
 async function row(db: Database, named: Record<string, string>) {
   const columns = Object.entries(named).map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
+  if (columns.length === 0) return {}
   const [found] = await db.query<Record<string, number>>(`SELECT ${columns.join()} FROM (SELECT ? AS today) now`, today(new Date()))
   return found!
 }
 const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
+
+/** Home's answers are for everybody, with the figures of his own tiles. */
+export async function seenTiles(db: Database, user: User) {
+  const { tiles: rights } = await accessOf(db, user)
+  const sees = ({ widget }: Tile) => isAllowedTile(widget, rights)
+  return { sees, shows: (figure: string) => tilesWith(figure).some(sees) }
+}
+async function shown(db: Database, user: User, named: Record<string, string>) {
+  const { shows } = await seenTiles(db, user)
+  return row(db, Object.fromEntries(Object.entries(named).filter(([name]) => shows(name))))
+}
 
 const byMonth = (db: Database, table: string) =>
   db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
@@ -91,11 +104,19 @@ export const frame: Subsystem = {
 
   only: { deleteDemoData: [1] },
   answers: {
-    getDashboardStats_desk: async (_request, { db }) => done(await row(db, figures)),
-    getDailyCashBank_desk: async (_request, { db }) => done(await row(db, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) })),
-    getClosingStock_desk: async (_request, { db }) => done({ stock: await stockValue(db, (await activeYear(db)).to_dt) }),
-    getReserveFundTotal_desk: async (_request, { db }) => done(await row(db, { total: sumOf('fund_amt', 'reserve_fund') })),
-    getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),
+    getDashboardStats_desk: async (_request, { db, user }) => done(await shown(db, user, figures)),
+    getDailyCashBank_desk: async (_request, { db, user }) =>
+      done(await shown(db, user, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) })),
+    getClosingStock_desk: async (_request, { db, user }) =>
+      done((await seenTiles(db, user)).shows('stock') ? { stock: await stockValue(db, (await activeYear(db)).to_dt) } : {}),
+    getReserveFundTotal_desk: async (_request, { db, user }) => done(await shown(db, user, { total: sumOf('fund_amt', 'reserve_fund') })),
+    async getDashboardMonthlyTrend_desk(_request, { db, user }) {
+      const { shows } = await seenTiles(db, user)
+      return done({
+        ...(shows('daily_sales') && { sales: await byMonth(db, 'bill_mas') }),
+        ...(shows('total_daily_purchase_amt') && { purchase: await byMonth(db, 'pur_order_mas') }),
+      })
+    },
     async deleteDemoData(_request, { db }) {
       for (const table of enteredTables()) await db.remove(table, {})
       await db.update('block_mas', {}, { blk_amt: 0 })

@@ -4,7 +4,7 @@
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { WidgetAccessRow } from '../../frame/operations.ts'
 import { isAllowedTile, menuAccess } from '../../frame/rules/menu-access.ts'
-import { tiles } from '../../frame/rules/tiles.ts'
+import { tilesWith } from '../../frame/rules/tiles.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
@@ -64,8 +64,8 @@ export const hidden = 'this user may not see it'
 const unknown = 'not available'
 const seesTile = ({ widgets }: Known, widget: number | undefined) => widget === undefined || isAllowedTile(widget, widgets)
 
-/** Home's figures by their names here. Each is told to whom its tile shows; of those without a figure there the tile's number stands beside. */
-const summary: Record<'today' | 'overall' | 'counts', Record<string, string | [field: string, widget: number]>> = {
+/** Home's figures by their names here. Each is told to whom its tile shows. */
+const summary: Record<'today' | 'overall' | 'counts', Record<string, string>> = {
   today: {
     sales: 'daily_sales',
     purchase: 'total_daily_purchase_amt',
@@ -88,13 +88,13 @@ const summary: Record<'today' | 'overall' | 'counts', Record<string, string | [f
     payment_pending_outstanding: 'outstandingamt',
     advance_received_remaining: 'adv_received_rem',
     advance_paid_remaining: 'adv_paid_rem',
-    capital_investment_total: ['invest', 5],
-    withdrawal_total: ['withdrawal', 10],
-    stock_value: ['stock', 19],
+    capital_investment_total: 'invest',
+    withdrawal_total: 'withdrawal',
+    stock_value: 'stock',
   },
   counts: { parties_customers_and_suppliers: 'customers', products: 'products', employees: 'empCnt', students: 'stud' },
 }
-const tileOf = (field: string) => tiles.find(({ figure, small }) => figure?.[1] === field || small?.[2] === field)?.widget
+const tileOf = (field: string) => tilesWith(field)[0]?.widget
 
 const day = (description: string) => ({ type: 'string', description: `${description}, YYYY-MM-DD` })
 const dates = { fromDate: day('Start date'), toDate: day('End date; the same as fromDate for a single day') }
@@ -116,10 +116,10 @@ export const tools: Record<string, Tool> = {
       }
       const group = (name: keyof typeof summary, form: (value: unknown) => unknown) =>
         Object.fromEntries(
-          Object.entries(summary[name]).map(([told, row]) => {
-            const [field, widget] = typeof row === 'string' ? [row, tileOf(row)] : row
-            return [told, !seesTile(known, widget) ? hidden : figures[field] === unknown ? unknown : form(figures[field])]
-          }),
+          Object.entries(summary[name]).map(([told, field]) => [
+            told,
+            !seesTile(known, tileOf(field)) ? hidden : figures[field] === unknown ? unknown : form(figures[field]),
+          ]),
         )
       return {
         as_of_date: known.today,

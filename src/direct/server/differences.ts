@@ -6,6 +6,7 @@ import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
+import { seenTiles } from '../../server/frame.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
@@ -85,6 +86,8 @@ const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT 
 const count = (table: string, which = '1 = 1') => `(SELECT COUNT(*) FROM ${table} WHERE del_flag = 0 AND ${which})`
 const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat = 0')} AS products, ${sum('inv_amt', 'pur_acc_mas', '1 = 1')} AS total_purchase_amt,
   ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
+/** They go by the tile of another figure. */
+const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_received_rem', adv_paid: 'adv_paid_rem' }
 
 // ---- statements
 
@@ -290,7 +293,11 @@ export const differently: Differently = {
   getLastPurchaseInvoiceNumber_desk: nextBought,
 
   getSalesReport_desk: () => soldByClass,
-  getDashboardStats_desk: changed<object>(async (data, _request, db) => ({ ...data, ...(await db.query(figures))[0] })),
+  getDashboardStats_desk: usual => async (request, at) => {
+    const { shows } = await seenTiles(at.db, at.user)
+    const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))
+    return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
+  },
   /** Entries may be dated in every year that there is. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>

@@ -7,7 +7,7 @@ import { type Period, periods, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import type { PeriodBalances, PeriodReport, View } from '../operations.ts'
-import { isBalance, periodText } from '../rules/period-sums.ts'
+import { balanceKeys, isBalance, periodText } from '../rules/period-sums.ts'
 import type { Panel, Tile } from '../rules/tiles.ts'
 import { type Shown, summary } from './home-summary.ts'
 import { toolPopup } from './tool-popup.ts'
@@ -188,7 +188,7 @@ async function needBalances(own: Shown) {
   if (!own.tiles.some(([key]) => isBalance(key)) || known === 'loading' || known?.success) return
   balances[view] = 'loading'
   const reply = await askOnce('getDashboardPeriodBalances', { from: state.from, to: state.to, view }).catch((): PeriodBalances => ({ success: false }))
-  balances[view] = reply.success && reply.cash ? reply : { success: false, message: reply.message || 'Could not load' }
+  balances[view] = reply.success && balanceKeys.some(key => reply[key]) ? reply : { success: false, message: reply.message || 'Could not load' }
   if (shown === own) draw()
 }
 

@@ -57,6 +57,13 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   hr_compliance: ['statutory'],
 }
 
+/** These pages, and all to which they lead. */
+export function reached(from: Iterable<ScreenName>): ReadonlySet<ScreenName> {
+  const pages = new Set(from)
+  for (const page of pages) for (const next of leadsTo[page] ?? []) pages.add(next) // also from where that leads
+  return pages
+}
+
 /** Whoever sees such a figure on Home may still be kept from the books behind it: there the menu decides. */
 export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
 /** Nor does Home lead anybody but Super Admin to what is in suspense. */
@@ -67,7 +74,5 @@ export function openPages({ user_type, isHr }: { user_type: number; isHr?: boole
   if (managers.includes(user_type)) return new Set(names) // they could tick everything for themselves
   const inMenu = names.filter(name => screens[name].menu !== undefined && menuAccess(screens[name].menu, access.menu) === 'open')
   const onHome = tiles.flatMap(({ widget, opens }) => (opens && !notFromHome.includes(opens) && isAllowedTile(widget, access.tiles) ? [opens] : []))
-  const open = new Set<ScreenName>(['home', ...inMenu, ...onHome, ...(isHr ? names.filter(name => screens[name].hr) : [])])
-  for (const page of open) for (const next of leadsTo[page] ?? []) open.add(next) // and where those lead
-  return open
+  return reached(['home', ...inMenu, ...onHome, ...(isHr ? names.filter(name => screens[name].hr) : [])])
 }

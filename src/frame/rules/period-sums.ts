@@ -21,7 +21,8 @@ export interface Line {
   by: Map<string, Sum>
 }
 
-export const isBalance = (key: string) => ['cash', 'bank', 'pl', 'stock'].includes(key)
+export const balanceKeys = ['cash', 'bank', 'pl', 'stock'] as const
+export const isBalance = (key: string) => (balanceKeys as readonly string[]).includes(key)
 const bucket = (key: string, view: View) => (view === 'month' ? key.slice(0, 7) : key)
 /** "2026-12" reads "Dec 2026". */
 export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number(key.slice(5)) - 1]} ${key.slice(0, 4)}` : shownDay(key))

@@ -2,6 +2,7 @@
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { DashboardStats } from '../operations.ts'
 
+/** By its name in the server's answers. */
 type Figure = keyof DashboardStats | 'dailyCash' | 'dailyBank'
 
 export type Panel = 'Money in' | 'Money out' | 'Balances'
@@ -21,6 +22,8 @@ export interface Tile {
   /** A second figure and the words around it. */
   small?: [before: string, id: string, field: Figure, after: string]
   count?: true
+  /** A figure that stands on it as a text, or not at all. */
+  means?: Figure | 'stock' | 'total'
   opens?: ScreenName
   query?: Record<string, number>
   /** Where it counts in the sums of a period: its key in the reports, the panel, and its word there. */
@@ -86,7 +89,16 @@ export const tiles: Tile[] = [
     small: ['of ', 'totalSalesCard', 'total_sales', ' sold'],
     opens: 'debtors',
   },
-  { id: 'investWidget', widget: 5, label: 'Capital Investment & Loan Taken', caption: 'Capital & Loans In', icon: 'bi-bank2', key: 'I', opens: 'investment' },
+  {
+    id: 'investWidget',
+    widget: 5,
+    label: 'Capital Investment & Loan Taken',
+    caption: 'Capital & Loans In',
+    icon: 'bi-bank2',
+    key: 'I',
+    means: 'invest',
+    opens: 'investment',
+  },
   {
     id: 'purWidget',
     widget: 6,
@@ -138,6 +150,7 @@ export const tiles: Tile[] = [
     caption: 'Capital & Loans Out',
     icon: 'bi-box-arrow-up-right',
     key: 'W',
+    means: 'withdrawal',
     opens: 'withdrawal',
   },
   { id: 'contraWidget', widget: 11, label: 'Contra', icon: 'bi-arrow-left-right', key: 'C', opens: 'contra' },
@@ -195,6 +208,7 @@ export const tiles: Tile[] = [
     icon: 'bi-boxes',
     key: 'Q',
     figure: ['stockCount'],
+    means: 'stock',
     opens: 'stock_report',
     sums: ['stock', 'Balances', 'Stock'],
   },
@@ -209,10 +223,22 @@ export const tiles: Tile[] = [
     opens: 'studentcreate',
     business: 'school',
   },
-  { id: 'reserveFundWidget', widget: 21, label: 'Reserve Fund', icon: 'bi-safe', key: 'V', figure: ['reserveFundCount'], opens: 'reserve_fund' },
+  {
+    id: 'reserveFundWidget',
+    widget: 21,
+    label: 'Reserve Fund',
+    icon: 'bi-safe',
+    key: 'V',
+    figure: ['reserveFundCount'],
+    means: 'total',
+    opens: 'reserve_fund',
+  },
   { id: 'stockEntryWidget', widget: 20, label: 'Stock Entry', icon: 'bi-clipboard-plus', key: 'N', opens: 'stock' },
   { id: 'stockTransferWidget', widget: 24, label: 'Stock Transfer', icon: 'bi-truck', opens: 'stocktransfer', business: 'no school' },
 ]
+
+/** The tiles that a figure stands on. */
+export const tilesWith = (field: string) => tiles.filter(({ figure, small, means }) => [figure?.[1], small?.[2], means].some(name => name === field))
 
 export interface Place {
   x: number
