@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pending } from '../../src/books/money.ts'
+import { pending } from '../../src/books/pending.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'

@@ -7,8 +7,8 @@ import { save } from './balances.ts'
 import { findBill } from './bills.ts'
 import type { Database, Row } from './database.ts'
 import { documents, paidWith, type Trade, trades } from './documents.ts'
-import { needSum, pending, type Split, splitOf, writeSplit } from './money.ts'
-import { returnCredits } from './returns.ts'
+import { needSum, type Split, splitOf, writeSplit } from './money.ts'
+import { owed } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Accounts {
@@ -113,12 +113,11 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
 
 /** What is still open between the company and a party: on bills, in advances that no bill has used, and what the party holds from returns. */
 export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
-  const bills = await pending(db, trade, { party: Number(cus_id), without })
+  const { bills, credits } = await owed(db, trade, { party: Number(cus_id), without })
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
-  const returned = trade === 'feeBill' ? [] : await returnCredits(db, trade === 'sale' ? 'salesReturn' : 'purchaseReturn', { party: Number(cus_id) })
   return {
     bills: sumOf(bills.map(({ final_credit }) => final_credit)),
     advances: sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt)),
-    returned: sumOf(returned.map(({ credit }) => credit)),
+    credit: sumOf(credits.map(({ credit }) => credit)),
   }
 }

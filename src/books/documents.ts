@@ -646,8 +646,8 @@ interface DueKind {
   /** What lists say of it, and from where that is joined. */
   told: string
   and: string
-  /** What came back of bills on credit, by `inv_id`: it comes off what they are owed. */
-  back?: string
+  /** Where it is kept what came back of bills: on credit it comes off what they are owed. */
+  refunds?: string
   /** Money beyond it becomes an advance there. Elsewhere it is refused. */
   advance?: number
 }
@@ -668,12 +668,10 @@ const expense = {
   and: `${withParty} LEFT JOIN per_mas p ON p.id = h.per_sub_id`,
 } as const
 
-const refunded = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 GROUP BY inv_id`
-
 /** A provision stands on the rows of an expense, beside what is owed at once. */
 export const dues = {
-  sale: { ...bill('sale'), back: refunded('sales_return_acc') },
-  purchase: { ...bill('purchase'), back: refunded('purchase_return_acc') },
+  sale: { ...bill('sale'), refunds: documents.salesReturn.header },
+  purchase: { ...bill('purchase'), refunds: documents.purchaseReturn.header },
   feeBill: bill('feeBill'),
   expense: { ...expense, part: 'in_credit' },
   provision: { ...expense, part: 'in_provision' },

@@ -7,9 +7,10 @@ import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade } from './documents.ts'
 import { heads } from './heads.ts'
-import { moment, pending } from './money.ts'
+import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
+import { pending } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface JournalLine {

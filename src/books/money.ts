@@ -1,10 +1,10 @@
-// How documents are settled: what was paid at once, what came later, and what is still owed. The same for bills, purchases, expenses and advances.
+// How documents are settled: what was paid at once, and what came later. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money as rupees, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
-import { type Due, documents, dueKinds, type Paid, type Trade } from './documents.ts'
+import { type Due, documents, dueKinds, type Paid } from './documents.ts'
 import { besideTwin } from './numbers.ts'
 
 /** An absent bank reference keeps the stored one; an empty one clears it. */
@@ -99,81 +99,6 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
     return earlier.id
   })
 }
-
-interface PendingFor {
-  from?: Day
-  to?: Day
-  /** Or the head, where documents are booked on one. */
-  party?: number
-  without?: number
-  /** What this journal settles of bills counts as open. */
-  journal?: number
-}
-
-/** What is still open on documents, oldest first. */
-export async function pending<D extends Due>(db: Database, due: D, { from, to, party, without, journal }: PendingFor = {}) {
-  const { kind, part, whose, told, and, back } = dueKinds[due]
-  const { header, money, link, date } = documents[kind]
-  const open = back ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
-  return db.query<Pending<D>>(
-    `SELECT h.id AS acc_id, h.${date} AS date, ROUND(${open}, 2) AS final_credit, ${told}
-     FROM ${header} h
-     JOIN (SELECT ${link} AS doc, ROUND(SUM(CASE entry_stat WHEN 0 THEN ${part} ELSE -${part} END), 2) AS credit
-       FROM ${money} WHERE del_flag = 0${journal === undefined ? '' : ' AND jv_id <> ?'} GROUP BY ${link}) owed ON owed.doc = h.id AND owed.credit > 0
-     ${back ? `LEFT JOIN (${back}) r ON r.inv_id = h.inv_id AND h.inv_id > 0` : ''}
-     ${and}
-     WHERE h.del_flag = 0 AND ${open} >= 0.005 AND h.${date} >= ? AND h.${date} <= ? AND (? IS NULL OR h.${whose} = ?)${without ? ' AND h.inv_id <> ?' : ''}
-     ORDER BY h.${date}, h.id`,
-    ...(journal === undefined ? [] : [journal]),
-    from || '0000-01-01',
-    to || '9999-12-31',
-    party || null,
-    party || null,
-    ...(without ? [without] : []),
-  )
-}
-
-export interface PendingDocument {
-  acc_id: number
-  date: Day
-  final_credit: number
-}
-export interface PendingBill extends PendingDocument {
-  inv_id: number
-  cus_id: number
-  cus_name: string
-  inv_num: string
-  created_at: string | null
-}
-export interface PendingExpense extends PendingDocument {
-  per_sub_id: number
-  exp_descr: string | null
-  exp_party: string | null
-  party_name: string
-}
-export interface PendingIncome extends PendingDocument {
-  cus_id: number
-  cus_name: string
-  income_name: string | null
-  inc_descr: string
-}
-export interface PendingStatutory extends PendingDocument {
-  per_sub_id: number
-  name: string
-}
-export interface PendingWages extends PendingDocument {
-  emp_id: number
-  emp_name: string
-}
-type Pending<D extends Due> = D extends Trade
-  ? PendingBill
-  : D extends 'otherIncome'
-    ? PendingIncome
-    : D extends 'statutory'
-      ? PendingStatutory
-      : D extends 'payroll'
-        ? PendingWages
-        : PendingExpense
 
 /** Money below zero would go the other way. */
 export function needAmounts(...amounts: readonly number[]) {

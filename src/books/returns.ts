@@ -10,6 +10,7 @@ import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
+import { pending } from './pending.ts'
 import { lessParts, sharedParts } from './shared-discount.ts'
 import { bookStock, keptUnit, piecesIn, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
@@ -300,8 +301,8 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
   )
 
   // What stays on credit goes first to the bills that are still owed.
-  const owed = await openBills(db, kind)
-  const open = new Map(rows.map(({ inv_id }) => [inv_id, owed.find(bill => bill.inv_id === inv_id)?.open ?? 0]))
+  const owed = await pending(db, returnKinds[kind].trade, { party: rows[0].cus_id })
+  const open = new Map(rows.map(({ inv_id }) => [inv_id, owed.find(bill => bill.inv_id === inv_id)?.final_credit ?? 0]))
   for (const row of rows.toSorted((one, other) => open.get(other.inv_id)! - open.get(one.inv_id)!)) {
     let due = row.grand_tot_amt
     const own = { in_cash: 0, in_bank: 0, in_credit: 0 }
@@ -321,33 +322,6 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
       return paid.id
     })
   }
-}
-
-/** Bills of which goods came back on credit, with what they are owed then: below 0 the party holds it. */
-async function openBills(db: Database, kind: ReturnKind) {
-  const { trade, refund, header } = returnKinds[kind]
-  const { header: accounts, money } = documents[trade]
-  return db.query<{ inv_id: number; cus_id: number; cus_name: string; inv_num: string; date: Day; open: number }>(
-    `SELECT b.id AS inv_id, b.inv_num, b.cus_id, c.cus_name, b.inv_date AS date,
-       ROUND(COALESCE((SELECT SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END) FROM ${accounts} a JOIN ${money} m ON m.acc_id = a.id
-         WHERE a.inv_id = b.id AND a.del_flag = 0 AND m.del_flag = 0), 0)
-       - COALESCE((SELECT SUM(r.in_credit) FROM ${refund} r WHERE r.inv_id = b.id AND r.del_flag = 0), 0), 2) AS open
-     FROM (SELECT DISTINCT inv_id FROM ${header} WHERE del_flag = 0) back JOIN ${trades[trade].bill} b ON b.id = back.inv_id JOIN cus_mas c ON c.id = b.cus_id
-     ORDER BY b.inv_date, b.id`,
-  )
-}
-
-/** What parties hold from returns beyond what they owe on the bills. */
-export async function returnCredits(db: Database, kind: ReturnKind, { from, to, party }: { from?: Day; to?: Day; party?: number } = {}) {
-  const held = (await openBills(db, kind)).filter(
-    ({ cus_id, date, open }) => open < 0 && (!party || cus_id === party) && date >= (from || '') && date <= (to || '9999-12-31'),
-  )
-  return [...groupsOf(held, ({ cus_id }) => cus_id)].map(([cus_id, bills]) => ({
-    cus_id,
-    cus_name: bills[0]!.cus_name,
-    credit: -sumOf(bills, ({ open }) => open),
-    inv_nums: bills.map(({ inv_num }) => inv_num).join(', '),
-  }))
 }
 
 /** By how much returns have lowered the sales or purchases of a span. */

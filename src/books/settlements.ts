@@ -7,7 +7,8 @@ import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { type Due, documents, dueKinds } from './documents.ts'
-import { pay, pending } from './money.ts'
+import { pay } from './money.ts'
+import { pending } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Settlement {

@@ -3,7 +3,7 @@
 import type { BeatMeta, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
 import { clockOf, completed, fallsOn, notAvailable, visited } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
-import { pending } from '../books/money.ts'
+import { pending } from '../books/pending.ts'
 import { settingsOf } from '../core/rules/settings.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { productFacts } from '../masters/rules/product.ts'

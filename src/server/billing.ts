@@ -103,10 +103,13 @@ export const billing: Subsystem = {
       )
       return done(party ?? null)
     },
-    getCustomerPendingAmount: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await openWith(db, 'sale', cus_id)).bills }),
+    async getCustomerPendingAmount({ cus_id }, { db }) {
+      const { bills, credit } = await openWith(db, 'sale', cus_id)
+      return done(undefined, { final_credit: Math.max(toPaise(bills - credit), 0) })
+    },
     async getCustomerPendingAmountSigned({ cus_id, exclude_inv_id }, { db }) {
-      const { bills, advances, returned } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
-      return done(undefined, { final_credit: toPaise(bills - advances - returned) })
+      const { bills, advances, credit } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
+      return done(undefined, { final_credit: toPaise(bills - advances - credit) })
     },
 
     async saveStockSales_desk({ data: { prod_id, qty, date, created_usr } }, { db, user }) {

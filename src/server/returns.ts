@@ -2,18 +2,8 @@
 import { partyOf } from '../books/bills.ts'
 import { trades } from '../books/documents.ts'
 import type { Split } from '../books/money.ts'
-import {
-  nextReturnNumber,
-  ofBills,
-  type ReturnKind,
-  refund,
-  returnable,
-  returnCredits,
-  returnKinds,
-  type SentReturn,
-  savedReturn,
-  saveReturn,
-} from '../books/returns.ts'
+import { owed } from '../books/pending.ts'
+import { nextReturnNumber, ofBills, type ReturnKind, refund, returnable, returnKinds, type SentReturn, savedReturn, saveReturn } from '../books/returns.ts'
 import { stockOf } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
@@ -103,7 +93,7 @@ export const returns: Subsystem = {
       return done()
     },
     getDebtorsReturnCredits_desk: async ({ fd, td, cus_id }, { db }) =>
-      done(await returnCredits(db, 'salesReturn', { from: fd, to: td, party: Number(cus_id) || undefined })),
+      done((await owed(db, 'sale', { from: fd, to: td, party: Number(cus_id) || undefined }, true)).credits),
 
     getPurchaseInvoiceList: async (_request, { db }) =>
       done(await db.query('SELECT b.id, b.inv_num, b.del_flag, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id ORDER BY b.id DESC')),

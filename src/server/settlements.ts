@@ -2,7 +2,7 @@
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
-import { type PendingBill, pending } from '../books/money.ts'
+import { type PendingBill, pending } from '../books/pending.ts'
 import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
 import { createdText, shownDay } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'

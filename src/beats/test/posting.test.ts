@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pending } from '../../books/money.ts'
+import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'

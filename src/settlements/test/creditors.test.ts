@@ -2,7 +2,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { Due } from '../../books/documents.ts'
-import { pending } from '../../books/money.ts'
+import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 async function alt(page: Page, key: 'x' | 'u' | 'v' | 'y' | 's') {

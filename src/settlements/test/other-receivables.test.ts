@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
-import { pending } from '../../books/money.ts'
+import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('other income comes in, and an amount that its entries don’t take is refused', async () => {

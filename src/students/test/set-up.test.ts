@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
-import { pending } from '../../books/money.ts'
+import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 

@@ -1,0 +1,266 @@
+// What is still open. Documents are listed with what nobody has paid yet; of parties it is also known what they hold beyond that: for goods that came back after
+// their bill was paid, and by journals that name no bill. It is set against their bills whenever these are read, so that a list comes to what the ledger says.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { among, type Database, type Value } from './database.ts'
+import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
+
+export interface PendingFor {
+  from?: Day
+  to?: Day
+  /** Or the head, where documents are booked on one. */
+  party?: number
+  /** Whoever asks adds this bill himself. Goods that came back of it count. */
+  without?: number
+  /** What this journal settles of bills counts as open, and its lines on account count for nothing. */
+  journal?: number
+  /** What this receipt or payment settles counts as open. */
+  group?: number
+  /** As it was at the end of this day. */
+  on?: Day
+}
+
+export interface PendingDocument {
+  acc_id: number
+  date: Day
+  final_credit: number
+}
+export interface PendingBill extends PendingDocument {
+  inv_id: number
+  cus_id: number
+  cus_name: string
+  inv_num: string
+  created_at: string | null
+  /** What its party's credit has taken off it, and the bills and journals that this is from. */
+  less_credit?: number
+  less_nums?: string
+}
+export interface PendingExpense extends PendingDocument {
+  per_sub_id: number
+  exp_descr: string | null
+  exp_party: string | null
+  party_name: string
+}
+export interface PendingIncome extends PendingDocument {
+  cus_id: number
+  cus_name: string
+  income_name: string | null
+  inc_descr: string
+}
+export interface PendingStatutory extends PendingDocument {
+  per_sub_id: number
+  name: string
+}
+export interface PendingWages extends PendingDocument {
+  emp_id: number
+  emp_name: string
+}
+type Pending<D extends Due> = D extends Trade
+  ? PendingBill
+  : D extends 'otherIncome'
+    ? PendingIncome
+    : D extends 'statutory'
+      ? PendingStatutory
+      : D extends 'payroll'
+        ? PendingWages
+        : PendingExpense
+
+/** What a party holds beyond all that it owes. */
+export interface Credit {
+  cus_id: number
+  cus_name: string
+  credit: number
+  inv_nums: string
+}
+
+/** What a party holds, for goods of a bill or by a journal. */
+interface Held {
+  cus_id: number
+  cus_name: string
+  /** Of the bill or the journal, and its day. */
+  number: string
+  date: Day
+  /** Below 0 a journal has raised what is owed. */
+  amount: number
+  /** The journal's line, its voucher, and whether it is for a student. */
+  line?: number
+  jv_id?: number
+  isStudent?: number
+}
+
+type Condition = [sql: string, ...values: Value[]]
+const all = (conditions: (Condition | false)[]) => {
+  const set = conditions.filter(condition => condition !== false)
+  return { sql: set.map(([sql]) => ` AND ${sql}`).join(''), values: set.flatMap(([, ...values]) => values) }
+}
+
+/** The money rows `m` that count, beside those that are deleted. */
+const counted = ({ journal, group, on }: PendingFor): (Condition | false)[] => [
+  journal !== undefined && ['m.jv_id <> ?', journal],
+  group !== undefined && ['(m.entry_stat = 0 OR m.group_id <> ?)', group],
+  on !== undefined && ['(m.entry_stat = 0 OR DATE(m.entry_date) <= ?)', on],
+]
+const open = (part: string) => `SUM(CASE m.entry_stat WHEN 0 THEN m.${part} ELSE -m.${part} END)`
+/** What came back of bills on credit. */
+const refunded = (refunds: string, { sql }: { sql: string }) =>
+  `(SELECT inv_id, cus_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 AND in_credit > 0${sql} GROUP BY inv_id, cus_id)`
+
+/** Documents with what is open of each, the oldest first, whatever their parties hold. */
+async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor & { parties?: readonly number[] }) {
+  const { from, to, party, parties, without, on } = asked
+  const { kind, part, whose, told, and, refunds } = dueKinds[due]
+  const { header, money, link, date } = documents[kind]
+  const owner = all([Boolean(party) && [`${whose} = ?`, party!], parties !== undefined && [`${whose} IN ${among(parties)}`]])
+  const rows = all([...counted(asked), owner.sql !== '' && [`m.${link} IN (SELECT id FROM ${header} WHERE del_flag = 0${owner.sql})`, ...owner.values]])
+  const returned = all([on !== undefined && ['date <= ?', on]])
+  const left = refunds ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
+  const which = all([
+    Boolean(from) && [`h.${date} >= ?`, from!],
+    Boolean(to) && [`h.${date} <= ?`, to!],
+    on !== undefined && [`h.${date} <= ?`, on],
+    Boolean(without) && ['h.inv_id <> ?', without!],
+  ])
+  return db.query<Pending<D>>(
+    `SELECT h.id AS acc_id, h.${date} AS date, ROUND(${left}, 2) AS final_credit, ${told}
+     FROM ${header} h
+     JOIN (SELECT m.${link} AS doc, ROUND(${open(part)}, 2) AS credit FROM ${money} m WHERE m.del_flag = 0${rows.sql} GROUP BY m.${link}) owed
+       ON owed.doc = h.id AND owed.credit > 0
+     ${refunds ? `LEFT JOIN ${refunded(refunds, returned)} r ON r.inv_id = h.inv_id AND r.cus_id = h.cus_id AND h.inv_id > 0` : ''}
+     ${and}
+     WHERE h.del_flag = 0 AND ${left} >= 0.005${which.sql}
+     ORDER BY h.${date}, h.id`,
+    ...rows.values,
+    ...(refunds ? returned.values : []),
+    ...which.values,
+  )
+}
+
+/** What parties hold for goods that came back, beyond what they owe on the bills of these. */
+async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
+  const { refunds } = dueKinds[trade]
+  if (!refunds) return []
+  const { header, money } = documents[trade]
+  const { party, without, on } = asked
+  const returned = all([Boolean(party) && ['cus_id = ?', party!], on !== undefined && ['date <= ?', on]])
+  const rows = all([...counted(asked), Boolean(without) && ['h.inv_id <> ?', without!]])
+  return db.query<Held>(
+    `SELECT * FROM (SELECT r.cus_id, c.cus_name, b.inv_num AS number, b.inv_date AS date, ROUND(r.back - COALESCE((SELECT ${open('in_credit')}
+         FROM ${header} h JOIN ${money} m ON m.acc_id = h.id AND m.del_flag = 0 WHERE h.inv_id = r.inv_id AND h.cus_id = r.cus_id AND h.del_flag = 0${rows.sql}), 0), 2) AS amount
+       FROM ${refunded(refunds, returned)} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id) held
+     WHERE amount >= 0.005`,
+    ...rows.values,
+    ...returned.values,
+  )
+}
+
+/** By journal lines on account, which are for no bill. */
+function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFor) {
+  const { credit, flow } = documents[trade]
+  const which = all([Boolean(party) && ['l.party = ?', party!], journal !== undefined && ['j.id <> ?', journal], on !== undefined && ['j.jv_date <= ?', on]])
+  return db.query<Held>(
+    `SELECT l.party AS cus_id, c.cus_name, j.vch_no AS number, j.jv_date AS date, CASE l.dr_cr WHEN ${flow === 1 ? 0 : 1} THEN l.amount ELSE -l.amount END AS amount,
+       l.id AS line, j.id AS jv_id, CASE c.cus_cat WHEN 3 THEN 1 ELSE 0 END AS isStudent
+     FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 JOIN cus_mas c ON c.id = l.party
+     WHERE l.del_flag = 0 AND l.head = ${credit} AND COALESCE(l.ref_type, 0) NOT IN (1, 2)${which.sql}`,
+    ...which.values,
+  )
+}
+
+/** Takes so much of what a party holds, the oldest first. Answers what was taken. */
+function takeFrom(held: Held[], amount: number) {
+  const taken: Held[] = []
+  for (const source of held) {
+    const part = toPaise(Math.min(source.amount, amount - heldIn(taken)))
+    if (part <= 0) continue
+    source.amount = toPaise(source.amount - part)
+    taken.push({ ...source, amount: part })
+  }
+  return taken
+}
+const heldIn = (held: readonly Held[]) => sumOf(held.map(({ amount }) => amount))
+const numbersOf = (held: readonly Held[]) => [...new Set(held.map(({ number }) => number))].join(', ')
+
+interface OpenBill extends PendingBill {
+  trade: Trade
+}
+
+/**
+ * Sets what a party holds against its open bills, the oldest first. Sales bills go whole or stay as they are, for their list shows what is left of the credit
+ * below them; the others are lowered.
+ */
+function setAgainst(bills: readonly OpenBill[], held: Held[]) {
+  let isShort = false
+  return bills.flatMap(bill => {
+    if (bill.trade === 'sale') {
+      isShort ||= compareMoney(bill.final_credit, heldIn(held)) > 0
+      if (!isShort) takeFrom(held, bill.final_credit)
+      return isShort ? [bill] : []
+    }
+    const taken = takeFrom(held, bill.final_credit)
+    const less_credit = heldIn(taken)
+    const final_credit = toPaise(bill.final_credit - less_credit)
+    if (final_credit <= 0) return []
+    return [less_credit > 0 ? { ...bill, final_credit, less_credit, less_nums: numbersOf(taken) } : bill]
+  })
+}
+
+const byDay = (one: { date: Day }, other: { date: Day }) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)
+
+/** What stands on the same head counts together: a student's fee bills and his opening balance. */
+const besideIt = (trade: Trade) => (Object.keys(trades) as Trade[]).filter(other => documents[other].credit === documents[trade].credit)
+
+/** A journal's line on account that no credit has paid for is open like a bill. */
+const billOf = (trade: Trade, { line = 0, jv_id = 0, isStudent, cus_id, cus_name, number, date }: Held, final_credit: number): OpenBill => ({
+  acc_id: -line,
+  inv_id: -jv_id,
+  inv_num: number,
+  created_at: null,
+  cus_id,
+  cus_name,
+  date,
+  final_credit,
+  trade: trade === 'purchase' ? trade : isStudent ? 'feeBill' : 'sale',
+})
+
+/**
+ * What parties owe on bills of a kind, or are owed, the oldest first, and what they hold beyond their bills. With `holders` only of parties who hold something.
+ * A period narrows the answer, not what is counted.
+ */
+export async function owed(
+  db: Database,
+  trade: Trade,
+  { from, to, ...asked }: PendingFor,
+  holders = false,
+): Promise<{ bills: PendingBill[]; credits: Credit[] }> {
+  const held = [...(await onAccount(db, trade, asked))]
+  for (const other of besideIt(trade)) held.push(...(await heldForGoods(db, other, asked)))
+  const bills: PendingBill[] = holders ? [] : await openDocuments(db, trade, { ...asked, from, to })
+  if (held.length === 0) return { bills, credits: [] }
+
+  const isIn = ({ date }: { date: Day }) => date >= (from || '') && date <= (to || '9999-12-31')
+  const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
+  const open: OpenBill[] = []
+  for (const other of besideIt(trade))
+    for (const bill of await openDocuments(db, other, { ...asked, parties: [...parties.keys()] })) open.push({ ...bill, trade: other })
+  const theirs = groupsOf(open, ({ cus_id }) => cus_id)
+
+  const others = bills.filter(({ cus_id }) => !parties.has(cus_id))
+  const credits: Credit[] = []
+  for (const [cus_id, sources] of parties) {
+    const credit = sources.flatMap(source => (source.amount > 0 ? [{ ...source }] : []))
+    const raised = sources.flatMap(source => {
+      const left = source.amount < 0 ? toPaise(-source.amount - heldIn(takeFrom(credit, -source.amount))) : 0
+      return left > 0 ? [billOf(trade, source, left)] : []
+    })
+    const owed = setAgainst([...(theirs.get(cus_id) ?? []), ...raised].sort(byDay), credit)
+    others.push(...owed.filter(bill => bill.trade === trade && isIn(bill)).map(({ trade: _trade, ...bill }) => bill))
+    const left = credit.filter(source => source.amount > 0 && isIn(source))
+    if (left.length > 0) credits.push({ cus_id, cus_name: left[0]!.cus_name, credit: heldIn(left), inv_nums: numbersOf(left) })
+  }
+  return { bills: others.sort((one, other) => byDay(one, other) || one.acc_id - other.acc_id), credits }
+}
+
+/** What is open on documents of a kind, the oldest first. */
+export const pending = async <D extends Due>(db: Database, due: D, asked: PendingFor = {}) =>
+  (due in trades ? (await owed(db, due as Trade, asked)).bills : await openDocuments(db, due, asked)) as Pending<D>[]
