@@ -50,6 +50,21 @@ test('a new password ends the logins with the old one, and wrong one-time passwo
   expect(await verify(practiceOtp)).toMatchObject({ success: true })
 })
 
+test('a new user type begins with what Sales Person sees, and with nothing that a later version brings', async () => {
+  const { db, must } = await openTill()
+  const seen = async (target_type: number) => {
+    const { menus, widgets } = (await must('accessPermGet_desk', { target_type })).data
+    return [menus, widgets].map(rows => rows.flatMap(({ label, stat }: { label: string; stat: number }) => (stat ? [label] : [])))
+  }
+  const make = async (type_name: string) => seen((await must('orgUserTypeCreate_desk', { type_name })).id)
+  const sales = await seen(5)
+  expect(sales.map(({ length }) => length)).toEqual([8, 4])
+  await db.remove('menu_access', { user_type: 5, menu_id: 69 })
+  expect(await make('Billing Staff')).toEqual(sales)
+  for (const table of ['menu_access', 'widget_access']) await db.remove(table, { user_type: 5 }) // as in a database of other programs
+  expect(await make('Counter')).toEqual(sales)
+})
+
 test('what a user type may see is one list for the menu, Home and the permissions', async () => {
   const { ask, must } = await openTill()
   const { menus, widgets, target_type } = (await must('accessPermGet_desk', { target_type: 3 })).data
@@ -93,6 +108,21 @@ test('the password that guards edits is neither told with the company nor set wi
   }
   await must('updateOrganisation_desk', { data: { org_id: 1, org_city: 'Udupi', edit_password: 'bharat:his', edit_otp: '000000' } }, bharat)
   expect(await db.query('SELECT org_city, edit_password, edit_otp FROM org_mas WHERE id = 1')).toEqual([{ org_city: 'Udupi', edit_password: '', edit_otp }])
+})
+
+test('the code for a new Edit & Delete password can’t be found by trying', async () => {
+  const { db, ask, must } = await openTill()
+  const code = async () => {
+    await must('sendEditDeletePasswordOtp_desk')
+    return (await db.query<{ edit_otp: string }>('SELECT edit_otp FROM org_mas WHERE id = 1'))[0]!.edit_otp
+  }
+  const set = (otp: unknown) => ask('setEditDeletePassword_desk', { otp, newPassword: 'harvest' })
+  expect(await set([''])).toMatchObject({ success: false }) // before any was sent
+  const first = await code()
+  for (let time = 1; time < 5; time++) expect(await set('1')).toMatchObject({ message: 'Invalid OTP' })
+  expect(await set('1')).toMatchObject({ message: 'Too many wrong codes. Send a new OTP.' })
+  expect(await set(first)).toMatchObject({ success: false })
+  expect(await set(await code())).toMatchObject({ success: true })
 })
 
 test('what people earn, and how they are reached, is told to those alone whose pages show it', async () => {

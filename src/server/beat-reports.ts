@@ -3,10 +3,11 @@ import type { BeatSums, MissedRow, Point, SalesmanSums, VisitCard, VisitRow } fr
 import { seenFrom } from '../beats/rules/places.ts'
 import { clockOf, countsMissed, payModes, progress, totalOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
+import { salesPerson } from '../organisation/rules/lists.ts'
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
-import { clock, type KnownRun, runsOf, salesmanFor, salesPerson, type Visit } from './beat-runs.ts'
+import { clock, type KnownRun, runsOf, salesmanFor, type Visit } from './beat-runs.ts'
 import { factsOf, placesOf } from './beats.ts'
 
 interface Known {

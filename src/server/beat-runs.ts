@@ -4,12 +4,12 @@
 import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
 import { cancelledOrder, fallsOn, rejectedClaim, summaryOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
+import { salesPerson } from '../organisation/rules/lists.ts'
 import { addDays, type Day, eachDay, indiaTime, nearest } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Request, User } from './answers.ts'
 
-export const salesPerson = 5
 /** Who works beats, and who posts what they brought back. */
 export const fieldUsers = [1, 2, 4, salesPerson]
 export const posters = [1, 2, 3, 4]

@@ -8,7 +8,7 @@ import { settingsOf } from '../core/rules/settings.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { productFacts } from '../masters/rules/product.ts'
 import type { Organisation } from '../organisation/operations.ts'
-import { managers } from '../organisation/rules/lists.ts'
+import { managers, salesPerson } from '../organisation/rules/lists.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -25,7 +25,6 @@ import {
   runsOf,
   salesmanFor,
   salesmenNames,
-  salesPerson,
   type Visit,
   visitFor,
 } from './beat-runs.ts'

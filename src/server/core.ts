@@ -12,15 +12,21 @@ import { columns } from './tables.ts'
 
 const MOST_WRONG = 5
 
-/** So few digits would be found by trying: after some wrong ones they end, and the login begins anew. */
-export async function wrongOtp(db: Database, user_id: unknown) {
-  const id = Number(user_id) || 0
-  const [user] = await db.find<{ otp_wrong: number }>('user_mas', { id })
-  const wrong = (Number(user?.otp_wrong) || 0) + 1
-  const ends = wrong >= MOST_WRONG
-  return noted(ends ? refuse('Too many wrong codes. Go back and sign in again.', 423) : refuse('Invalid OTP', 401), db =>
-    db.update('user_mas', { id }, { otp_wrong: wrong, desk_otp: ends ? null : undefined }),
-  )
+/** Where one-time passwords are kept, and how one goes on without it. */
+const kept = {
+  user_mas: { otp: 'desk_otp', status: 401, next: 'Go back and sign in again.' },
+  org_mas: { otp: 'edit_otp', status: 400, next: 'Send a new OTP.' },
+}
+/** So few digits would be found by trying: after some wrong ones they end. */
+export async function wrongOtp(db: Database, table: keyof typeof kept, row: unknown) {
+  const id = Number(row) || 0
+  const { otp, status, next } = kept[table]
+  const [found] = await db.find<{ otp_wrong: number }>(table, { id })
+  const ends = (Number(found?.otp_wrong) || 0) + 1 >= MOST_WRONG
+  return noted(ends ? refuse(`Too many wrong codes. ${next}`, 423) : refuse('Invalid OTP', status), async db => {
+    await db.add(table, { id }, { otp_wrong: 1 })
+    if (ends) await db.update(table, { id }, { [otp]: null })
+  })
 }
 
 export const core: Subsystem = {
@@ -58,7 +64,7 @@ export const core: Subsystem = {
     async verifyOtp_desk({ user_id, otp }, { db }) {
       const desk_auth_key = randomBytes(16).toString('hex')
       const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, desk_otp: otp }, { desk_otp: null, desk_auth_key }))
-      if (!accepted) return wrongOtp(db, user_id)
+      if (!accepted) return wrongOtp(db, 'user_mas', user_id)
       const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
       await noteLogin(db, Number(user_id))
       return done(user)

@@ -6,26 +6,34 @@ import { stockValue } from '../books/stock-value.ts'
 import { activeYear } from '../books/years.ts'
 import { isAllowedTile } from '../frame/rules/menu-access.ts'
 import { type Tile, tiles, tilesWith } from '../frame/rules/tiles.ts'
-import { userTypes } from '../organisation/rules/lists.ts'
+import { salesPerson, userTypes } from '../organisation/rules/lists.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import { done, type Subsystem, type User } from './answers.ts'
-import { accessOf } from './menus.ts'
+import { type Access, accessOf } from './menus.ts'
 import { columns, enteredTables } from './tables.ts'
 
-const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
+const forSales: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
 const managersOnly: ScreenName[] = ['organisation', 'fy_master', 'audit_trail', 'hr']
 
 /** The pages that a user type finds in its menu; managers find all. */
 const menus: Record<number, (name: ScreenName) => boolean> = {
   3: name => !managersOnly.includes(name),
-  5: name => salesPerson.includes(name),
+  [salesPerson]: name => forSales.includes(name),
   10: name => screens[name].kind === 'report',
 }
 /** On Home they find the tiles of these pages, and those that open none. */
-const widgets: Record<number, number[]> = { 5: [1, 4, 17, 18] }
+const widgets: Record<number, number[]> = { [salesPerson]: [1, 4, 17, 18] }
 const hasTile = (user_type: number, { widget, opens }: Tile) =>
   widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
+/** What the company's first user types see until somebody decides otherwise. */
+export const firstAccess = (user_type: number): Access => ({
+  menu: (Object.keys(screens) as ScreenName[]).flatMap(name => {
+    const menu_id = screens[name].menu
+    return menu_id ? [{ menu_id, stat: menus[user_type]?.(name) === false ? 0 : 1 }] : []
+  }),
+  tiles: tiles.map(tile => ({ widg_id: tile.widget, stat: hasTile(user_type, tile) ? 1 : 0 })),
+})
 
 const balance = (head: number) => `SELECT SUM(per_amt) FROM per_mas_trans WHERE per_id = ${head} AND del_flag = 0`
 const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per_sub_id = ${head} AND del_flag = 0`
@@ -91,14 +99,11 @@ export const frame: Subsystem = {
   first: {
     async menu_access(db) {
       for (const user_type of Object.keys(userTypes).map(Number))
-        for (const name of Object.keys(screens) as ScreenName[]) {
-          const menu_id = screens[name].menu
-          if (menu_id) await db.insert('menu_access', { user_type, menu_id, stat: menus[user_type]?.(name) === false ? 0 : 1 })
-        }
+        for (const row of firstAccess(user_type).menu) await db.insert('menu_access', { user_type, ...row })
     },
     async widget_access(db) {
       for (const user_type of Object.keys(userTypes).map(Number))
-        for (const tile of tiles) await db.insert('widget_access', { user_type, widg_id: tile.widget, stat: hasTile(user_type, tile) ? 1 : 0 })
+        for (const row of firstAccess(user_type).tiles) await db.insert('widget_access', { user_type, ...row })
     },
   },
 

@@ -19,7 +19,7 @@ import { keepOwn, keepSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
 import { harlo, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
 import { statOf } from './logins.ts'
-import { hrAlone, mayGive } from './menus.ts'
+import { hrAlone, keepAccess, mayGive } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -147,8 +147,7 @@ async function givenBy(db: Database, who: Who, user: User) {
 export async function employeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await keepRole(db, user_type, 'employee')
-  for (const row of hrAlone.menu) await db.insert('menu_access', { user_type, ...row })
-  for (const row of hrAlone.tiles) await db.insert('widget_access', { user_type, ...row })
+  await keepAccess(db, user_type, hrAlone)
   return user_type
 }
 

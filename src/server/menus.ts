@@ -14,17 +14,20 @@ export interface Access {
   menu: MenuAccessRow[]
   tiles: WidgetAccessRow[]
 }
-/** Whoever has nothing but his own days, slips and letters. */
-export const hrAlone: Access = {
-  menu: [
-    { menu_id: EVERYTHING, stat: 0 },
-    { menu_id: screens.hr.menu!, stat: 1 },
-  ],
-  tiles: [{ widg_id: EVERYTHING, stat: 0 }],
+/** These entries and tiles, and none that a later version brings. */
+export const nothingBut = ({ menu, tiles }: Access): Access => ({
+  menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],
+  tiles: [{ widg_id: EVERYTHING, stat: 0 }, ...tiles],
+})
+export const hrAlone = nothingBut({ menu: [{ menu_id: screens.hr.menu!, stat: 1 }], tiles: [] })
+
+export async function keepAccess(db: Database, user_type: number, { menu, tiles }: Access) {
+  for (const row of menu) await db.insert('menu_access', { user_type, ...row })
+  for (const row of tiles) await db.insert('widget_access', { user_type, ...row })
 }
 
 /** A user's menu, and his tiles on Home. */
-export async function accessOf(db: Database, { user_type }: User): Promise<Access> {
+export async function accessOf(db: Database, { user_type }: Pick<User, 'user_type'>): Promise<Access> {
   if (user_type === LEFT) return hrAlone
   const rows = await db.query<{ part: 'menu' | 'tile'; entry: number; stat: number }>(
     `SELECT 'menu' AS part, id AS place, menu_id AS entry, stat FROM menu_access WHERE user_type = ?

@@ -5,8 +5,9 @@ import type { Year } from '../books/years.ts'
 import { hashed, isPassword } from '../core/host/password.ts'
 import { guardians, managers, superAdmin } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
+import { wrongOtp } from './core.ts'
 import { columns, useOf } from './tables.ts'
 
 const banks = collection('org_bank', 'org_acc_no')
@@ -36,7 +37,7 @@ async function activate(db: Database, id: number) {
 export const organisation: Subsystem = {
   tables: {
     org_mas: columns({
-      whole: 'state_code inv_no_prefix_off inv_start_from b2c_series_on hide_org_print org_type',
+      whole: 'state_code inv_no_prefix_off inv_start_from b2c_series_on hide_org_print org_type otp_wrong',
       text: `org_name org_addr org_city org_pin org_phone org_email org_gst org_gst_type org_pan org_logo org_signature comp_inv inv_start_pattern b2c_start_pattern
         sr_start_pattern pr_start_pattern rc_start_pattern dc_start_pattern pi_start_pattern fpi_start_pattern ownership_type edit_password edit_otp`,
     }),
@@ -142,17 +143,17 @@ export const organisation: Subsystem = {
       return isPassword(String(password), stored) ? done(undefined, { notSet: false }) : refuse('Incorrect password', 400, { notSet: false })
     },
     async sendEditDeletePasswordOtp_desk(_request, { db, send }) {
-      const [org] = await db.query<{ id: number; org_email: string }>('SELECT id, org_email FROM org_mas WHERE del_flag = 0 LIMIT 1')
+      const org = await mailed(db)
       if (!org?.org_email) return refuse('Enter the e-mail address of the organisation first')
       const edit_otp = String(randomInt(100000, 1000000))
-      await db.update('org_mas', { id: org.id }, { edit_otp })
+      await db.update('org_mas', { id: org.id }, { edit_otp, otp_wrong: 0 })
       send({ to: org.org_email, subject: 'Your one-time password for the Edit & Delete password', text: edit_otp })
       return { ...done(), message: `OTP sent to ${org.org_email}` }
     },
     async setEditDeletePassword_desk({ otp, newPassword }, { db }) {
       if (String(newPassword ?? '').length < 4) return refuse('Password must be at least 4 characters')
-      const set = otp && (await db.update('org_mas', { edit_otp: String(otp), del_flag: 0 }, { edit_password: hashed(String(newPassword)), edit_otp: null }))
-      return set ? { ...done(), message: 'Password saved' } : refuse('Invalid OTP')
+      const set = isText(otp) && (await db.update('org_mas', { edit_otp: otp, del_flag: 0 }, { edit_password: hashed(String(newPassword)), edit_otp: null }))
+      return set ? { ...done(), message: 'Password saved' } : wrongOtp(db, 'org_mas', (await mailed(db))?.id)
     },
   },
 
@@ -174,12 +175,15 @@ export const organisation: Subsystem = {
   },
 }
 
+/** Whose address gets the one-time password. */
+const mailed = async (db: Database) =>
+  (await db.query<{ id: number; org_email: string }>('SELECT id, org_email FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
 /** Passwords never leave the server, and no record of the company brings one. */
 export function shown(org: Request | undefined) {
   if (!org) return
-  const { edit_password, edit_otp, ...rest } = org
+  const { edit_password, edit_otp, otp_wrong, ...rest } = org
   return rest
 }

@@ -5,17 +5,18 @@ import type { MenuAccessRow } from '../core/operations.ts'
 import type { WidgetAccessRow } from '../frame/operations.ts'
 import { isClosed, menuAccess } from '../frame/rules/menu-access.ts'
 import { tiles } from '../frame/rules/tiles.ts'
-import { managers, permitters, superAdmin, userTypes } from '../organisation/rules/lists.ts'
+import { managers, permitters, salesPerson, superAdmin, userTypes } from '../organisation/rules/lists.ts'
 import { menuGroups, screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
+import { firstAccess } from './frame.ts'
+import { accessOf, keepAccess, nothingBut } from './menus.ts'
 import { columns } from './tables.ts'
 
 const users = collection('user_mas', 'username')
 const types = collection('user_type_mas', 'user_type_name')
 
 const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUserTypeCreate orgUserTypeDelete orgAuditorLockGet orgAuditorLockSet'.split(' ')
-const accounts = 3
 const auditor = 10
 
 const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: Request) => ({
@@ -138,13 +139,10 @@ export const people: Subsystem = {
       const user_type_name = String(type_name ?? '').trim()
       if (!user_type_name) return refuse('Enter a user type name')
       const id = await types.add(db, { user_type_name })
-      // A new type begins with what Accounts sees.
-      for (const [table, column] of [
-        ['menu_access', 'menu_id'],
-        ['widget_access', 'widg_id'],
-      ] as const)
-        for (const row of await db.query(`SELECT ${column}, stat FROM ${table} WHERE user_type = ?`, accounts))
-          await db.insert(table, { ...row, user_type: id })
+      // What is ticked can be done: a new type begins with little, as Sales Person. Other programs may have said nothing of that one.
+      const [now, first] = [await accessOf(db, { user_type: salesPerson }), firstAccess(salesPerson)]
+      const begins = { menu: now.menu.length > 0 ? now.menu : first.menu, tiles: now.tiles.length > 0 ? now.tiles : first.tiles }
+      await keepAccess(db, id, nothingBut(begins))
       return done(undefined, { id })
     },
     async orgUserTypeDelete_desk({ type_id }, { db }) {

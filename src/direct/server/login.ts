@@ -78,7 +78,7 @@ export const inTwoSteps: Differently = {
       if (profile !== 'companies') return noSuchLogin
       const [user] = await db.find<User & { desk_otp: string | null }>('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
       const typed = String(otp ?? '').trim()
-      if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return wrongOtp(db, user_id)
+      if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return wrongOtp(db, 'user_mas', user_id)
       const desk_auth_key = randomBytes(16).toString('hex')
       const isFirst = await db.update('user_mas', { id: user.id, desk_otp: user.desk_otp }, { desk_otp: null, desk_auth_key: hashOf(desk_auth_key), stat: 1 })
       if (!isFirst) return refuse('Invalid OTP', 401)

@@ -25,6 +25,7 @@ export const accountTypes = [
 /** Those that every company has. */
 export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
 export { managers, superAdmin }
+export const salesPerson = 5
 /** They create and reset the Edit & Delete password. */
 export const guardians = [superAdmin, 4]
 /** Managers who decide what each type sees; owners do it on a console of their own. */
