@@ -1,8 +1,8 @@
 // What a user type's menu opens. Pages go by it themselves; here stands what the books go by, too.
 import type { Database } from '../books/database.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
-import type { WidgetAccessRow } from '../frame/operations.ts'
 import { EVERYTHING, menuAccess } from '../frame/rules/menu-access.ts'
+import type { Access } from '../frame/rules/open-pages.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -10,10 +10,6 @@ import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens
 import type { User } from './answers.ts'
 import { LEFT } from './logins.ts'
 
-export interface Access {
-  menu: MenuAccessRow[]
-  tiles: WidgetAccessRow[]
-}
 /** These entries and tiles, and none that a later version brings. */
 export const nothingBut = ({ menu, tiles }: Access): Access => ({
   menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],

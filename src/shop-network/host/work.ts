@@ -186,7 +186,9 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
       return { success: true }
     },
     async retire() {
-      return { success: true, lost: (await own().retire()).lost }
+      const server = own()
+      byManager()
+      return { success: true, lost: (await server.retire()).lost }
     },
     getAutoHandover() {
       const role = config.role()

@@ -1,7 +1,12 @@
+import { writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { macServer } from '../../shell/desktop/systems.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { aShopServer } from './a-shop-server.ts'
+import { freePlace } from './relay.ts'
 
 test('a user connects a counter by keys; from then on it works through the Shop Server, and every page says how that is', async () => {
   const shop = await aShopServer()
@@ -100,4 +105,14 @@ test('the cloud takes over only when somebody says that the PC is off; what a Sh
   Object.defineProperty(answers, 'info', { get: () => ({ ...info, mode: 'sub', cloud: { ...cloud, connected: count() <= before + 1 } }) })
   await page.reload()
   await page.waitForSelector('#btnTakeover2', { visible: true })
+})
+
+test('nobody but a manager ends the Shop Server', async () => {
+  const { host, folder, windows } = await openScreen('login', { as: null, shopPlace: { ...(await freePlace(tmpdir())), system: macServer } })
+  const ended = async () => JSON.parse(String(await host.ask('retire', undefined, windows.main))).failed
+  writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "server" }')
+  await expect.poll(ended, { timeout: 5000 }).toBe('Please log in first.')
+  host.session.setSecureCode('NIVRA1')
+  host.session.login({ user_id: 5, user_type: 5, desk_auth_key: 'key-5' })
+  expect(await ended()).toBe('Only Super Admin, Admin or Owner can do this.')
 })
