@@ -61,6 +61,7 @@ static int powershell(const WCHAR *program) {
     if (*at == '\n' || *at == '\r') *at = ' ';
   note(program, line);
   if (!hasConsole()) return 0;
+  Sleep(2500); // it takes as long to begin
 
   if (strstr(script, "ProtectedData")) while (fgets(line, ROOM, stdin)) fputs(line, stdout);
   else if (strstr(script, "ConvertFrom-Json")) printers();

@@ -14,7 +14,7 @@ export interface Command {
 }
 
 /** PowerShell takes seconds to begin. */
-const BEGINS_MS = 8000
+export const BEGINS_MS = 8000
 
 /** What the program wrote; fails unless it ended well, and within `limit` milliseconds when that is given. */
 export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =>

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { attend, type Command, finish, start } from './command.ts'
+import { attend, BEGINS_MS, type Command, finish, start } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
 import { type Guarded, linux, mac, type System, windows } from './systems.ts'
 
@@ -102,7 +102,7 @@ export function openDesktop(folder: string, system = own): Desktop {
     async message(how, text) {
       const said = encodeURIComponent(text)
       if (how === 'email') return start(system.open(`mailto:?subject=${said}&body=${said}`), OPENED_MS)
-      const hasApp = await finish(system.handles('whatsapp'), OPENED_MS).then(
+      const hasApp = await finish(system.handles('whatsapp'), BEGINS_MS).then(
         () => true,
         () => false,
       )
