@@ -3,8 +3,17 @@ import { balanceSheet, resultParts, trialBalance } from '../../src/books/stateme
 import type { Year } from '../../src/books/years.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
 
+/** Of books that remember their answers: several subjects go through their years. */
+const known = new WeakMap<Database, ReturnType<typeof workedOut>>()
+
 /** What the statements of each year say, as their screens work them out. */
-export async function everyYear(db: Database) {
+export function everyYear(db: Database) {
+  const years = known.get(db) ?? workedOut(db)
+  known.set(db, years)
+  return years
+}
+
+async function workedOut(db: Database) {
   const found = []
   let before = { profit: 0, loss: 0 }
   for (const year of await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt')) {
