@@ -1,5 +1,6 @@
 import type { Database } from '../../src/books/database.ts'
 
+/** By block, what can be bought, what it loses in a year, and what one is worth. */
 const items: Record<string, [name: string, percent: number, price: number][]> = {
   'Furniture & Fittings': [
     ['Steel Shelf', 10, 4_500],

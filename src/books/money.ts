@@ -1,6 +1,6 @@
 // How documents are settled: what was paid at once, and what came later. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money as rupees, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, spacedRupees, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
@@ -110,5 +110,5 @@ export const unmatched = (before: number, now: number) => (compareMoney(now, bef
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {
-  if (compareMoney(total, parts) !== 0) throw new Refusal(`${what} comes to ₹ ${rupees(parts)}, not ₹ ${rupees(total)}`)
+  if (compareMoney(total, parts) !== 0) throw new Refusal(`${what} comes to ${spacedRupees(parts)}, not ${spacedRupees(total)}`)
 }

@@ -62,7 +62,6 @@ const blockDiff: Answer = async ({ per_id, diff, date_d }, { db }) => {
   return done()
 }
 
-/** By block, what can be bought, what it loses in a year, and what one is worth. */
 /** Blocks of fixed assets, and what belongs to each, with its depreciation in per cent. */
 const firstParts: Record<string, [name: string, percent: number][]> = {
   'Furniture & Fittings': [

@@ -13,10 +13,10 @@ export type BatchRow = Pick<
   'cp' | 'prod_price' | 'mrp' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price' | 'barcode' | 'prod_code'
 > & { batch_id: number; prod_id: number }
 
-/** Everything a bill is made from, with the stock of one day. */
 /** A fixed asset, as far as it stands for a product. */
 export type AssetItem = Pick<Product, 'id' | 'prod_name' | 'prod_price' | 'cgst' | 'sgst' | 'hsn_code' | 'uom'> & { block_id: number }
 
+/** Everything a bill is made from, with the stock of one day. */
 export interface Catalogue {
   products: Product[]
   batches: BatchRow[]

@@ -1,9 +1,8 @@
 // The visits of a period as cards, on the page and on paper, and what they come to.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
-import { rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped } from '../../toolkit/rules/inr.ts'
+import { grouped, rupees } from '../../toolkit/rules/inr.ts'
 import type { Point, VisitCard, VisitPlace } from '../operations.ts'
 import { distance, isRough, placeText } from './report-tables.ts'
 import { cancelledOrder, notAvailable, rejectedRequest, visited, type Word, wordOf } from './runs.ts'

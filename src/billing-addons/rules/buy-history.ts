@@ -1,6 +1,5 @@
 // What a customer bought before, and the words that tell it.
 import { counted } from '../../toolkit/rules/counted.ts'
-import { money } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 
 export interface BoughtProduct {
@@ -55,7 +54,6 @@ export function gapText(gap: number | null | undefined) {
 }
 
 export const quantityText = (quantity: number) => String(Number(Number(quantity).toFixed(3)))
-export const rupeesText = (amount: number) => `₹${money(amount)}`
 
 export function subtitle({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
   if (products.length === 0) return 'No earlier purchases.'

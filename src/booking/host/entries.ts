@@ -4,13 +4,12 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
 import { BILLED } from '../rules/stay.ts'
-import { rupees } from '../rules/words.ts'
 
 /** No room has two guests in a night: these name one booking. What else it says can be set again. */
 const contentOf = ({ room_id, cus_id, check_in, check_out }: Pick<BookingToSave, 'room_id' | 'cus_id' | 'check_in' | 'check_out'>) =>
@@ -82,7 +81,7 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     const saved = both(reply) ? (reply.data as Booking | null) : undefined
     if (saved && saved.book_stat >= BILLED) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
     if (!saved || total === undefined || toPaise(Number(saved.tot_amt)) === toPaise(total)) return
-    const [before, now] = [total, saved.tot_amt].map(rupees)
+    const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
     const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
     record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })
   },

@@ -9,10 +9,11 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Board, BoardRoom } from '../operations.ts'
 import { floorsOf, type Looked, roomsFor, tagOf } from '../rules/board.ts'
 import { type RoomState, stateWords } from '../rules/stay.ts'
-import { rupees, time } from '../rules/words.ts'
+import { time } from '../rules/words.ts'
 
 const stateIcons: Record<RoomState, string> = {
   available: 'bi-door-open',
@@ -59,7 +60,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     if (state === 'occupied') return html`${icon}Checked In<strong>${booking?.cus_name}</strong>`
     if (state === 'reserved') return html`${icon}Reserved${booking?.in_time && ` · ${time(booking.in_time)}`}<strong>${booking?.cus_name}</strong>`
     if (state !== 'available') return html`${icon}${stateWords[state]}`
-    return html`${icon}<strong>${rupees(rate_day)}</strong> / day${next_in && html`<small>Next: ${dashedDay(next_in)}</small>`}`
+    return html`${icon}<strong>${trimmedRupees(rate_day)}</strong> / day${next_in && html`<small>Next: ${dashedDay(next_in)}</small>`}`
   }
   const tile = (room: BoardRoom) => {
     const { id, state, room_no, room_type } = room

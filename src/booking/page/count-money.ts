@@ -1,6 +1,5 @@
 // An amount that runs from what it showed to what it is now.
-import { compareMoney } from '../../toolkit/rules/inr.ts'
-import { rupees } from '../rules/words.ts'
+import { compareMoney, trimmedRupees } from '../../toolkit/rules/inr.ts'
 
 const LASTS_MS = 420
 const shown = new WeakMap<HTMLElement, number>()
@@ -8,12 +7,12 @@ const shown = new WeakMap<HTMLElement, number>()
 export function countMoney(element: HTMLElement, to: number) {
   const from = shown.get(element) ?? 0
   shown.set(element, to)
-  if (compareMoney(to, from) === 0) return void (element.textContent = rupees(to))
+  if (compareMoney(to, from) === 0) return void (element.textContent = trimmedRupees(to))
   const began = performance.now()
   const frame = (now: number) => {
     if (shown.get(element) !== to) return // a newer amount counts now
     const part = Math.min(Math.max(now - began, 0) / LASTS_MS, 1)
-    element.textContent = rupees(from + (to - from) * (1 - (1 - part) ** 3))
+    element.textContent = trimmedRupees(from + (to - from) * (1 - (1 - part) ** 3))
     if (part < 1) requestAnimationFrame(frame)
   }
   requestAnimationFrame(frame)

@@ -9,9 +9,10 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { BILLED, bookingWords, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, guestsOf, moment, rupees } from '../rules/words.ts'
+import { dayAndTime, guestsOf, moment } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 
@@ -85,21 +86,21 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
       ${
         items.length > 0 &&
         html`<h3>Room Service</h3>${facts(
-          items.map(({ item_name, qty, amount }) => [`${item_name} × ${qty}`, rupees(amount)]),
+          items.map(({ item_name, qty, amount }) => [`${item_name} × ${qty}`, trimmedRupees(amount)]),
           'sums',
         )}`
       }
       <h3>Amount</h3>${facts(
         [
-          [`Room (${rupees(booking.room_rate)} × ${booking.nights})`, rupees(booking.room_amt)],
-          ['Facilities', rupees(booking.fac_amt)],
-          ['Room Service', rupees(booking.item_amt)],
+          [`Room (${trimmedRupees(booking.room_rate)} × ${booking.nights})`, trimmedRupees(booking.room_amt)],
+          ['Facilities', trimmedRupees(booking.fac_amt)],
+          ['Room Service', trimmedRupees(booking.item_amt)],
           ['Invoice', booking.inv_num],
         ],
         'sums',
       )}`.text
     const buttons = buttonsOf(booking)
-    foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && beforeGst && ' (before GST)'}</span><b>${rupees(booking.tot_amt)}</b></div>
+    foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && beforeGst && ' (before GST)'}</span><b>${trimmedRupees(booking.tot_amt)}</b></div>
       ${buttons.map(
         ([word, says, isWide], place) =>
           html`<button type="button" class="btn ${place === buttons.length - 1 && book_stat !== BILLED ? 'btn-primary' : 'btn-quiet'} ${isWide && 'wide'}" data-word="${word}">${says}</button>`,

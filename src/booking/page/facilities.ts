@@ -10,9 +10,9 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { Facility, HotelProduct } from '../operations.ts'
-import { rupees } from '../rules/words.ts'
 import { type Desk, doneOr } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
 
@@ -59,7 +59,7 @@ export function showFacilities(desk: Desk) {
         ? [['empty', none]]
         : facilities.map(({ id, icon, fac_name, prod_name, rate_day }) => [
             String(id),
-            html`<button type="button" class="sheet card" data-facility="${id}"><span class="card-photo">${facilityIcon(icon)}</span><b>${fac_name}</b><strong>${rupees(rate_day)}/day</strong>
+            html`<button type="button" class="sheet card" data-facility="${id}"><span class="card-photo">${facilityIcon(icon)}</span><b>${fac_name}</b><strong>${trimmedRupees(rate_day)}/day</strong>
               <small class="muted"><i class="bi bi-receipt"></i> ${prod_name || '—'}</small></button>`,
           ]),
     )
@@ -92,7 +92,7 @@ export function showFacilities(desk: Desk) {
     line({ id, prod_name, ledg_stat, cgst, sgst }) {
       const gst = Number(cgst) + Number(sgst)
       const isService = Number(ledg_stat) === 1
-      return html`<i class="bi ${isService ? 'bi-receipt' : 'bi-box'}"></i> ${prod_name} <small>${rupees(desk.price(id))}${gst > 0 && ` · GST ${gst}%`}${isService && ' · Service'}</small>`
+      return html`<i class="bi ${isService ? 'bi-receipt' : 'bi-box'}"></i> ${prod_name} <small>${trimmedRupees(desk.price(id))}${gst > 0 && ` · GST ${gst}%`}${isService && ' · Service'}</small>`
     },
     key: ({ id }) => id,
     pick: ({ id }) => void (editing.prod_id = id),

@@ -10,11 +10,11 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
 import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, rateOf, repriced, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
-import { rupees } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
@@ -181,7 +181,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
             html`<button type="button" tabindex="-1" data-turn="-1" aria-label="Previous photo"><i class="bi bi-chevron-left"></i></button><button type="button" tabindex="-1" data-turn="1" aria-label="Next photo"><i class="bi bi-chevron-right"></i></button>`
           }<span class="dots">${several && all.map((_, at) => html`<i class="${at === 0 && 'on'}"></i>`)}</span></div>`
     the('#roomBox').innerHTML = chosen
-      ? html`${pictures}<div class="room-about"><b>Room ${chosen.room_no}</b><strong>${rupees(wizard.now.rate)} / day</strong>
+      ? html`${pictures}<div class="room-about"><b>Room ${chosen.room_no}</b><strong>${trimmedRupees(wizard.now.rate)} / day</strong>
           <span>${chosen.room_type} Room · ${chosen.floor_name} · up to ${chosen.max_adults} adults</span>${chosen.descr && html`<small class="muted">${chosen.descr}</small>`}</div>`
           .text
       : html`<p class="muted">Select a room.</p>`.text
@@ -268,7 +268,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
   for (const [id, changed] of Object.entries(others))
     input(id).addEventListener('input', () => {
       edit(changed(input(id).value))
-      if (id === 'roomRate') the('#roomBox strong').textContent = `${rupees(wizard.now.rate)} / day`
+      if (id === 'roomRate') the('#roomBox strong').textContent = `${trimmedRupees(wizard.now.rate)} / day`
     })
 
   const ticks = the('#facilityTicks')
@@ -280,7 +280,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
             .text
         : html`${all.map(
             facility =>
-              html`<label class="tick"><input type="checkbox" value="${facility.id}"${wizard.now.facIds.includes(facility.id) && html` checked`}>${facilityIcon(facility.icon)}<span>${facility.fac_name}</span><small>${rupees(rateOf(wizard.now, facility))} / day</small></label>`,
+              html`<label class="tick"><input type="checkbox" value="${facility.id}"${wizard.now.facIds.includes(facility.id) && html` checked`}>${facilityIcon(facility.icon)}<span>${facility.fac_name}</span><small>${trimmedRupees(rateOf(wizard.now, facility))} / day</small></label>`,
           )}`.text
   }
   ticks.addEventListener('change', ({ target }) => {
@@ -303,7 +303,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     fill() {
       const { now } = wizard
       the('#bookingRoom').innerHTML = html`<option value="">Select a room</option>${bookable(desk.hotel.rooms, now).map(
-        ({ id, room_no, room_type, rate_day }) => html`<option value="${id}">${room_no} · ${room_type} · ${rupees(rate_day)}</option>`,
+        ({ id, room_no, room_type, rate_day }) => html`<option value="${id}">${room_no} · ${room_type} · ${trimmedRupees(rate_day)}</option>`,
       )}`.text
       input('bookingRoom').value = room() ? String(now.roomId) : ''
       for (const [id, value] of Object.entries({
@@ -326,8 +326,8 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       const { now } = wizard
       const { nights, chosen, room, facilities } = chargesOf(now, desk.hotel.facilities)
       const days = counted(nights, 'day')
-      the('#stayLines').innerHTML = html`<dt>Room Rent (${rupees(now.rate)} × ${days})</dt><dd>${rupees(room)}</dd>${chosen.map(
-        ({ name, rate_day }) => html`<dt>${name} (${rupees(rate_day)} × ${days})</dt><dd>${rupees(rate_day * nights)}</dd>`,
+      the('#stayLines').innerHTML = html`<dt>Room Rent (${trimmedRupees(now.rate)} × ${days})</dt><dd>${trimmedRupees(room)}</dd>${chosen.map(
+        ({ name, rate_day }) => html`<dt>${name} (${trimmedRupees(rate_day)} × ${days})</dt><dd>${trimmedRupees(rate_day * nights)}</dd>`,
       )}`.text
       countMoney(the('#staySum'), room + facilities)
     },

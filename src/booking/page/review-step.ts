@@ -4,9 +4,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
 import { unsent } from '../rules/stay.ts'
-import { guestsOf, rupees, time } from '../rules/words.ts'
+import { guestsOf, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { badge, facilityIcon } from './drawer.ts'
@@ -48,19 +49,19 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
         <h3>Facilities</h3><p class="facilities">${
           chosen.length === 0
             ? 'No facilities selected.'
-            : chosen.map(({ icon, name, rate_day }) => html`<span class="facility">${facilityIcon(icon)}${name} ${rupees(rate_day)}/day</span>`)
+            : chosen.map(({ icon, name, rate_day }) => html`<span class="facility">${facilityIcon(icon)}${name} ${trimmedRupees(rate_day)}/day</span>`)
         }</p>`.text
       const charge = (name: string, rate: number) =>
-        html`<tr><td>${name}</td><td class="amount">${rupees(rate)}</td><td class="amount">${nights}</td><td class="amount">${rupees(rate * nights)}</td></tr>`
+        html`<tr><td>${name}</td><td class="amount">${trimmedRupees(rate)}</td><td class="amount">${nights}</td><td class="amount">${trimmedRupees(rate * nights)}</td></tr>`
       the('#reviewRoom').innerHTML =
         html`<h3>Room Charges (${counted(nights, 'Night')})</h3><table class="list"><thead><tr><th>Description</th><th class="amount">Rate</th><th class="amount">Nights</th><th class="amount">Amount</th></tr></thead>
-        <tbody>${charge('Room Rent', now.rate)}${chosen.map(({ name, rate_day }) => charge(name, rate_day))}</tbody><tfoot><tr><td colspan="3">Subtotal</td><td class="amount">${rupees(rent + facilities)}</td></tr></tfoot></table>`.text
+        <tbody>${charge('Room Rent', now.rate)}${chosen.map(({ name, rate_day }) => charge(name, rate_day))}</tbody><tfoot><tr><td colspan="3">Subtotal</td><td class="amount">${trimmedRupees(rent + facilities)}</td></tr></tfoot></table>`.text
       the('#reviewItems').innerHTML =
         now.items.length === 0
           ? html`<p class="muted none">No room-service items.</p>`.text
           : html`<h3>Room Service</h3><table class="list"><thead><tr><th>Item</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead>
-        <tbody>${now.items.map(({ name, qty, rate }) => html`<tr><td>${name}</td><td class="amount">${qty}</td><td class="amount">${rupees(rate)}</td><td class="amount">${rupees(qty * rate)}</td></tr>`)}</tbody>
-        <tfoot><tr><td colspan="3">Items Total</td><td class="amount">${rupees(items)}</td></tr></tfoot></table>`.text
+        <tbody>${now.items.map(({ name, qty, rate }) => html`<tr><td>${name}</td><td class="amount">${qty}</td><td class="amount">${trimmedRupees(rate)}</td><td class="amount">${trimmedRupees(qty * rate)}</td></tr>`)}</tbody>
+        <tfoot><tr><td colspan="3">Items Total</td><td class="amount">${trimmedRupees(items)}</td></tr></tfoot></table>`.text
       the('#reviewWord').textContent = `Total${beforeGst ? ' (before GST)' : ''}`
       countMoney(the('#reviewSum'), total)
     },

@@ -14,10 +14,10 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Room } from '../operations.ts'
 import { cleanRoomNo, type RoomBoxes, roomFault, roomProdName, roomService, usualSac } from '../rules/rooms.ts'
 import { READY, roomWords } from '../rules/stay.ts'
-import { rupees } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { type PhotoViewer, photoPane, photosMarkup } from './photos.ts'
 
@@ -47,7 +47,7 @@ export function showRoomMaster(desk: Desk, view: PhotoViewer) {
     const photos = desk.photosOf(room.id)
     const gst = Number(room.cgst) + Number(room.sgst)
     return html`<button type="button" class="sheet card" data-card="${room.id}"><span class="card-photo">${photos[0] ? html`<img src="${photos[0].small}" alt="" loading="lazy">` : html`<i class="bi bi-image"></i>`}</span>
-      <b>${room.room_no}</b><span class="badge-soft ${looks[room.room_stat] ?? 'good'}">${roomWords[room.room_stat] ?? roomWords[READY]}</span><strong>${rupees(room.rate_day)}/day</strong>
+      <b>${room.room_no}</b><span class="badge-soft ${looks[room.room_stat] ?? 'good'}">${roomWords[room.room_stat] ?? roomWords[READY]}</span><strong>${trimmedRupees(room.rate_day)}/day</strong>
       <span class="card-type">${room.room_type}</span><span class="muted">${room.floor_name} <i class="bi bi-person"></i> ${room.max_adults}${photos.length > 0 && html` <i class="bi bi-images"></i> ${photos.length}`}</span>
       <small class="muted"><i class="bi bi-receipt"></i> ${room.prod_name || '—'}${gst > 0 && ` · GST ${gst}%`}</small></button>`
   }

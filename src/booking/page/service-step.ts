@@ -6,10 +6,10 @@ import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { HotelProduct } from '../operations.ts'
 import { chargesOf, type Ordered, withItem } from '../rules/draft.ts'
-import { rupees } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import type { Stepped } from './guest-step.ts'
@@ -61,10 +61,10 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   }
 
   const row = ({ prod_id, name, rate, qty, kot_qty }: Ordered) =>
-    html`<li data-item="${prod_id}"><span class="item-name" title="${name}">${name}<small>${rupees(rate)}${
+    html`<li data-item="${prod_id}"><span class="item-name" title="${name}">${name}<small>${trimmedRupees(rate)}${
       kot_qty > 0 && html` <span class="badge-soft warn" title="Already sent to kitchen">KOT ${kot_qty}</span>`
     }</small></span><button type="button" tabindex="-1" data-by="-1" aria-label="One less">−</button><input inputmode="decimal" value="${qty}" aria-label="Quantity of ${name}"><button type="button" tabindex="-1" data-by="1" aria-label="One more">+</button>
-      <b>${rupees(rate * qty)}</b><button type="button" tabindex="-1" class="icon-row remove" data-by="0" title="Remove" aria-label="Remove"><i class="bi bi-x-lg"></i></button></li>`
+      <b>${trimmedRupees(rate * qty)}</b><button type="button" tabindex="-1" class="icon-row remove" data-by="0" title="Remove" aria-label="Remove"><i class="bi bi-x-lg"></i></button></li>`
   const lines = the('#orderedItems')
   const itemOf = (target: EventTarget | null) => Number((target as Element).closest<HTMLElement>('[data-item]')?.dataset.item)
   lines.addEventListener('click', ({ target }) => {

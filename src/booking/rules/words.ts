@@ -2,11 +2,9 @@
 import type { Product } from '../../masters/operations.ts'
 import { dashedDay, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 
-/** "₹1,500", "₹1,234.50": whole rupees need no paise. */
-export const rupees = (amount: number | string | null | undefined) => `₹${money(amount).replace(/\.00$/, '')}`
 /** "14:30" reads "2:30 PM", and a bare "9" 9:00 AM. */
 export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')

@@ -7,7 +7,7 @@ import { stayLines } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
 import { chargesOf, draftOf, isItself, lacks, newDraft, quantities, repriced, toSave, unbilledText, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
-import { priceOf, rupees, time } from '../rules/words.ts'
+import { priceOf, time } from '../rules/words.ts'
 
 const room = { id: 5, room_no: '101', rate_day: 1500, max_adults: 2, room_stat: 0 } as Room
 const start = { shown: '2026-12-08', today: '2026-12-10', now: '14:05' }
@@ -155,14 +155,7 @@ test('what two desks order for a stay at once is on it together', () => {
 })
 
 test('rooms, photos and prices as a hotel writes them', () => {
-  expect([cleanRoomNo(' Room 101 '), rupees(123456), rupees(1234.5), time('00:05'), time('9'), time('')]).toEqual([
-    '101',
-    '₹1,23,456',
-    '₹1,234.50',
-    '12:05 AM',
-    '9:00 AM',
-    '',
-  ])
+  expect([cleanRoomNo(' Room 101 '), time('00:05'), time('9'), time('')]).toEqual(['101', '12:05 AM', '9:00 AM', ''])
   const boxes = { id: 0, room_no: 'room 101', rate: 0, tax_id: 1, hsn_code: '996311' } as never
   expect(roomFault(boxes, { gst: true, rooms: [room] })?.text).toBe('Room 101 already exists.')
   expect(roomFault({ ...(boxes as object), room_no: '102', hsn_code: '99' } as never, { gst: true, rooms: [room] })?.field).toBe('hsn_code')

@@ -1,9 +1,8 @@
 // What goes into GSTR-3B by itself: the portal's own values of the month, the sales of the books, and credit from GSTR-2B or from what was bought.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
-import { rupees } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { rupees, toPaise } from '../../toolkit/rules/inr.ts'
 import type { creditOf } from './gstr2b.ts'
 import {
   type Amounts,

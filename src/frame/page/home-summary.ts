@@ -1,9 +1,8 @@
 // How the sums of a period are shown: a panel for what came in, for what went out and for what was left, and a table by day or month.
 import { shownDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { Balances, DayRow, PeriodBalances, View } from '../operations.ts'
-import { exactRupees } from '../rules/home.ts'
 import { isBalance, type Line, panelSum, shownBucket, sumsOf } from '../rules/period-sums.ts'
 import type { Panel, Tile } from '../rules/tiles.ts'
 
@@ -20,7 +19,7 @@ const waiting = html`<span class="skeleton">—</span>`
 const none = html`<span class="none">—</span>`
 const sign = (amount: number) => (amount < 0 ? '− ' : '')
 /** "− ₹ 1,234.00" */
-const signedRupees = (amount: number) => `${sign(amount)}${exactRupees(Math.abs(amount))}`
+const signedRupees = (amount: number) => `${sign(amount)}${spacedRupees(Math.abs(amount))}`
 const signed = (amount: number) => `${sign(amount)}${money(Math.abs(amount))}`
 const entries = (count: number) => html`<small title="${count} ${count === 1 ? 'entry' : 'entries'}">${count}</small>`
 
@@ -36,12 +35,12 @@ function balanceLine({ key, label, total }: Line, { balances, error }: Known) {
   if (key === 'pl') {
     const { total } = balances.pl
     return line(
-      html`<span class="${total < 0 ? 'bad' : 'good'}">${total < 0 ? 'LOSS' : 'PROFIT'} ${exactRupees(Math.abs(total))}</span>`,
+      html`<span class="${total < 0 ? 'bad' : 'good'}">${total < 0 ? 'LOSS' : 'PROFIT'} ${spacedRupees(Math.abs(total))}</span>`,
       'For the whole period',
     )
   }
   const { opening, closing } = balances[key as 'cash' | 'bank' | 'stock']
-  if (key === 'stock') return line(exactRupees(closing), `Closing value${opening === null ? '' : ` · Opening ${exactRupees(opening)}`}`)
+  if (key === 'stock') return line(spacedRupees(closing), `Closing value${opening === null ? '' : ` · Opening ${spacedRupees(opening)}`}`)
   return line(
     html`<span class="${closing < 0 && 'bad'}">${signedRupees(closing)}</span>`,
     `${opening === null ? '' : `Open ${signedRupees(opening)} · `}In ${money(total.in)} · Out ${money(total.out)}`,
@@ -52,11 +51,11 @@ function balanceLine({ key, label, total }: Line, { balances, error }: Known) {
 const flowLine = ({ label, total: { cnt, amt } }: Line) =>
   cnt === 0 && amt === 0
     ? html`<div class="none"><span>${label}</span><b>—</b></div>`
-    : html`<div><span>${label} ${entries(cnt)}</span><b>${exactRupees(amt)}</b></div>`
+    : html`<div><span>${label} ${entries(cnt)}</span><b>${spacedRupees(amt)}</b></div>`
 
 function panel(name: Panel, lines: Line[], known: Known) {
   const own = lines.filter(line => line.panel === name)
-  const head = name !== 'Balances' ? exactRupees(panelSum(lines, name)) : known.balances && `on ${shownDay(known.balances.to)}`
+  const head = name !== 'Balances' ? spacedRupees(panelSum(lines, name)) : known.balances && `on ${shownDay(known.balances.to)}`
   return (
     own.length > 0 &&
     html`<section><h3>${name}<b>${head}</b></h3>${own.map(line => (isBalance(line.key) ? balanceLine(line, known) : flowLine(line)))}</section>`

@@ -3,8 +3,9 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { MonthlyTrend } from '../operations.ts'
-import { exactRupees, lastMonths } from '../rules/home.ts'
+import { lastMonths } from '../rules/home.ts'
 
 const REST_MS = 200
 const MARGIN = 8
@@ -27,7 +28,7 @@ export function installTrend(tileId: string, title: string, kind: keyof MonthlyT
     const totals = lastMonths(today(new Date()), (await trend)[kind])
     if (!tile.matches(':hover')) return
     popup.innerHTML = html`<b>${title} — Last 3 Months</b>
-${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${exactRupees(total)}</span></div>`)}`.text
+${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)}`.text
     popup.classList.add('show')
     const { left, top } = beside(tile.getBoundingClientRect(), popup)
     popup.style.left = `${left}px`

@@ -1,19 +1,14 @@
 // How Home's figures are worked out and written.
 import type { FinancialYear } from '../../core/operations.ts'
 import { addMonths, type Day, months } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, grouped, money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { MonthTotal } from '../operations.ts'
 import type { NetResult } from './net-result.ts'
-
-/** "₹ 1,75,300": whole rupees; a missing amount is 0. */
-export const rupees = (amount: number) => `₹ ${grouped(amount)}`
-/** "₹ 1,75,300.00" */
-export const exactRupees = (amount: number | null | undefined) => `₹ ${money(amount)}`
 
 /** The financial year that holds today, else the newest; the list comes newest first. */
 export const yearOf = (today: Day, years: FinancialYear[]) => years.find(({ from_dt, to_dt }) => from_dt <= today && today <= to_dt) ?? years[0]
 
-export const profitLoss = ({ profit, loss }: NetResult) => `${compareMoney(profit, loss) > 0 ? 'Profit' : 'Loss'} : ${exactRupees(profit + loss)}`
+export const profitLoss = ({ profit, loss }: NetResult) => `${compareMoney(profit, loss) > 0 ? 'Profit' : 'Loss'} : ${spacedRupees(profit + loss)}`
 
 /** The month of `today` and the two before it, oldest first. */
 export const lastMonths = (today: Day, totals: MonthTotal[] = []) =>

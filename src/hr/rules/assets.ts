@@ -1,8 +1,9 @@
 // What belongs to the company and is handed to its people.
 import { html } from '../../toolkit/rules/html.ts'
+import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Entity } from './entities.ts'
 import { pill } from './tones.ts'
-import { dayText, wholeRupees } from './words.ts'
+import { dayText } from './words.ts'
 
 export interface Asset {
   id: number

@@ -1,10 +1,11 @@
 // How somebody gets on: goals and reviews by cycle, what he earns from when, and what he is taught.
 import { addMonths, type Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Boot } from './boot.ts'
 import type { Entity } from './entities.ts'
 import { pill, type Tone } from './tones.ts'
-import { dayText, wholeRupees } from './words.ts'
+import { dayText } from './words.ts'
 
 const options = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ value, text }))
 const toned = (texts: Record<string, string>, tones: Record<string, Tone>, value: string, other: Tone) =>

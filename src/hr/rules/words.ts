@@ -1,6 +1,5 @@
 // How HR writes days and times, and how long something took.
 import { type Day, monthNames, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { grouped } from '../../toolkit/rules/inr.ts'
 
 /** "09:04 AM" of "09:04:00" or of a moment as it is stored, "2026-12-22 09:04:00"; nothing of nothing. */
 export const timeOfDay = (stored: string | null | undefined) => {
@@ -18,7 +17,5 @@ export const hoursAndMinutes = (minutes: number | string | null | undefined) => 
 export const dayText = (stored: Day | null | undefined) => (stored ? slashedDay(stored.slice(0, 10)) : '')
 /** "22/08/2026 09:04 AM" */
 export const momentText = (stored: string | null | undefined) => (stored ? `${dayText(stored)} ${timeOfDay(stored)}` : '')
-/** "₹3,36,000" */
-export const wholeRupees = (amount: number | string | null | undefined) => `₹${grouped(Math.round(Number(amount) || 0))}`
 /** "December 2026" of "2026-12". */
 export const monthLabel = (ym: string) => `${monthNames[Number(ym.slice(5, 7)) - 1]} ${ym.slice(0, 4)}`

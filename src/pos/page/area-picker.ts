@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { areaOf, extraOf, extraText, firstArea } from '../rules/tables.ts'
-import { dining, saveArea } from './known-tables.ts'
+import { saveArea, tableMaster } from './known-tables.ts'
 
 /** The box as the cursor knows it: a select is searched in the box after it. */
 const shown = (list: HTMLSelectElement) => (list.dataset.ssEnhanced ? (list.nextElementSibling as HTMLElement) : list)
@@ -12,7 +12,7 @@ export function areaPicker(list: HTMLSelectElement) {
   const id = (part: string) => `${list.id}_${part}`
   the('label', block).insertAdjacentHTML(
     'afterend',
-    html`<button type="button" class="new-one" tabindex="-1" ${!dining.isManager && html`hidden`}>New area</button>`.text,
+    html`<button type="button" class="new-one" tabindex="-1" ${!tableMaster.isManager && html`hidden`}>New area</button>`.text,
   )
   block.insertAdjacentHTML(
     'beforeend',
@@ -30,14 +30,14 @@ export function areaPicker(list: HTMLSelectElement) {
     if (on) boxes.name.focus()
   }
   function fill(wanted: string) {
-    const names = dining.areas.length > 0 ? dining.areas.map(({ area_name }) => area_name) : [firstArea]
+    const names = tableMaster.areas.length > 0 ? tableMaster.areas.map(({ area_name }) => area_name) : [firstArea]
     const chosen = areaOf(
       names.map(area_name => ({ area_name })),
       wanted,
     )?.area_name
     if (wanted && !chosen) names.push(wanted)
     list.innerHTML = html`${names.map(name => {
-      const extra = extraOf(areaOf(dining.areas, name) ?? {})
+      const extra = extraOf(areaOf(tableMaster.areas, name) ?? {})
       return html`<option value="${name}">${name}${extra > 0 && ` (${extraText(extra)} per item)`}</option>`
     })}`.text
     list.value = chosen ?? (wanted || names[0]!)

@@ -6,7 +6,7 @@ import { sameName } from '../../toolkit/rules/name-master.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { areaOf, type DiningArea, type DiningTable, highestExtra } from '../rules/tables.ts'
 
-export const dining = {
+export const tableMaster = {
   tables: [] as readonly DiningTable[],
   areas: [] as readonly DiningArea[],
   isManager: false,
@@ -19,7 +19,7 @@ export const dining = {
 /** Without an answer the areas stay as they were. */
 export async function readAreas() {
   try {
-    dining.areas = await must('listDiningAreas')
+    tableMaster.areas = await must('listDiningAreas')
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
   }
@@ -27,13 +27,13 @@ export async function readAreas() {
 
 export async function readTables() {
   try {
-    dining.tables = await must('listDiningTables')
-    dining.failed = ''
+    tableMaster.tables = await must('listDiningTables')
+    tableMaster.failed = ''
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    dining.failed = explained(error.message) || 'Could not load tables'
+    tableMaster.failed = explained(error.message) || 'Could not load tables'
   }
-  dining.draw()
+  tableMaster.draw()
 }
 
 interface AreaBoxes {
@@ -49,12 +49,12 @@ export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => 
   if (!(price_amt >= 0 && price_amt <= highestExtra)) return wrong(price, `Extra price must be between ₹0 and ₹${highestExtra}`)
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
   if (!success) return wrong(name, 'Could not save', message, 'error')
-  dining.areas = data ?? dining.areas
-  if (dining.tables.some(({ area }) => !areaOf(dining.areas, area)))
+  tableMaster.areas = data ?? tableMaster.areas
+  if (tableMaster.tables.some(({ area }) => !areaOf(tableMaster.areas, area)))
     await ui.busy('Please wait...', readTables) // they follow their area's new name
-  else dining.draw()
+  else tableMaster.draw()
   ui.toast(id ? 'Area updated' : 'Area added')
-  return dining.areas.find(area => sameName(area.area_name, area_name))?.area_name ?? area_name
+  return tableMaster.areas.find(area => sameName(area.area_name, area_name))?.area_name ?? area_name
 })
 
 async function wrong(box: HTMLInputElement, title: string, text = '', icon: 'warning' | 'error' = 'warning') {

@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { areaOf, type DiningTable, extraOf, extraText, firstArea, kinds, seatsOf } from '../rules/tables.ts'
 import { areaPicker } from './area-picker.ts'
-import { dining, readAreas, readTables } from './known-tables.ts'
+import { readAreas, readTables, tableMaster } from './known-tables.ts'
 import { chooseKind, formOf, kindButtons, popup, sharedFields, stepSeats } from './table-boxes.ts'
 import { tableCard } from './table-cards.ts'
 
@@ -49,7 +49,7 @@ export function tableForm() {
     const { table_name, seats, kind, stat } = form.collect()
     const table = { id: 0, table_name: table_name.trim() || 'T?', seats: seatsOf(seats), kind }
     the('#tablePicture').innerHTML = tableCard({ table, state: kinds[kind], look: stat ? '' : 'off', tools: html`` }).text
-    const extra = extraOf(areaOf(dining.areas, form.box('area').value) ?? {})
+    const extra = extraOf(areaOf(tableMaster.areas, form.box('area').value) ?? {})
     the('#tableExtra').textContent = extra > 0 ? `POS adds ${extraText(extra)} to every item on this floor.` : ''
   }
   for (const type of ['input', 'change']) element.addEventListener(type, draw)
@@ -83,11 +83,11 @@ export function tableForm() {
   the('#deleteTable').addEventListener('click', () => void remove())
 
   return (table?: DiningTable) => {
-    if (!dining.isManager || topModal()) return
+    if (!tableMaster.isManager || topModal()) return
     editing = table
     if (table) form.fill(table)
     else form.reset()
-    picker.fill(table?.area ?? dining.tables.at(-1)?.area ?? firstArea)
+    picker.fill(table?.area ?? tableMaster.tables.at(-1)?.area ?? firstArea)
     showKind()
     draw()
     the('#tableModalTitle').textContent = table ? `Edit ${table.table_name}` : 'New Table'

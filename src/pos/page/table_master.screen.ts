@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, kinds, moved, ordered, type Way } from '../rules/tables.ts'
 import { areasPopup } from './dining-areas.ts'
-import { dining, readAreas, readTables } from './known-tables.ts'
+import { readAreas, readTables, tableMaster } from './known-tables.ts'
 import { areaHead, cardKeys, showAreas, tableCard } from './table-cards.ts'
 import { tableForm } from './table-form.ts'
 import { openTableQr, saveAllTableQrs } from './table-qr.ts'
@@ -46,8 +46,8 @@ const search = the<HTMLInputElement>('#tableSearch')
 const areas = showAreas(the('#tableAreas'))
 const [openTable, openRun, openAreas] = [tableForm(), runForm(), areasPopup()]
 const cards = () => [...the('#tableAreas').querySelectorAll<HTMLElement>('.table-card')]
-const tableOf = (card: Element | null) => dining.tables.find(({ id }) => id === Number((card as HTMLElement | null)?.dataset.table))
-const canMove = () => dining.isManager && search.value.trim() === ''
+const tableOf = (card: Element | null) => tableMaster.tables.find(({ id }) => id === Number((card as HTMLElement | null)?.dataset.table))
+const canMove = () => tableMaster.isManager && search.value.trim() === ''
 
 const tool = (does: string, icon: string, title: string, off = false) =>
   html`<button type="button" class="icon-row" tabindex="-1" data-does="${does}" title="${title}" ${off && html`disabled`}><i class="bi ${icon}"></i></button>`
@@ -60,11 +60,11 @@ const card = (table: DiningTable, place: number, { length }: readonly DiningTabl
     tools: html`<div class="table-tools">${
       canMove() &&
       html`${tool('earlier', 'bi-chevron-left', 'Move earlier', place === 0)}<span class="muted">#${table.sort_order}</span>${tool('later', 'bi-chevron-right', 'Move later', place === length - 1)}`
-    }<span class="ms-auto"></span>${tool('qr', 'bi-qr-code', 'QR code')}${dining.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
+    }<span class="ms-auto"></span>${tool('qr', 'bi-qr-code', 'QR code')}${tableMaster.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
   })
 
 function draw() {
-  const { tables, failed, isManager } = dining
+  const { tables, failed, isManager } = tableMaster
   const active = tables.filter(({ stat }) => stat === 1)
   const seats = active.reduce((sum, table) => sum + table.seats, 0)
   the('#tableCounts').textContent = failed ? '' : `${active.length} active · ${counted(seats, 'seat')} · ${counted(byArea(tables).length, 'area')}`
@@ -76,12 +76,12 @@ function draw() {
     byArea(shown).map(({ area, tables }) => {
       const guests = tables.reduce((sum, { seats }) => sum + seats, 0)
       const counts = `${counted(tables.length, 'table')} · ${counted(guests, 'seat')}`
-      const head = areaHead(area, extraOf(areaOf(dining.areas, area) ?? {}), price => `POS adds ${price} to every item on this floor`, counts)
+      const head = areaHead(area, extraOf(areaOf(tableMaster.areas, area) ?? {}), price => `POS adds ${price} to every item on this floor`, counts)
       return { key: area, head, cards: tables.map((table, place) => [String(table.id), card(table, place, tables)]) }
     }),
   )
 }
-dining.draw = () => {
+tableMaster.draw = () => {
   draw()
   for (const card of cards()) card.draggable = canMove()
 }
@@ -91,10 +91,10 @@ const sending = inTurn()
 
 /** Shown at once, and taken back when the server refuses. */
 async function move(table: DiningTable | undefined, way: Way) {
-  const ids = table && canMove() && moved(dining.tables, table, way)
+  const ids = table && canMove() && moved(tableMaster.tables, table, way)
   if (!ids) return
-  dining.tables = ordered(dining.tables, ids)
-  dining.draw()
+  tableMaster.tables = ordered(tableMaster.tables, ids)
+  tableMaster.draw()
   cards()
     .find(card => tableOf(card)?.id === table.id)
     ?.focus()
@@ -109,7 +109,7 @@ the('#tableAreas').addEventListener('click', ({ target }) => {
   if (!table) return
   const does = (target as Element).closest<HTMLElement>('[data-does]')?.dataset.does
   if (does === 'earlier' || does === 'later') void move(table, does)
-  else if (does === 'qr') void openTableQr(table, dining.isManager)
+  else if (does === 'qr') void openTableQr(table, tableMaster.isManager)
   else void openTable(table)
 })
 
@@ -138,18 +138,18 @@ areaOfCards.addEventListener('dragend', () => {
   dragged = undefined
 })
 
-search.addEventListener('input', () => dining.draw())
+search.addEventListener('input', () => tableMaster.draw())
 the('#addTableBtn').addEventListener('click', () => void openTable())
 the('#runBtn').addEventListener('click', () => void openRun())
-the('#allQrBtn').addEventListener('click', () => void saveAllTableQrs(dining.tables))
+the('#allQrBtn').addEventListener('click', () => void saveAllTableQrs(tableMaster.tables))
 the('#areasBtn').addEventListener('click', () => void openAreas())
 
 const isHere = () => !topModal()
 const onCard = () => isHere() && (document.activeElement?.matches('.table-card') ?? false)
 const focused = () => tableOf(document.activeElement)
 addKeys([
-  { key: 'Alt+U', label: 'Bulk Create', when: () => isHere() && dining.isManager, act: '#runBtn' },
-  { key: 'Alt+Q', label: 'All Table QR', when: () => isHere() && dining.isManager, act: '#allQrBtn' },
+  { key: 'Alt+U', label: 'Bulk Create', when: () => isHere() && tableMaster.isManager, act: '#runBtn' },
+  { key: 'Alt+Q', label: 'All Table QR', when: () => isHere() && tableMaster.isManager, act: '#allQrBtn' },
   { key: 'Alt+O', label: 'Areas / Floors', when: isHere, act: '#areasBtn' },
   ...cardKeys(cards, isHere),
   { key: 'Enter', when: onCard, act: () => void openTable(focused()) },
@@ -173,8 +173,8 @@ for (const name of names) {
 
 await ui.busy('Please wait...', async () => {
   const [settings] = await Promise.all([ask('readDineInSettings'), readAreas(), readTables()])
-  dining.isManager = settings.role.manager
-  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name], disabled: !dining.isManager })
-  for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !dining.isManager
-  dining.draw()
+  tableMaster.isManager = settings.role.manager
+  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name], disabled: !tableMaster.isManager })
+  for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !tableMaster.isManager
+  tableMaster.draw()
 })

@@ -1,10 +1,10 @@
 // A bill as its customer gets it: alone on a sheet, or beside the shop's own copy.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, plainNumber } from '../../toolkit/rules/inr.ts'
+import { money, plainNumber, rupees } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { bankDetails, closing, compositionDeclarationHtml, delivery, eInvoice, letterhead, party, remarks, rupees, served, totalRows } from './pieces.ts'
+import { bankDetails, closing, compositionDeclarationHtml, delivery, eInvoice, letterhead, party, remarks, served, totalRows } from './pieces.ts'
 import { billedBy, billQtyText, billsFees, billUomText, shownFields, showsGst, totalQty } from './print-meta.ts'
 import { feeWordsOf, wordsOf } from './words.ts'
 

@@ -1,7 +1,7 @@
 // What the layouts have in common: the page itself, and the pieces that more than one of them prints.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { rupees } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import type { LineTable } from './line-table.ts'
 import {
@@ -92,8 +92,6 @@ export function banner({ org }: PrintMeta, title: string) {
 <span>${!isHidden && `Ph.No. ${org.org_phone ?? ''}`}</span></div>
 <div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
 }
-
-export const rupees = (amount: number | undefined) => `₹${money(amount)}`
 
 /** Who sells, unless that stands on the paper already. */
 export function letterhead({ org }: PrintMeta) {

@@ -2,24 +2,11 @@
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, plainNumber } from '../../toolkit/rules/inr.ts'
+import { money, plainNumber, rupees } from '../../toolkit/rules/inr.ts'
 import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import {
-  bankDetails,
-  closing,
-  compositionDeclarationHtml,
-  delivery,
-  eInvoice,
-  letterhead,
-  party,
-  printedPage,
-  remarks,
-  rupees,
-  served,
-  totalRows,
-} from './pieces.ts'
+import { bankDetails, closing, compositionDeclarationHtml, delivery, eInvoice, letterhead, party, printedPage, remarks, served, totalRows } from './pieces.ts'
 import { billedBy, billGstInclusive, billQtyText, billUomText, shownFields, showsGst, totalQty } from './print-meta.ts'
 import { wordsOf } from './words.ts'
 

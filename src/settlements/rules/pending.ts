@@ -1,7 +1,7 @@
 // What is still open, party by party, as lists show it and files have it.
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { grouped, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { ReturnCredit } from '../operations.ts'
 
@@ -54,8 +54,6 @@ export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCred
   return [...cards.values()]
 }
 
-export const rupees = (amount: number) => `₹ ${money(amount)}`
-
 export const totalOf = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
 
 /** The list, whose parties fold. */
@@ -64,15 +62,15 @@ export function listed(cards: readonly Card[], noun: string) {
   for (const [place, { key, name, rows, credit, returned, net }] of cards.entries()) {
     const text = html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
     const count = html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
-    entries.push(new Line('head', text, () => ({ title: count, due: rupees(net) }), 0, key))
+    entries.push(new Line('head', text, () => ({ title: count, due: spacedRupees(net) }), 0, key))
     for (const row of rows) entries.push(row)
     const bills = returned && ` (${returned})`
     const why = `Sales return booked on credit after the invoice was paid${bills}. The customer holds this amount; the Debtors ledger already nets it.`
     if (credit > 0) {
       const less = html`<span title="${why}">Less: return credit<span class="muted">${bills}</span></span>`
-      entries.push(new Line('sum', less, () => ({ due: `− ${rupees(credit)}` }), 1))
+      entries.push(new Line('sum', less, () => ({ due: `− ${spacedRupees(credit)}` }), 1))
     }
-    entries.push(new Line('sum', html`<b>Total outstanding</b>`, () => ({ due: html`<b>${rupees(net)}</b>` }), 1))
+    entries.push(new Line('sum', html`<b>Total outstanding</b>`, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
   }
   return entries
 }

@@ -5,8 +5,8 @@ import type { LooseUnits } from '../operations.ts'
 /** To two decimals, halves upward. */
 export const round2 = (qty: number) => Math.round(qty * 100) / 100 + 0
 export const shownQuantity = (qty: number) => grouped(round2(qty))
-export const wholeRupees = (amount: number) => Math.round(amount) + 0
-export const shownRupees = (amount: number) => grouped(wholeRupees(amount))
+export const roundRupees = (amount: number) => Math.round(amount) + 0
+export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 
 /** "12.5 Kg"; of goods that are sold loose the pieces, and how many boxes they are: "30 Pcs (2Box 6Pcs)". */
 export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {

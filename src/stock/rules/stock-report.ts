@@ -4,7 +4,7 @@ import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BrandwiseStockRow, LooseUnits, StockReportRow } from '../operations.ts'
-import { quantityText, round2, shownQuantity, shownRupees, wholeRupees } from './quantities.ts'
+import { quantityText, round2, roundRupees, shownQuantity, shownRupees } from './quantities.ts'
 
 /** A product, or in the brand-wise view one of its batches. */
 export interface StockRow extends LooseUnits {
@@ -152,8 +152,8 @@ export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }
         row.name,
         quantityText(row.closing_qty, row),
         quantityText(row.overflow_qty, row),
-        wholeRupees(row.closing_amt),
-        wholeRupees(row.overflow_amt),
+        roundRupees(row.closing_amt),
+        roundRupees(row.overflow_amt),
       ]),
     ),
     [],
@@ -162,8 +162,8 @@ export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }
       '',
       round2(sumOf(rows, ({ closing_qty }) => round2(closing_qty))),
       round2(sumOf(rows, ({ overflow_qty }) => round2(overflow_qty))),
-      sumOf(rows, ({ closing_amt }) => wholeRupees(closing_amt)),
-      sumOf(rows, ({ overflow_amt }) => wholeRupees(overflow_amt)),
+      sumOf(rows, ({ closing_amt }) => roundRupees(closing_amt)),
+      sumOf(rows, ({ overflow_amt }) => roundRupees(overflow_amt)),
     ],
   ]
 }
@@ -197,8 +197,8 @@ export function productDocument(rows: readonly StockRow[], { from, to, manufactu
           { text: 'TOTAL', span: 2 },
           shownQuantity(sumOf(rows, ({ closing_qty }) => closing_qty)),
           overflow(over(rows), shownQuantity(over(rows))),
-          shownRupees(sumOf(rows, ({ closing_amt }) => wholeRupees(closing_amt))),
-          overflow(over(rows), shownRupees(sumOf(rows, ({ overflow_amt }) => wholeRupees(overflow_amt)))),
+          shownRupees(sumOf(rows, ({ closing_amt }) => roundRupees(closing_amt))),
+          overflow(over(rows), shownRupees(sumOf(rows, ({ overflow_amt }) => roundRupees(overflow_amt)))),
         ],
       },
     ],
@@ -213,7 +213,7 @@ export function brandCsv(rows: readonly StockRow[], made: string) {
   let number = 0
   const totals = { qty: 0, over: 0, value: 0, overValue: 0 }
   const groups = byBrand(rows).flatMap(([brand, group]) => {
-    const [value, overValue] = [sumOf(group, row => wholeRupees(row.closing_amt)), sumOf(group, row => wholeRupees(row.overflow_amt))]
+    const [value, overValue] = [sumOf(group, row => roundRupees(row.closing_amt)), sumOf(group, row => roundRupees(row.overflow_amt))]
     totals.qty += sumOf(group, row => round2(row.closing_qty))
     totals.over += sumOf(group, row => round2(row.overflow_qty))
     totals.value += value
@@ -228,8 +228,8 @@ export function brandCsv(rows: readonly StockRow[], made: string) {
         design(row),
         round2(row.closing_qty),
         round2(row.overflow_qty),
-        wholeRupees(row.closing_amt),
-        wholeRupees(row.overflow_amt),
+        roundRupees(row.closing_amt),
+        roundRupees(row.overflow_amt),
       ]),
       ['', '', '', '', '', '', 'Total:', value, overValue],
       [],
@@ -243,7 +243,7 @@ export function brandDocument(rows: readonly StockRow[], made: string): ReportDo
   let number = 0
   const sums = (group: readonly StockRow[]) => {
     const [value, overValue] = [sumOf(group, ({ closing_amt }) => closing_amt), sumOf(group, ({ overflow_amt }) => overflow_amt)]
-    return [shownRupees(value), overflow(wholeRupees(overValue), shownRupees(overValue))]
+    return [shownRupees(value), overflow(roundRupees(overValue), shownRupees(overValue))]
   }
   const [qty, over] = [sumOf(rows, row => round2(row.closing_qty)), sumOf(rows, row => round2(row.overflow_qty))]
   return {
@@ -263,7 +263,7 @@ export function brandDocument(rows: readonly StockRow[], made: string): ReportDo
             String(round2(row.closing_qty)),
             overflow(row.overflow_qty, String(round2(row.overflow_qty))),
             shownRupees(row.closing_amt),
-            overflow(wholeRupees(row.overflow_amt), shownRupees(row.overflow_amt)),
+            overflow(roundRupees(row.overflow_amt), shownRupees(row.overflow_amt)),
           ],
         })),
         { kind: 'total' as const, cells: [{ text: 'Total :', span: 7, align: 'right' as const }, ...sums(group)] },

@@ -1,6 +1,5 @@
 // The dialogs of the list filter: one condition (Ctrl+F), all of them with details below each row (Alt+F12), and what each one matches.
 import { today } from '../rules/calendar.ts'
-import { rupees } from '../rules/columns.ts'
 import {
   type Condition,
   conditionFault,
@@ -13,7 +12,7 @@ import {
   valuesOf,
 } from '../rules/conditions.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { grouped } from '../rules/inr.ts'
+import { grouped, rupees } from '../rules/inr.ts'
 import { the } from './dom.ts'
 import { addKeys, type KeyRow, toFocus } from './keys.ts'
 import { applyAll, clearAll, config, fieldsIn, filtered, filterOf, filterRoot, type Kind, matchesAlone, setFilter, shownLists, sumsOf } from './list-filter.ts'

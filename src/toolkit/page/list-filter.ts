@@ -1,8 +1,9 @@
 // The list filter: narrows any list of a screen by conditions. Ctrl+F asks for one, Alt+F12 shows all, the bar at the foot says what holds.
 import { today } from '../rules/calendar.ts'
-import { cellAmount, cellText, cellValue, rupees } from '../rules/columns.ts'
+import { cellAmount, cellText, cellValue } from '../rules/columns.ts'
 import { type Condition, conditionText, type Field, matching } from '../rules/conditions.ts'
 import { html } from '../rules/html.ts'
+import { rupees } from '../rules/inr.ts'
 import { screenAt } from '../rules/screens.ts'
 import { addKeys, type KeyRow } from './keys.ts'
 import { type AnyList, whenListed } from './list-table.ts'

@@ -7,9 +7,9 @@
 //
 // A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end. So does every list under
 // a filter or a sort.
-import { type Column, cellAmount, circle, isFigure, type ListFile, rupees, shownCell } from '../rules/columns.ts'
+import { type Column, cellAmount, circle, isFigure, type ListFile, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { grouped } from '../rules/inr.ts'
+import { grouped, rupees } from '../rules/inr.ts'
 import { type Entry, isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
 import { listView } from '../rules/list-view.ts'
 import { screenAt } from '../rules/screens.ts'

@@ -8,9 +8,9 @@
 //   })
 
 import { formatDisplayDate } from '../rules/calendar.ts'
-import { rupees } from '../rules/columns.ts'
 import { hasGst } from '../rules/fields.ts'
 import { html, type Markup } from '../rules/html.ts'
+import { rupees } from '../rules/inr.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { ask } from './ask.ts'

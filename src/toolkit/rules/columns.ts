@@ -1,7 +1,7 @@
 // A list's columns: what a row holds there, for showing, searching, filtering, sorting and every file alike.
 import { formatDisplayDate } from './calendar.ts'
 import { html, type Markup } from './html.ts'
-import { money } from './inr.ts'
+import { money, rupees } from './inr.ts'
 
 export type ColumnKind = 'text' | 'count' | 'amount' | 'date'
 export type CellValue = string | number | null | undefined
@@ -65,8 +65,6 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   if (value === null || value === undefined || value === '') return ''
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
-
-export const rupees = (amount: number) => `₹${money(amount)}`
 
 /** What a cell shows. */
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>

@@ -1,5 +1,8 @@
 // Rupees: rounded, compared and written the way the shop and the books do.
 
+/** Stored amounts may come as text, or be missing. */
+type Amount = number | string | null | undefined
+
 /** "1234567" → "12,34,567": the last three digits, then pairs. */
 export function groupDigits(digits: string) {
   const head = digits.length - 3
@@ -15,7 +18,7 @@ export function plainNumber(value: number) {
 }
 
 /** Groups whatever digits a text or number has and keeps its decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
-export function grouped(value: number | string | null | undefined) {
+export function grouped(value: Amount) {
   const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
   if (text === '') return ''
   const [whole, ...decimals] = text.replaceAll('-', '').split('.')
@@ -36,8 +39,8 @@ export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 /** Rounded to the rupee as a bill total is: to paise first, so that a half rupee which the sums left a hair below .50 still goes up. */
 export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 
-/** "1,75,300.00"; a missing amount is 0. Stored amounts may come as text. */
-export const money = (amount: number | string | null | undefined) => grouped(toPaise(Number(amount) || 0).toFixed(2))
+/** "1,75,300.00"; a missing amount is 0. */
+export const money = (amount: Amount) => grouped(toPaise(Number(amount) || 0).toFixed(2))
 
 /** What amounts come to. */
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
@@ -47,6 +50,19 @@ export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum
  * two amounts that are rounded each for itself can fall a paisa apart.
  */
 export const compareMoney = (one: number, other: number) => toPaise(one - other)
+
+// ---- amounts in a text: a name for each way to write them
+
+/** "₹1,750.00" */
+export const rupees = (amount: Amount) => `₹${money(amount)}`
+/** "₹ 1,750.00" */
+export const spacedRupees = (amount: Amount) => `₹ ${money(amount)}`
+/** "₹1,750", "₹1,750.50": whole rupees need no paise. */
+export const trimmedRupees = (amount: Amount) => rupees(amount).replace(/\.00$/, '')
+/** "₹1,750", rounded */
+export const wholeRupees = (amount: Amount) => `₹${grouped(Math.round(Number(amount) || 0))}`
+/** "₹ 1,750", rounded */
+export const spacedWholeRupees = (amount: Amount) => `₹ ${grouped(Math.round(Number(amount) || 0))}`
 
 /** From where an amount is written in a larger unit: what rounds up to one is one. */
 const units: [from: number, size: number, unit: string][] = [

@@ -2,7 +2,6 @@
 
 export const menuGroups = ['Sales', 'Purchase', 'Receipts', 'Payments', 'Stock', 'Masters', 'School', 'Staff', 'GST', 'Reports', 'Accounts'] as const
 
-/** Business types of an organisation that some pages belong to. */
 /** What a company does, by its `org_type`. A school keeps its pupils as parties; an education business also bills their fees. */
 export const orgTypes = { school: 0, manufacturer: 1, hotel: 3, restaurant: 4, education: 5 }
 type OrgType = keyof typeof orgTypes

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { amountWords, numberWords } from '../rules/amount-words.ts'
-import { compareMoney, grouped, money, toPaise, toRupee } from '../rules/inr.ts'
+import { compareMoney, grouped, money, rupees, spacedRupees, spacedWholeRupees, toPaise, toRupee, trimmedRupees, wholeRupees } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
 test.each([
@@ -25,6 +25,15 @@ test('money shows two decimals, rounded as figures are stored', () => {
   expect([175300, '1234.5', 1.005, -0.001, null].map(money)).toEqual(['1,75,300.00', '1,234.50', '1.00', '0.00', '0.00'])
   expect(toPaise(10.02 * 0.09)).toBe(0.9)
   expect([1249.4999999999998, 1249.49, -0.4].map(toRupee)).toEqual([1250, 1249, 0])
+})
+
+test('texts write an amount in the way that is named', () => {
+  const written = [1750.5, '1750', null].map(amount => [rupees, spacedRupees, trimmedRupees, wholeRupees, spacedWholeRupees].map(write => write(amount)))
+  expect(written).toEqual([
+    ['₹1,750.50', '₹ 1,750.50', '₹1,750.50', '₹1,751', '₹ 1,751'],
+    ['₹1,750.00', '₹ 1,750.00', '₹1,750', '₹1,750', '₹ 1,750'],
+    ['₹0.00', '₹ 0.00', '₹0', '₹0', '₹ 0'],
+  ])
 })
 
 test('the same money is the same, whatever the sum behind it', () => {

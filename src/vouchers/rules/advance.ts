@@ -1,7 +1,6 @@
 // Advances: whose they are, and how much of one is used.
 import { heads } from '../../books/heads.ts'
-import { rupees } from '../../toolkit/rules/columns.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { rupees, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Advance, Payee } from '../operations.ts'
 
 export const advanceTypes = { receive: heads.advanceReceived, pay: heads.advancePaid, employee: heads.employeeAdvance }
