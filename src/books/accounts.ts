@@ -8,7 +8,7 @@ import { findBill } from './bills.ts'
 import type { Database, Row } from './database.ts'
 import { documents, paidWith, type Trade, trades } from './documents.ts'
 import { needSum, type Split, splitOf, writeSplit } from './money.ts'
-import { owed } from './pending.ts'
+import { balanceOf, owed } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Accounts {
@@ -111,13 +111,9 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
   }
 }
 
-/** What is still open between the company and a party: on bills, in advances that no bill has used, and what the party holds from returns. */
+/** What is still open between the company and a party: on bills, less what the party holds, and in advances that no bill has used. */
 export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
-  const { bills, credits } = await owed(db, trade, { party: Number(cus_id), without })
+  const balance = balanceOf(await owed(db, trade, { party: Number(cus_id), without }))
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
-  return {
-    bills: sumOf(bills.map(({ final_credit }) => final_credit)),
-    advances: sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt)),
-    credit: sumOf(credits.map(({ credit }) => credit)),
-  }
+  return { balance, advances: sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
 }

@@ -7,6 +7,7 @@ import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade } from './documents.ts'
 import { heads } from './heads.ts'
+import { billToSettle, keepJournalBill, refSide } from './journal-bills.ts'
 import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
@@ -131,13 +132,7 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
     if (!before) await db.insert('adv_det', { adv_id, entry_stat: 0, entry_date: moment(day) })
     return adv_id
   }
-  const { header, money: rows, link } = documents[sideOf(line)]
-  const bill = { inv_id: -id, cus_id: line.led_id, date: day, inv_amt: amount, ref_no: line.ref_no || vch_no }
-  if (before) await db.update(header, { id: before.id }, bill)
-  const acc_id = before?.id ?? (await db.insert(header, bill))
-  if (before) await db.update(rows, { [link]: acc_id, entry_stat: 0 }, { in_credit: amount })
-  else await db.insert(rows, { [link]: acc_id, in_credit: amount, entry_stat: 0, entry_date: moment(day) })
-  return acc_id
+  return keepJournalBill(db, sideOf(line), { jv_id: id, day, party: line.led_id, amount, ref_no: line.ref_no || vch_no }, before?.id)
 }
 
 const unsettle = async (db: Database, id: number) => {
@@ -175,7 +170,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     let opened = await openedBy(db, id)
     for (const line of lines) {
       const place = await placeOf(db, line)
-      const trade = isParty(line) && !advanceHeads.includes(line.led_id) ? sideOf(line) : undefined
+      const trade = isParty(line) ? sideOf(line) : undefined
       let { ref_acc_id } = line
       if (opens(line) && (isParty(line) || isSalary(line) || advanceHeads.includes(line.led_id))) {
         const table = isParty(line) ? documents[sideOf(line)].header : isSalary(line) ? 'payroll' : 'adv_pay'
@@ -187,6 +182,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
         await settleWages(db, id, { emp_id: line.ref_party_id ?? 0, day: line.ref_date ?? '', amount: toPaise(line.amount), entered: jvDate })
       } else if (settles(line) && trade) {
         const { money: rows, link } = documents[trade]
+        ref_acc_id = await billToSettle(db, trade, ref_acc_id ?? 0)
         await db.insert(rows, { [link]: ref_acc_id, in_credit: toPaise(line.amount), entry_stat: 1, entry_date: moment(jvDate), jv_id: id })
       }
       await db.insert('jv_det', {
@@ -195,7 +191,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
         amount: toPaise(line.amount),
         ref_acc_id: ref_acc_id ?? 0,
         jv_id: id,
-        ref_side: isSalary(line) ? SALARIES : trade ? trades.indexOf(trade) + 1 : 0,
+        ref_side: isSalary(line) ? SALARIES : refSide(trade),
       })
     }
     await close(db, opened)

@@ -9,8 +9,8 @@ import { type Due, documents, dueKinds, type Trade, trades } from './documents.t
 export interface PendingFor {
   from?: Day
   to?: Day
-  /** Or the head, where documents are booked on one. */
-  party?: number
+  /** One or several; or the head, where documents are booked on one. */
+  party?: number | readonly number[]
   /** Whoever asks adds this bill himself. Goods that came back of it count. */
   without?: number
   /** What this journal settles of bills counts as open, and its lines on account count for nothing. */
@@ -95,6 +95,9 @@ const all = (conditions: (Condition | false)[]) => {
   return { sql: set.map(([sql]) => ` AND ${sql}`).join(''), values: set.flatMap(([, ...values]) => values) }
 }
 
+const isOf = (column: string, party: PendingFor['party']): Condition | false =>
+  typeof party === 'object' ? [`${column} IN ${among(party)}`] : Boolean(party) && [`${column} = ?`, party!]
+
 /** The money rows `m` that count, beside those that are deleted. */
 const counted = ({ journal, group, on }: PendingFor): (Condition | false)[] => [
   journal !== undefined && ['m.jv_id <> ?', journal],
@@ -107,12 +110,12 @@ const refunded = (refunds: string, { sql }: { sql: string }) =>
   `(SELECT inv_id, cus_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 AND in_credit > 0${sql} GROUP BY inv_id, cus_id)`
 
 /** Documents with what is open of each, the oldest first, whatever their parties hold. */
-async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor & { parties?: readonly number[] }) {
-  const { from, to, party, parties, without, on } = asked
+async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor) {
+  const { from, to, party, without, on } = asked
   const { kind, part, whose, told, and, refunds } = dueKinds[due]
   const { header, money, link, date } = documents[kind]
-  const owner = all([Boolean(party) && [`${whose} = ?`, party!], parties !== undefined && [`${whose} IN ${among(parties)}`]])
-  const rows = all([...counted(asked), owner.sql !== '' && [`m.${link} IN (SELECT id FROM ${header} WHERE del_flag = 0${owner.sql})`, ...owner.values]])
+  const owner = isOf(whose, party)
+  const rows = all([...counted(asked), owner && [`m.${link} IN (SELECT id FROM ${header} WHERE ${owner[0]})`, ...owner.slice(1)]])
   const returned = all([on !== undefined && ['date <= ?', on]])
   const left = refunds ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
   const which = all([
@@ -142,7 +145,7 @@ async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
   if (!refunds) return []
   const { header, money } = documents[trade]
   const { party, without, on } = asked
-  const returned = all([Boolean(party) && ['cus_id = ?', party!], on !== undefined && ['date <= ?', on]])
+  const returned = all([isOf('cus_id', party), on !== undefined && ['date <= ?', on]])
   const rows = all([...counted(asked), Boolean(without) && ['h.inv_id <> ?', without!]])
   return db.query<Held>(
     `SELECT * FROM (SELECT r.cus_id, c.cus_name, b.inv_num AS number, b.inv_date AS date, ROUND(r.back - COALESCE((SELECT ${open('in_credit')}
@@ -157,7 +160,7 @@ async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
 /** By journal lines on account, which are for no bill. */
 function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFor) {
   const { credit, flow } = documents[trade]
-  const which = all([Boolean(party) && ['l.party = ?', party!], journal !== undefined && ['j.id <> ?', journal], on !== undefined && ['j.jv_date <= ?', on]])
+  const which = all([isOf('l.party', party), journal !== undefined && ['j.id <> ?', journal], on !== undefined && ['j.jv_date <= ?', on]])
   return db.query<Held>(
     `SELECT l.party AS cus_id, c.cus_name, j.vch_no AS number, j.jv_date AS date, CASE l.dr_cr WHEN ${flow === 1 ? 0 : 1} THEN l.amount ELSE -l.amount END AS amount,
        l.id AS line, j.id AS jv_id, CASE c.cus_cat WHEN 3 THEN 1 ELSE 0 END AS isStudent
@@ -242,7 +245,7 @@ export async function owed(
   const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
   const open: OpenBill[] = []
   for (const other of besideIt(trade))
-    for (const bill of await openDocuments(db, other, { ...asked, parties: [...parties.keys()] })) open.push({ ...bill, trade: other })
+    for (const bill of await openDocuments(db, other, { ...asked, party: [...parties.keys()] })) open.push({ ...bill, trade: other })
   const theirs = groupsOf(open, ({ cus_id }) => cus_id)
 
   const others = bills.filter(({ cus_id }) => !parties.has(cus_id))
@@ -260,6 +263,10 @@ export async function owed(
   }
   return { bills: others.sort((one, other) => byDay(one, other) || one.acc_id - other.acc_id), credits }
 }
+
+/** What they come to, as the ledger has it. Below 0 the party holds it. */
+export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof owed>>) =>
+  sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)])
 
 /** What is open on documents of a kind, the oldest first. */
 export const pending = async <D extends Due>(db: Database, due: D, asked: PendingFor = {}) =>

@@ -1,14 +1,15 @@
 // One receipt or payment spread over several bills of a party: a group, saved and undone whole. What it leaves over becomes the party's advance.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, less, type Received, type Share, take } from '../toolkit/rules/received.ts'
 import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
-import type { Database } from './database.ts'
+import { among, type Database } from './database.ts'
 import { type Due, documents, dueKinds } from './documents.ts'
+import { billToSettle } from './journal-bills.ts'
 import { pay } from './money.ts'
-import { pending } from './pending.ts'
+import { balanceOf, owed, pending } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Settlement {
@@ -43,7 +44,8 @@ export async function settle(
   const [{ bank_ref_no }] = (await db.query<{ bank_ref_no: string }>('SELECT bank_ref_no FROM money_group WHERE id = ?', id)) as [{ bank_ref_no: string }]
   const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id }
 
-  const owed = new Map((await pending(db, side, { party: cus_id })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
+  const party = [cus_id, ...(await ownersOf(db, side, [...before.keys()]))]
+  const owed = new Map((await pending(db, side, { party })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
   // What the group gave a bill stays possible, though goods have come back since.
   for (const [acc_id, cleared] of before) owed.set(acc_id, Math.max(owed.get(acc_id) ?? 0, cleared))
   let left: Received = { in_cash: toPaise(Number(received.in_cash)), in_bank: toPaise(Number(received.in_bank)) }
@@ -66,7 +68,7 @@ export async function settle(
     const paid = take(left, amount)
     left = less(left, paid)
     if (compareMoney(paid.in_cash + paid.in_bank, amount) !== 0) throw new Refusal('The bills take more than the amount entered')
-    await pay(db, side, acc_id, entry_date, { ...kept, ...paid, discount, created_usr })
+    await pay(db, side, await billToSettle(db, side, acc_id), entry_date, { ...kept, ...paid, discount, created_usr })
   }
   if (toPaise(left.in_cash + left.in_bank) > 0) {
     const { advance: per_sub_id } = dueKinds[side]
@@ -94,7 +96,14 @@ export async function settle(
   return id
 }
 
-/** A saved receipt or payment as it was entered, with what each bill got of it. */
+/** Whose documents are by now: expenses may have been mapped to another head since they were paid. */
+async function ownersOf(db: Database, side: Due, ids: readonly number[]) {
+  const { kind, whose } = dueKinds[side]
+  const owners = await db.query<{ owner: number }>(`SELECT DISTINCT ${whose} AS owner FROM ${documents[kind].header} WHERE id IN ${among(ids)}`)
+  return owners.map(({ owner }) => owner)
+}
+
+/** A saved receipt or payment as it was entered, with what each bill got of it and would owe without it. */
 export async function groupOf(db: Database, side: Due, group_id: number) {
   const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
     'SELECT cus_id, entry_date, org_bank_id, bank_ref_no, remarks FROM money_group WHERE id = ? AND del_flag = 0',
@@ -111,7 +120,17 @@ export async function groupOf(db: Database, side: Due, group_id: number) {
   const advances = await madeBy(db, side, group_id)
   if (!group || bills.length + advances.length === 0) throw new Refusal('This entry no longer exists')
   const sum = (part: keyof Received) => toPaise([...bills, ...advances].reduce((total, row) => total + row[part], 0))
-  return { ...group, in_cash: sum('in_cash'), in_bank: sum('in_bank'), bills }
+  const owners = await ownersOf(
+    db,
+    side,
+    bills.map(({ acc_id }) => acc_id),
+  )
+  const open = new Map((await pending(db, side, { party: owners, group: group_id })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
+  const withOpen = bills.map(bill => {
+    const own = sumOf([bill.in_cash, bill.in_bank, bill.discount])
+    return { ...bill, original_credit: Math.max(open.get(bill.acc_id) ?? 0, own) }
+  })
+  return { ...group, cus_id: owners.length === 1 ? owners[0]! : group.cus_id, in_cash: sum('in_cash'), in_bank: sum('in_bank'), bills: withOpen }
 }
 
 /** The advance that a group's money became where no bill took it. */
@@ -151,13 +170,16 @@ async function undoPayments(db: Database, side: Due, group_id: number) {
 /** Clears the same amount of what a party owes and of what it is owed, the oldest first on each side. Answers what was cleared. */
 export async function setOff(db: Database, party: number, day: Day, wanted: number, created_usr: number) {
   await needOpenYear(db, day)
-  const sides = [await pending(db, 'sale', { party }), await pending(db, 'purchase', { party })]
-  const dues = sides.map(bills => bills.map(({ final_credit }) => final_credit))
-  const amount = toPaise(Math.min(wanted, ...dues.map(due => due.reduce((sum, part) => sum + part, 0))))
+  const sides = [await owed(db, 'sale', { party }), await owed(db, 'purchase', { party })]
+  const dues = sides.map(({ bills }) => bills.map(({ final_credit }) => final_credit))
+  const amount = toPaise(Math.min(wanted, ...sides.map(balanceOf)))
   if (amount <= 0) return 0
   for (const [place, due] of dues.entries())
     for (const [at, share] of allocate(due, amount).entries())
-      if (share.amount > 0)
-        await pay(db, place === 0 ? 'sale' : 'purchase', sides[place]![at]!.acc_id, day, { in_cash: 0, in_bank: 0, setoff: share.amount, created_usr })
+      if (share.amount > 0) {
+        const trade = place === 0 ? 'sale' : 'purchase'
+        const bill = await billToSettle(db, trade, sides[place]!.bills[at]!.acc_id)
+        await pay(db, trade, bill, day, { in_cash: 0, in_bank: 0, setoff: share.amount, created_usr })
+      }
   return amount
 }

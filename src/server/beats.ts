@@ -3,14 +3,14 @@
 import type { BeatMeta, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
 import { clockOf, completed, fallsOn, notAvailable, visited } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
-import { pending } from '../books/pending.ts'
+import { balanceOf, owed, pending } from '../books/pending.ts'
 import { settingsOf } from '../core/rules/settings.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { productFacts } from '../masters/rules/product.ts'
 import type { Organisation } from '../organisation/operations.ts'
 import { managers, salesPerson } from '../organisation/rules/lists.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import {
@@ -152,11 +152,9 @@ export async function keepPlace(db: Database, cus_id: number, sent: Request) {
 
 /** What customers owe, what they bought last, and when they were last called on before that day. */
 export async function factsOf(db: Database, customers: readonly number[], before: Day) {
-  const owed = new Map<number, { outstanding: number; pending_bills: number }>()
-  for (const { cus_id, final_credit } of await pending(db, 'sale', { party: customers.length === 1 ? customers[0] : undefined })) {
-    const { outstanding, pending_bills } = owed.get(cus_id) ?? { outstanding: 0, pending_bills: 0 }
-    owed.set(cus_id, { outstanding: toPaise(outstanding + final_credit), pending_bills: pending_bills + 1 })
-  }
+  const { bills, credits } = await owed(db, 'sale', { party: customers })
+  const open = groupsOf(bills, ({ cus_id }) => cus_id)
+  const held = groupsOf(credits, ({ cus_id }) => cus_id)
   const sales = await db.query<{ cus_id: number; date: Day; amount: number }>(
     `SELECT b.cus_id, b.inv_date AS date, b.grand_tot_amt AS amount FROM cus_mas c JOIN bill_mas b ON b.id =
        (SELECT l.id FROM bill_mas l WHERE l.cus_id = c.id AND l.del_flag = 0 AND l.est_stat = 0 ORDER BY l.inv_date DESC, l.id DESC LIMIT 1)
@@ -170,7 +168,8 @@ export async function factsOf(db: Database, customers: readonly number[], before
   const lastSale = new Map(sales.map(({ cus_id, date, amount }) => [cus_id, { date, amount }]))
   const lastVisit = new Map(visits.map(({ cus_id, date }) => [cus_id, date]))
   return (cus_id: number): CustomerFacts => ({
-    ...(owed.get(cus_id) ?? { outstanding: 0, pending_bills: 0 }),
+    outstanding: Math.max(balanceOf({ bills: open.get(cus_id) ?? [], credits: held.get(cus_id) ?? [] }), 0),
+    pending_bills: open.get(cus_id)?.length ?? 0,
     last_sale: lastSale.get(cus_id) ?? null,
     last_visit: lastVisit.get(cus_id) ?? null,
   })

@@ -103,13 +103,10 @@ export const billing: Subsystem = {
       )
       return done(party ?? null)
     },
-    async getCustomerPendingAmount({ cus_id }, { db }) {
-      const { bills, credit } = await openWith(db, 'sale', cus_id)
-      return done(undefined, { final_credit: Math.max(toPaise(bills - credit), 0) })
-    },
+    getCustomerPendingAmount: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max((await openWith(db, 'sale', cus_id)).balance, 0) }),
     async getCustomerPendingAmountSigned({ cus_id, exclude_inv_id }, { db }) {
-      const { bills, advances, credit } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
-      return done(undefined, { final_credit: toPaise(bills - advances - credit) })
+      const { balance, advances } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
+      return done(undefined, { final_credit: toPaise(balance - advances) })
     },
 
     async saveStockSales_desk({ data: { prod_id, qty, date, created_usr } }, { db, user }) {

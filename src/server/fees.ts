@@ -4,13 +4,11 @@ import { moveAssets } from '../books/balances.ts'
 import { billLines, feeNumber, isSettledLater, saveBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
-import { pending } from '../books/pending.ts'
 import { groupOf } from '../books/settlements.ts'
 import { endOf, stockOn } from '../books/stock.ts'
 import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
@@ -128,12 +126,11 @@ export const fees: Subsystem = {
       const { bills, ...group } = await groupOf(db, 'feeBill', Number(group_id))
       const own = bills.find(bill => bill.acc_id === Number(acc_id))
       if (!own) return refuse('This receipt no longer exists')
-      const now = (await pending(db, 'feeBill', { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
       const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', group.cus_id)
-      const { in_cash, in_bank, inv_num } = own
-      return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit: toPaise((now?.final_credit ?? 0) + in_cash + in_bank) })
+      const { in_cash, in_bank, inv_num, original_credit } = own
+      return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit })
     },
     getFeeFullSettlementGroupData_desk: savedMany('feeBill'),
-    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await openWith(db, 'feeBill', cus_id)).bills }),
+    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max((await openWith(db, 'feeBill', cus_id)).balance, 0) }),
   },
 }

@@ -2,7 +2,7 @@
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
-import { type PendingBill, pending } from '../books/pending.ts'
+import { balanceOf, owed, type PendingBill, pending } from '../books/pending.ts'
 import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
 import { createdText, shownDay } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
@@ -56,10 +56,8 @@ const savedOne =
     const group = await groupOf(db, due, Number(request.group_id))
     const own = group.bills.find(bill => bill.acc_id === Number(request[id]))
     if (!own) return refuse('This entry no longer exists')
-    const now = (await pending(db, due, { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
     const { bills: _bills, ...data } = named(due, group)
-    const original_credit = sumOf([now?.final_credit ?? 0, own.in_cash, own.in_bank, own.discount])
-    return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit })
+    return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit: own.original_credit })
   }
 
 export const savedMany =
@@ -67,8 +65,8 @@ export const savedMany =
   async ({ group_id }, { db }) => {
     const group = await groupOf(db, due, Number(group_id))
     const { bills, ...data } = named(due, group)
-    const parts = bills.map(({ acc_id, inv_num, income_name, exp_descr, in_cash, in_bank, discount }) => ({
-      name: exp_descr ? { exp_descr } : { inv_num: inv_num ?? income_name },
+    const parts = bills.map(({ acc_id, inv_num, income_name, exp_descr, in_cash, in_bank, discount, original_credit }) => ({
+      told: { ...(exp_descr ? { exp_descr } : { inv_num: inv_num ?? income_name }), original_credit },
       acc_id,
       amount: sumOf([in_cash, in_bank]),
       discount,
@@ -78,27 +76,32 @@ export const savedMany =
       mode: data.in_bank > 0 ? 'bank' : 'cash',
       total_amount: sumOf([data.in_cash, data.in_bank]),
       discount_total: sumOf(parts.map(({ discount }) => discount)),
-      payments: parts.filter(({ amount }) => amount > 0).map(({ acc_id, amount, name }) => ({ acc_id, amount, ...name })),
-      discounts: parts.filter(({ discount }) => discount > 0).map(({ acc_id, discount, name }) => ({ acc_id, amount: discount, ...name })),
+      payments: parts.filter(({ amount }) => amount > 0).map(({ acc_id, amount, told }) => ({ acc_id, amount, ...told })),
+      discounts: parts.filter(({ discount }) => discount > 0).map(({ acc_id, discount, told }) => ({ acc_id, amount: discount, ...told })),
     })
   }
 
-/** What a party owes and is owed, bill by bill; without the bill that is asked about. */
-async function standing(db: Database, side: Trade, party: number, without?: number) {
-  const listed = (bills: PendingBill[]) => ({
-    sum: sumOf(bills.map(({ final_credit }) => final_credit)),
-    bills: bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
-  })
-  const same = listed(await pending(db, side, { party, without }))
-  const other = listed(await pending(db, side === 'sale' ? 'purchase' : 'sale', { party }))
+/** What a party owes and is owed, bill by bill; `without` the bill that the page adds itself, and with a saved one, `own`, told apart from the others. */
+async function standing(db: Database, side: Trade, party: number, { own, without }: { own?: number; without?: number }) {
+  type Open = Awaited<ReturnType<typeof owed>>
+  const listed = ({ bills, credits }: Open) => [
+    ...bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
+    ...credits.map(({ inv_nums, credit }) => ({ inv_num: `less return credit ${inv_nums}`, pending: -credit })),
+  ]
+  const open = await owed(db, side, { party, without })
+  const isOwn = ({ inv_id }: PendingBill) => inv_id === own
+  const same = { ...open, bills: open.bills.filter(bill => !isOwn(bill)) }
+  const other = await owed(db, side === 'sale' ? 'purchase' : 'sale', { party })
   const [known] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', party)
+  const otherPending = Math.max(balanceOf(other), 0)
   return {
     cus_id: party,
     cus_name: known?.cus_name ?? '',
-    samePending: same.sum,
-    sameInvoices: same.bills,
-    otherPending: other.sum,
-    otherInvoices: other.bills,
+    samePending: balanceOf(same),
+    sameInvoices: listed(same),
+    otherPending,
+    otherInvoices: listed(other),
+    ...(own && { myPending: open.bills.find(isOwn)?.final_credit ?? 0, setOffAmount: Math.max(Math.min(balanceOf(open), otherPending), 0) }),
   }
 }
 const tradeOf = (side: unknown): Trade => (side === 'purchase' ? 'purchase' : 'sale')
@@ -172,12 +175,9 @@ export const settlements: Subsystem = {
     },
     async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
       const trade = tradeOf(side)
-      if (!inv_id) return done(await standing(db, trade, Number(cus_id), Number(exclude_inv_id) || undefined))
+      if (!inv_id) return done(await standing(db, trade, Number(cus_id), { without: Number(exclude_inv_id) || undefined }))
       const bill = await findBill(db, trade, Number(inv_id))
-      const party = await standing(db, trade, bill.cus_id, bill.id)
-      const own = (await pending(db, trade, { party: bill.cus_id })).find(({ inv_id }) => inv_id === bill.id)
-      const myPending = own?.final_credit ?? 0
-      return done({ ...party, inv_num: bill.inv_num, myPending, setOffAmount: Math.min(sumOf([myPending, party.samePending]), party.otherPending) })
+      return done({ ...(await standing(db, trade, bill.cus_id, { own: bill.id })), inv_num: bill.inv_num })
     },
     async applyPartySetOff_desk({ side, inv_id, amount, entry_date }, { db, user }) {
       const { cus_id } = await findBill(db, tradeOf(side), Number(inv_id))

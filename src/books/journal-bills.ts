@@ -1,0 +1,48 @@
+// Bills that journals open: by a line of their own, or once money comes for what a line on account has raised.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Database } from './database.ts'
+import { type Due, documents, type Trade } from './documents.ts'
+import { moment } from './money.ts'
+
+/** The trades as a line's reference numbers them. */
+const sides: Trade[] = ['sale', 'purchase']
+export const refSide = (trade: Trade | undefined) => (trade ? sides.indexOf(trade) + 1 : 0)
+
+interface JournalBill {
+  jv_id: number
+  day: Day
+  party: number
+  amount: number
+  ref_no: string
+}
+
+/** Opens such a bill, or corrects the one that was opened before. Answers its accounts. */
+export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
+  const { header, money, link } = documents[trade]
+  const bill = { inv_id: -jv_id, cus_id: party, date: day, inv_amt: amount, ref_no }
+  if (before) {
+    await db.update(header, { id: before }, bill)
+    await db.update(money, { [link]: before, entry_stat: 0 }, { in_credit: amount })
+    return before
+  }
+  const id = await db.insert(header, bill)
+  await db.insert(money, { [link]: id, in_credit: amount, entry_stat: 0, entry_date: moment(day) })
+  return id
+}
+
+/** Lists know what a line on account has raised by the line, below 0. Once something settles it, it is the bill that the line might have opened at once. */
+export async function billToSettle(db: Database, due: Due, acc_id: number) {
+  if (acc_id >= 0) return acc_id
+  const [line] = await db.query<JournalBill & { ref_acc_id: number }>(
+    `SELECT l.jv_id, j.jv_date AS day, l.party, l.amount, j.vch_no AS ref_no, l.ref_acc_id FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0
+     WHERE l.id = ? AND l.del_flag = 0`,
+    -acc_id,
+  )
+  if (!line) throw new Refusal('Nothing is pending on this bill any more')
+  if (line.ref_acc_id) return line.ref_acc_id
+  const trade = due as Trade
+  const ref_acc_id = await keepJournalBill(db, trade, line)
+  await db.update('jv_det', { id: -acc_id }, { ref_type: 1, ref_no: line.ref_no, ref_acc_id, ref_side: refSide(trade) })
+  return ref_acc_id
+}
