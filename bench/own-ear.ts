@@ -1,9 +1,10 @@
 // A counter that is heard and understood on its own PC.
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
-import { atOnce } from '../src/voice/rules/names.ts'
+import { atOnce, lexicon } from '../src/voice/rules/names.ts'
 import { ordersIn } from '../src/voice/rules/offline/commands.ts'
 import { namesOf } from '../src/voice/rules/offline/shelf.ts'
+import { openShelf, resolve } from '../src/voice/rules/shelf.ts'
 import type { Row } from './bench.ts'
 import { pickCustomer } from './counter.ts'
 import type { Trial } from './trial.ts'
@@ -19,10 +20,14 @@ for (;;);`
 export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
   const { page, origin } = usual
   let shop: Parameters<typeof ordersIn>[1] | undefined
+  let known: Parameters<typeof ordersIn>[2]
   async function openShop() {
     const goods = await cloud.books().query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas ORDER BY id LIMIT ?', PRODUCTS)
-    const products = atOnce(namesOf(goods.map(({ id, prod_name }) => ({ id: String(id), name: prod_name }))))
-    shop = { products, customers: products, lines: [] }
+    const items = goods.map(({ id, prod_name }) => ({ id: String(id), name: prod_name }))
+    const shelf = atOnce(openShelf(items, lexicon()))
+    const products = atOnce(namesOf(items))
+    known = { lines: [], justAdded: false, product: async name => atOnce(resolve({ action: 'add_item', name }, shelf)) }
+    shop = { products, customers: products }
   }
   const leave = () => page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
   const opening = (isChosen: boolean) => async () => {
@@ -39,7 +44,7 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
       async go() {
         if (!shop) await openShop()
         const from = performance.now()
-        atOnce(ordersIn('two packets tata salt three packets maggi noodles', shop!))
+        await ordersIn('two packets tata salt three packets maggi noodles', shop!, known)
         return performance.now() - from
       },
       limit: 250,

@@ -12,7 +12,7 @@ import { feeItems, uniforms } from './school.ts'
 
 export type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
 
-const shelves: Shelf[] = [
+export const shelves: Shelf[] = [
   ['Aashirvaad Whole Wheat Atta 5 kg', 'Aashirvaad', 'Flour', '11010000', 'Bag', 5, 285, 236, 60],
   ['Aashirvaad Whole Wheat Atta 10 kg', 'Aashirvaad', 'Flour', '11010000', 'Bag', 5, 545, 455, 30],
   ['India Gate Classic Basmati Rice 5 kg', 'India Gate', 'Rice', '10063020', 'Bag', 5, 985, 810, 24],

@@ -10,7 +10,7 @@ import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { figure } from '../rules/speech.ts'
-import { countOf } from '../rules/units.ts'
+import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type Item, names } from './names.ts'
@@ -85,14 +85,19 @@ export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn:
 }
 
 const notSoldSo = ({ qty, target }: VoiceCommand) => `it isn't sold in ${figure(qty)} ${target}: say how many`
+const soldAs = (name: string, record: Parameters<typeof soldBy>[0]) => ({ name, unit: soldBy(record).uom })
 
 async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const now = desk()
   const { bill } = now
   if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"', 'Select a customer first')
-  const sold = { name, unit: soldBy(record).uom }
-  const qty = isService(record) ? 1 : command.qty && command.qty > 0 ? countOf(command.qty, command.target, sold) : 1
+  const qty = isService(record) ? 1 : quantityAfter(command, soldAs(name, record))
   if (qty === undefined) return fail(`${name} not added — ${notSoldSo(command)}`, `${name} not added`)
+  const { asks, ...surely } = command
+  if (asks) {
+    const add = async () => (await addProduct({ id, name, record }, surely, rest, goOn)) !== halt && goOn(rest)
+    return questions.confirm(`${name} × ${figure(qty)}?`, add)
+  }
   const was = now.before()
   const added = bill.addLine({ product: record, qty })
 
@@ -214,17 +219,25 @@ export function changeDiscount(command: Spoken, rest: VoiceCommand[], goOn: GoOn
   ])
 }
 
-export function changeLines(command: Spoken) {
+export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: GoOn = () => {}) {
   const now = desk()
   const lines = linesOf(command)
   if (lines.length === 0) return fail('That line is not on the bill any more')
+  const { action, asks, ...meant } = command
+  if (asks) {
+    const surely = { action, ...meant, ...(lines[0] && { line: lines[0], row: placeOf(lines[0]) + 1 }) }
+    return questions.confirm(`${nameOf(lines[0]!)} × ${figure(command.qty)}?`, () => {
+      changeLines(surely)
+      return goOn(rest)
+    })
+  }
   now.keep(now.before())
-  const { action, qty: count = 0, target } = command
   for (const line of lines) {
     if (action === 'set_qty') {
-      const qty = countOf(count, target, { name: line.prod_name, unit: soldBy(line).uom })
-      if (count <= 0) fail('Say the quantity')
-      else if (!qty) fail(`${nameOf(line)}: ${notSoldSo(command)}`)
+      const qty = quantityAfter(command, soldAs(line.prod_name, line), line.qty)
+      if (!command.qty || command.qty <= 0) fail('Say the quantity')
+      else if (qty === undefined) fail(`${nameOf(line)}: ${notSoldSo(command)}`)
+      else if (qty <= 0) fail(`${nameOf(line)}: there are only ${figure(line.qty)} — say "remove" to take it off`)
       else if (isService(line)) fail(`${nameOf(line)} is a service — qty stays 1`)
       else setCell(line, 'qty', qty, `qty ${figure(qty)}`)
       continue

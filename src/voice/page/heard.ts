@@ -105,6 +105,7 @@ async function handle(heard: string, parse: Parse) {
     }
     return answerRetry(questions.open, said, meant)
   }
+  if (meant.length === 0 && understood.atOnce) return // somebody was told what he pays
   if (meant.length === 0) return (await looksLikeBilling(said, known)) ? askRepeat(said) : bar.log(`Not a billing command: "${said}"`)
   voice.actedAt = Date.now()
   await run(commands)
@@ -143,7 +144,7 @@ function askRepeat(said: string) {
 const productsOn = (lines: readonly { prod_name: string }[]) => lines.map(({ prod_name }) => prod_name)
 
 function knownNow(): Known {
-  const { bill, last, addedAt } = desk()
+  const { bill, payment, last, addedAt } = desk()
   const place = last ? placeOf(last) : -1
   return {
     question: questions.known(),
@@ -152,6 +153,9 @@ function knownNow(): Known {
     timeOfDay: timeOfDay(new Date().getHours()),
     ...(place >= 0 && { lastLine: place }),
     justAdded: Date.now() - addedAt < justAddedMs,
+    total: bill.totals().rounded,
+    isPaying: payment.onShow() !== undefined,
+    isCustomer: async name => (await names.find('customer', { action: 'select_customer', name })).item !== undefined,
     product: name => names.find('product', { action: 'add_item', name }),
   }
 }

@@ -2,6 +2,7 @@
 // was used.
 import type { Party, Product } from '../../masters/operations.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import { soldBy } from '../../trade/rules/line.ts'
 import type { Named } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { lexicon, norm } from '../rules/names.ts'
@@ -20,7 +21,14 @@ export type Item<Kind extends NameKind> = Listed & { record: Records[Kind] }
 const words = lexicon()
 const read = {
   customer: (record: Party): Item<'customer'> => ({ id: String(record.id), name: record.cus_name, phone: record.cus_phone, record }),
-  product: (record: Product): Item<'product'> => ({ id: String(record.id), name: record.prod_name, codes: [record.barcode, record.prod_code], record }),
+  product: (record: Product): Item<'product'> => ({
+    id: String(record.id),
+    name: record.prod_name,
+    codes: [record.barcode, record.prod_code],
+    brand: record.brand_name ?? null,
+    unit: soldBy(record).uom,
+    record,
+  }),
 }
 /** By the list: it is another one as soon as anything in it has changed. */
 const shelves = new WeakMap<object, Promise<Shelf<Listed>>>()

@@ -3,6 +3,7 @@ import { walkIn } from '../../masters/rules/party.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Named } from '../operations.ts'
+import { fold } from '../rules/alike.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
@@ -11,7 +12,7 @@ import { type MatchCatalog, parse } from '../rules/offline/parse.ts'
 import { prepared } from '../rules/offline/prepare.ts'
 import { search } from '../rules/offline/search.ts'
 import { type Names, namesOf } from '../rules/offline/shelf.ts'
-import { fold, tokenize } from '../rules/offline/words.ts'
+import { tokenize } from '../rules/offline/words.ts'
 import { romanize } from '../rules/script.ts'
 import { names } from './names.ts'
 
@@ -37,8 +38,8 @@ async function namesFor(kind: 'customer' | 'product') {
 export const matcher = {
   prepared,
   prepare: () => Promise.all([namesFor('product'), namesFor('customer')]),
-  async orders(said: string, { lines, lastLine }: Known) {
+  async orders(said: string, known: Known) {
     const [products, customers] = await matcher.prepare()
-    return inPieces(ordersIn(said, { products, customers, lines, lastLine }))
+    return ordersIn(said, { products, customers }, known, inPieces)
   },
 }

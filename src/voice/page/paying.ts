@@ -105,9 +105,9 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
     const { cash, bank } = payment.typed() // typed by hand, maybe
     now.split = { ...now.split, ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) }
   }
-  const split = withPart(now.split, mode, amount, payment.needed())
+  const split = withPart(now.split, mode, target === 'half' ? 'half' : amount, payment.needed())
   // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone.
-  if (amount === undefined && (Object.keys(now.split).length === 0 || !split[mode])) {
+  if (amount === undefined && target !== 'half' && (Object.keys(now.split).length === 0 || !split[mode])) {
     now.split = {}
     payment.setFullAmountToField(mode)
     ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)

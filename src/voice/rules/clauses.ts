@@ -2,9 +2,10 @@
 // the clause to the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
 import { type Known, lineNamed } from './known.ts'
-import { wordsToDigits } from './numbers.ts'
+import { spellingsOf, wordsToDigits } from './numbers.ts'
 import { isNo, isOfSomebody, isTalk, isYes } from './phrases.ts'
-import { pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
+import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
+import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
 
@@ -35,7 +36,7 @@ function linesIn(place: string | undefined, known: Known): Pick<VoiceCommand, 'r
   if (/^(all|all rows|all items|all lines|every item|everything)$/.test(place)) return { all_rows: true }
   const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(place) ?? []
   if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
-  const row = lineNamed(place, known)
+  const row = lineNamed(place.replace(/ (?:ka|ki|ke|ko|pe|par)$/, ''), known)
   return row === undefined ? undefined : { row }
 }
 const change = (action: VoiceCommand['action'], fields: Partial<VoiceCommand>, place: string | undefined, known: Known) => {
@@ -57,10 +58,25 @@ async function ofGoods(action: VoiceCommand['action'], fields: Partial<VoiceComm
   return own ?? (added && { ...added, ...fields })
 }
 
+/** "Half cash": of what is due. */
+const paid = (mode: string | undefined, amount: string | undefined, more: Partial<VoiceCommand> = {}) =>
+  command('payment', { payment_mode: modeOf(mode!), ...(Number(amount) === 0.5 ? { target: 'half' } : { amount: num(amount) }), ...more })
+
+const asSaid = (name: string | undefined, { numbers }: Known) => (name === undefined ? undefined : spellingsOf(name, numbers)[0])
+/** A name that holds a number is looked for in each of its spellings. */
+async function customerNamed(name: string, known: Known) {
+  const spellings = spellingsOf(name, known.numbers)
+  for (const spelling of spellings.length > 1 ? spellings : []) if (await known.isCustomer?.(spelling)) return spelling
+  return spellings[0]
+}
+
 const billDiscount = (said: (string | undefined)[]) => {
   const [sign, amount, unit] = said.slice(said[1] === undefined ? 3 : 0)
   return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
 }
+
+const moreOf = (way: 'more' | 'less', qty: string | undefined, unit: string | undefined, place: string | undefined, known: Known) =>
+  known.lines.length > 0 ? change('set_qty', { ...quantity(Number(qty), unit), change: way }, place, known) : undefined
 
 /** In Indian languages it comes last: "salt hatao". */
 const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikalo|nikal do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
@@ -116,8 +132,8 @@ const rows: Row[] = [
   [said('(?:hold|draft) only|only hold|draft without kot'), () => command('pos_draft', { target: 'hold' })],
   [said('hold(?: it| this)?(?: the)?(?: bill| order)?'), () => command('pos_draft')],
   [said('(?:show )?(?:held (?:bills?|orders?)|drafts)'), () => command('pos_held')],
-  [said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'), (_known, name) => command('pos_held', { name })],
-  [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)|resume (.+)"), (_known, name, other) => command('pos_held', { name: name ?? other })],
+  [said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'), (known, name) => command('pos_held', { name: asSaid(name, known) })],
+  [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)|resume (.+)"), (known, name, other) => command('pos_held', { name: asSaid(name ?? other, known) })],
   [said('pay(?: now)?'), () => command('generate_invoice')],
 
   // how it is paid
@@ -125,25 +141,16 @@ const rows: Row[] = [
     said('(?:rest|balance|remaining|baaki|baki|bakki)(?: amount)?(?: in| by| on| through)? MODE'),
     (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
-  [
-    said('(?:(?:pay(?:ment|s|ing)?|paid|all|full) )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),
-    (_known, mode, amount) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
-  ],
-  [
-    said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'),
-    (_known, amount, mode) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
-  ],
-  [
-    said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'),
-    (_known, mode, bank_name, amount) => command('payment', { payment_mode: modeOf(mode!), bank_name, amount: num(amount) }),
-  ],
+  [said('(?:(?:pay(?:ment|s|ing)?|paid|all|full) )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'), (_known, mode, amount) => paid(mode, amount)],
+  [said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'), (_known, amount, mode) => paid(mode, amount)],
+  [said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'), (_known, mode, bank_name, amount) => paid(mode, amount, { bank_name })],
 
   // who buys
   [
     said(String.raw`walk ?in(?: customer)?(?: phone| mobile)?(?: number| no)?IS (\d[\d ]{8,}\d)`),
     (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') }),
   ],
-  [said('walk ?in(?: customer)? (?:name)IS (.+)'), (_known, name) => command('set_walkin', { name })],
+  [said('walk ?in(?: customer)? (?:name)IS (.+)'), (known, name) => command('set_walkin', { name: asSaid(name, known) })],
   [said(String.raw`(?:phone|mobile)(?: number| no)?IS (\d[\d ]{8,}\d)`), (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') })],
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
@@ -153,9 +160,9 @@ const rows: Row[] = [
   [said('edit(?: the)? customer'), () => command('edit_customer')],
   [
     said('(?:select |change |set )?(?:the )?(?:customer|party|bill to|bill for)(?: name|(?: phone| mobile)?(?: number)?)?IS (.+)'),
-    (_known, name) => {
+    async (known, name) => {
       if (/^\d[\d ]{5,}$/.test(name!)) return command('select_customer', { phone: name!.replaceAll(' ', '') })
-      return isOfSomebody(name!) ? undefined : command('select_customer', { name })
+      return isOfSomebody(name!) ? undefined : command('select_customer', { name: await customerNamed(name!, known) })
     },
   ],
   [said(String.raw`([6-9](?: ?\d){9})`), (_known, phone) => command('select_customer', { phone: phone!.replaceAll(' ', '') })],
@@ -178,12 +185,15 @@ const rows: Row[] = [
       return /^\d+ /.test(place!) ? undefined : change('remove_item', {}, place, known) // one salt less is no line less
     },
   ],
+  [said('NUNIT more'), (known, qty, unit) => moreOf('more', qty, unit, undefined, known)],
+  [said('(?:(.+?) )?NUNIT (?:less|kam)'), (known, place, qty, unit) => moreOf('less', qty, unit, place, known)],
   [said(`(.+) (?:${takenOut})`), (known, place) => change('remove_item', {}, place, known)],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
     (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),
   ],
   [said('(?:at|@)(?: the)?(?: rate| price)?(?: of)? MONEY(?: each)?'), (_known, price) => command('set_price', { price: num(price) })],
+  [said(String.raw`([^\d]+?) (?:at|@) MONEY(?: each)?`), (known, place, price) => ofGoods('set_price', { price: num(price) }, place, known)],
   [said('(.+?)(?: at the)? (?:price|rate)(?: of)?IS MONEY(?: each)?'), (known, place, price) => change('set_price', { price: num(price) }, place, known)],
   [
     said('(?:change |set |make )?(?:the )?(?:qty|quantity)(?: (?:of|for) (.+?))?IS NUNIT(?: (?:on|for) (.+))?'),
@@ -236,16 +246,35 @@ const isOrder = new RegExp(
   String.raw`^(?:remove|delete|cancel|take out|change|set|make|edit|new|select|print|save|open|close|show|generate)\b|\b(?:${takenOut}|not|nahin?|mat|don'?t)\b|\b(?:price|rate|mrp|cost|kitn[ae]|eshtu|evlo|entha)$`,
 )
 
-/** The command of one clause; nothing when it isn't understood. */
-export async function commandOf(clause: string, known: Known): Promise<VoiceCommand | undefined> {
+const isPhone = /^[6-9]\d{9}$/
+/** From here on a number is rather money, or part of a phone. */
+const [large, most] = [100, 10_000]
+
+/** The quantity of the line that was just added, as long as it can't be something else: each buyer is told what he pays. */
+async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
+  const { qty = 0, target } = alone
+  const set: VoiceCommand = { action: 'set_qty', ...alone }
+  if (target) {
+    const called = await productIn(clause, known) // "6 cups", where paper cups are sold
+    return called ? [called] : known.justAdded ? [set] : undefined
+  }
+  if (qty > most || (qty >= large && qty === known.total)) return [{ action: 'unknown' }]
+  if (known.form || known.isPaying || known.question?.type === 'retry') return
+  if (known.lines.length > 0 && (qty >= large || qty === known.total)) return [{ ...set, asks: true }]
+  return known.justAdded ? [set] : undefined
+}
+
+/** The commands of one clause; nothing when it isn't understood. */
+export async function commandsOf(clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const alone = quantityIn(clause)
-  if (alone) return known.justAdded ? { action: 'set_qty', ...alone } : undefined
+  if (alone && !isPhone.test(clause)) return numberAlone(alone, clause, known)
   for (const [pattern, made] of rows) {
     const fits = pattern.exec(clause)
     const found = fits && (await made(known, ...fits.slice(1)))
-    if (found) return found
+    if (found) return (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
   }
   const key = spokenKey(clause)
-  if (key) return { action: 'press_key', key }
-  return isOrder.test(clause) || isTalk(clause) || isYes(clause) || isNo(clause) ? undefined : productIn(clause, known)
+  if (key) return [{ action: 'press_key', key }]
+  const isOther = isOrder.test(clause) && !(await isCalled(clause, known))
+  return isOther || isTalk(clause) || isYes(clause) || isNo(clause) ? undefined : productsIn(clause, known)
 }

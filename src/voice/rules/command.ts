@@ -90,6 +90,12 @@ export interface VoiceCommand extends Said {
   candidate_ids?: string[]
   /** The first of them is surely meant. */
   confident?: boolean
+  /** The page itself has found it by all that was said. */
+  isSure?: true
+  /** It may be something else: the user is asked before. */
+  asks?: true
+  /** So many more or less than there are. */
+  change?: 'more' | 'less'
 }
 
 // ---- the short form

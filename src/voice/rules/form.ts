@@ -5,7 +5,7 @@ import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
-import { joined, wordsToDigits } from './numbers.ts'
+import { digitsIn, joined, wordsToDigits } from './numbers.ts'
 import { spokenDate } from './spoken-date.ts'
 
 /** What a box is called, beside its label. */
@@ -105,7 +105,7 @@ export function valueFor(box: FormBox, text: string, now: Date): string | boolea
   if (kind === 'date') return spokenDate(said, now)
   const value = () => {
     if (/email/i.test(id)) return said.replace(/ at /gi, '@').replace(/ dot /gi, '.').replace(/\s/g, '').toLowerCase()
-    if (/phone|pin$/i.test(id)) return wordsToDigits(said.toLowerCase()).replace(/\D/g, '')
+    if (/phone|pin$/i.test(id)) return digitsIn(said)
     if (kind === 'amount') return amountIn(said)
     if (/gst_num|pan|hsn|barcode|batch/i.test(id)) return said.replace(/\s/g, '').toUpperCase()
     return titled.includes(id) && said === said.toLowerCase() ? titleCase(said) : said

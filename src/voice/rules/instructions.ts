@@ -10,8 +10,8 @@ commands: one for each thing asked, in spoken order. Each has an action; name: t
 ACTIONS, with what each takes
 select_customer: name, phone. walkin_customer.
 new_customer, edit_customer: name, phone, gstin, email, address, city, pincode.
-add_item: name, qty, target (the unit that was said with qty: "gram", "kg", "ml", "litre" or "dozen"), price, mrp, free_qty, discount_percent or discount_amount, per_unit ("true" when the discount is for each piece), serial.
-set_qty: qty, target (as for add_item). set_price: price. set_mrp: mrp. set_free_qty: free_qty. set_discount: discount_percent or discount_amount, per_unit. set_serial: serial. remove_item. Each of these takes row, the number of the bill's line, or all_rows "true". "it", "this", "last" or nothing said means the last added row; a product's name means the line that holds it.
+add_item: name, qty, target (the unit that was said with qty, in English: "gram", "kg", "litre", "dozen", "piece", "packet", "bottle" …), price, mrp, free_qty, discount_percent or discount_amount, per_unit ("true" when the discount is for each piece), serial.
+set_qty: qty, target (as for add_item). set_price: price. set_mrp: mrp. set_free_qty: free_qty. set_discount: discount_percent or discount_amount, per_unit. set_serial: serial. remove_item. Each of these takes row, the number of the bill's line, only where the sentence names that line by its number, its product's name or another word for it; or all_rows "true". Without a row the last added line is meant, or the product that the same sentence adds.
 clear_items: removes every line.
 new_product: name, price, mrp, hsn, gst_rate. edit_product: row.
 fill_form: while a form is open, field (its label) and text (its value), one command for each box. form_step: choice "1" for next, "-1" for back. save_form. close_form.

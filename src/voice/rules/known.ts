@@ -1,6 +1,7 @@
 // What the page knows while a sentence is said.
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
-import type { Named } from '../operations.ts'
+import { likeness } from './alike.ts'
+import type { Goods } from './judge.ts'
 import { norm, phon, score, sim } from './names.ts'
 import { isLatin, translit } from './script.ts'
 import type { Found } from './shelf.ts'
@@ -24,8 +25,16 @@ export interface Known {
   timeOfDay?: PartOfDay
   /** The boxes of the form that is open. */
   form?: readonly FormBox[]
+  /** What the bill comes to: each buyer is told it. */
+  total?: number
+  /** The payment popup is open. */
+  isPaying?: boolean
+  /** What was said for the numbers of this sentence. */
+  numbers?: ReadonlyMap<string, string>
   /** The product that a name means. */
-  product(name: string): Promise<Found<Named>>
+  product(name: string): Promise<Found<Goods>>
+  /** Whether a customer is surely found by a name. */
+  isCustomer?(name: string): Promise<boolean>
 }
 
 /** In Latin letters, whatever script it was said in. */
@@ -42,12 +51,17 @@ export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines'
   return best >= 0.72 && !isOther ? place + 1 : undefined
 }
 
-/** Whether a product was named in the sentence. */
-export function isMentioned(product: string, said: string) {
-  const counted = norm(product)
+const namingWords = (name: string) =>
+  norm(name)
     .split(' ')
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
+
+/** Whether the sentence named a line: by half of its name, or by a word that the product which is just being added hasn't. */
+export function isNamed(line: string, said: string, added = '') {
+  const counted = namingWords(line)
   const spoken = norm(inLatin(said)).split(' ')
+  const others = namingWords(added)
   const isSaid = (word: string) => spoken.some(other => sim(word, other) >= 0.8 || (phon(word) !== '' && phon(word) === phon(other)))
-  return counted.length > 0 && counted.filter(isSaid).length >= counted.length / 2
+  const isOwn = (word: string) => spoken.some(other => likeness(other, word) > 1) && !others.some(other => likeness(other, word) > 1)
+  return counted.some(isOwn) || (counted.length > 0 && counted.filter(isSaid).length >= counted.length / 2)
 }

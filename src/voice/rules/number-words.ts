@@ -32,9 +32,23 @@ const written: [number, string][] = [
   [1000, 'thousand hazaar hazar saavira savira veyi ayiram'],
 ]
 
+/** From 1 to 99. Each has its own word, and ears write it in several ways. */
+const hindiWords = `ek; do; teen; char; paanch; chhe che chhah chah; saat; aath; nau; das dus; gyarah gyara; barah; terah; chaudah chauda; pandrah pandra; solah;
+  satrah; atharah athara attharah; unnis unees; bees; ikkis ikkees; bais baaees; teis teyis; chaubis chaubees; pachis pachees pachchis pacchis;
+  chabbis chhabbis chabbees; sattais satais; atthais athais; untis unatis unattis; tees; ikattis iktis ikatis; battis batis; taintis tetis; chauntis chautis;
+  paintis paitis; chhattis chattis chhatis; saintis saitis; adtis artis adatis; untalis unchalis; chalis; iktalis; bayalis biyalis; taintalis tetalis;
+  chauvalis chavalis; paintalis; chhiyalis chiyalis; saintalis; adtalis artalis; unchas; pachas; ikyavan ikavan; bavan; tirpan trepan; chauvan; pachpan;
+  chhappan chappan; sattavan; atthavan athavan; unsath; saath; iksath; basath; tirsath; chaunsath; painsath; chhiyasath; sadsath sarsath; adsath arsath;
+  unhattar; sattar; ikhattar; bahattar; tihattar; chauhattar; pachhattar pachattar; chhihattar; satattar; athhattar athattar; unnasi; assi; ikyasi; bayasi;
+  tirasi; chaurasi; pachasi; chhiyasi; sattasi; atthasi; navasi; nabbe; ikyanve; banve; tiranve; chauranve; pachanve; chhiyanve; sattanve; atthanve; ninyanve`
+
 /** Long vowels are written in several ways. */
 const spelled = (word: string) => word.toLowerCase().replace(/aa/g, 'a').replace(/ee/g, 'i').replace(/oo/g, 'u').replace(/ii/g, 'i').replace(/uu/g, 'u')
-const values = new Map(written.flatMap(([value, words]) => words.split(' ').map(word => [spelled(word), value])))
+const hindi = new Map(hindiWords.split(/;\s*/).flatMap((words, at) => words.split(/\s+/).map(word => [spelled(word), at + 1] as const)))
+const values = new Map([...hindi, ...written.flatMap(([value, words]) => words.split(' ').map(word => [spelled(word), value] as const))])
+
+/** The number below 100 that a word is in Hindi. */
+export const hindiNumber = (word: string) => hindi.get(spelled(word))
 
 /** The number that a word is; digits are one too. */
 export const numberOf = (word: string) => (/^\d+(\.\d+)?$/.test(word) ? Number(word) : values.get(spelled(word)))

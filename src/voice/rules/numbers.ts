@@ -1,4 +1,5 @@
 // Numbers as they are said become digits.
+import { hindiNumber } from './number-words.ts'
 
 const small = 'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ')
 const tens = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
@@ -7,46 +8,160 @@ const values: Record<string, number> = {
   ...Object.fromEntries(tens.map((word, place) => [word, (place + 2) * 10])),
 }
 const word = [...tens, ...small.toReversed(), 'hundred', 'thousand'].join('|')
-const run = new RegExp(String.raw`\b(?:${word})(?:\s*(?:${word}))*\b`, 'g')
+const run = new RegExp(String.raw`\b(?:${word})(?:\s*(?:${word}))*\b`)
 const counted = 'plates?|pieces?|pcs|nos|kgs?|packets?|strips?|bottles?|box|boxes|cups?|glass|glasses'
 
 /** "Two fifty" and "twelve fifty" are hundreds, of which nobody says the word. */
 const leavesHundred = (group: number, value: number) => (group > 0 && group < 10 && value >= 10) || (group > 10 && group < 20 && value >= 20)
 
 function valueOfRun(text: string) {
+  const said = text.match(new RegExp(word, 'g'))!
+  if (said.length >= 6 && said.every(word => values[word]! < 10)) return said.map(word => values[word]).join('') // of a phone
   let total = 0
   let group = 0
-  for (const [said] of text.matchAll(new RegExp(word, 'g'))) {
-    if (said === 'hundred') group = (group || 1) * 100
-    else if (said === 'thousand') {
+  for (const word of said) {
+    if (word === 'hundred') group = (group || 1) * 100
+    else if (word === 'thousand') {
       total += (group || 1) * 1000
       group = 0
-    } else group = leavesHundred(group, values[said]!) ? group * 100 + values[said]! : group + values[said]!
+    } else group = leavesHundred(group, values[word]!) ? group * 100 + values[word]! : group + values[word]!
   }
   return total + group
 }
 
+const plainNumber = new RegExp(String.raw`^(?:(?:${tens.join('|')})\s*)?(?:${small.join('|')})?$|hundred|thousand`)
+/** "Two fifty" and "one two": a number of which it isn't said how it is meant. */
+export const isRunTogether = (said: string) => run.test(said) && !plainNumber.test(said)
+
 /** 1,234,567 and 12,34,567 as one number. */
 export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 
+const digit = small.slice(0, 10).join('|')
+const twice = new RegExp(String.raw`\bdouble (${digit}|\d)\b`, 'g')
+const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
+/** Of a phone each digit is said by itself: "nine eight" is no seventeen. */
+export function digitsIn(said: string) {
+  const text = said.toLowerCase().replace(twice, '$1 $1')
+  const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
+  return digits.replace(/\D/g, '')
+}
+
+// ---- in Hindi
+
+const weighed = '(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)'
+const isWeighed = new RegExp(`^${weighed}$`)
+const isCounted = new RegExp(`^(?:${counted}|${weighed}|grams?|packs?|pav|paav)$`)
+const whole: Record<string, number> = { dedh: 1.5, derh: 1.5, dhai: 2.5, adhai: 2.5 }
+/** What such a word adds to the number behind it, and what it is before a unit. */
+const beside: Record<string, [added: number, alone?: number]> = {
+  sava: [0.25, 1.25],
+  saade: [0.5],
+  sadhe: [0.5],
+  saadhe: [0.5],
+  sade: [0.5],
+  paune: [-0.25, 0.75],
+  pauna: [-0.25, 0.75],
+  pone: [-0.25, 0.75],
+}
+const times: Record<string, number> = { sau: 100, hazaar: 1000, hazar: 1000, hajar: 1000, hajaar: 1000 }
+/** "Hata do", "de do": take away, give. */
+const givesBefore = /^(?:de|kar|hata|bana|nikal|likh|laga|lagaa|rakh|bhej|bata|jod|chadha|maar|mar|badal|bol|pack)$/
+
+type Read = [value: number, words: number]
+
+function partAt(words: readonly string[], at: number): Read | undefined {
+  const [said = '', next = ''] = words.slice(at)
+  if (whole[said]) return [whole[said], 1]
+  const [added, alone] = beside[said] ?? []
+  const number = /^\d+$/.test(next) ? Number(next) : hindiNumber(next)
+  if (added !== undefined) return number ? [number + added, 2] : alone && (isWeighed.test(next) || times[next]) ? [alone, 1] : undefined
+  if (said === 'do' && givesBefore.test(words[at - 1] ?? '')) return
+  // Also a can: only what stands behind it, or nothing, makes it a number.
+  if (said === 'tin' && !(/^(?:$|aur$|and$)/.test(next) || isCounted.test(next) || times[next])) return
+  if (said === 'tin' && /^\d/.test(words[at - 1] ?? '')) return
+  const value = hindiNumber(said) ?? (/^\d+$/.test(said) && times[next] ? Number(said) : undefined)
+  return value ? [value, 1] : undefined
+}
+
+/** "Ek hazaar do sau pachas"; numbers that are only said one after the other stay apart. */
+function chainAt(words: readonly string[], from: number): Read | undefined {
+  let [total, at, last] = [0, from, Number.POSITIVE_INFINITY]
+  for (;;) {
+    const [value, used] = partAt(words, at) ?? [1, 0] // "sau" alone is a hundred
+    const isMore = at === from || Number.isInteger(value)
+    const unit = times[words[at + used] ?? '']
+    if (!isMore || (used === 0 && !unit)) break
+    at += used
+    if (!unit || unit >= last) {
+      total += used && value
+      break
+    }
+    total += value * unit
+    at++
+    last = unit
+    if (!Number.isInteger(value)) break // "dhai sau" is complete
+  }
+  return at > from ? [total, at - from] : undefined
+}
+
+function fromHindi(text: string, note: (words: string, value: number) => string) {
+  return text
+    .split(/([,;]+\s*)/)
+    .map(clause => {
+      const words = clause.split(' ')
+      const read: string[] = []
+      for (let at = 0; at < words.length; ) {
+        const [value, used] = chainAt(words, at) ?? []
+        read.push(used ? note(words.slice(at, at + used).join(' '), value!) : words[at]!)
+        at += used ?? 1
+      }
+      return read.join(' ')
+    })
+    .join('')
+}
+
+// ---- a sentence
+
 /** Parts of a kilo, a litre or a plate, as a shop says them. */
-const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pao: 0.25, aadha: 0.5, adha: 0.5, dedh: 1.5, dhai: 2.5 }
-const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)\b)`, 'g')
+const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pao: 0.25 }
+const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=${weighed}\b)`, 'g')
+const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 /** "2 kg 500 gram" is one weight. */
 const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
 
+export interface InDigits {
+  text: string
+  /** What was said for a number: "Das Traders" are no 10 traders. */
+  words: ReadonlyMap<string, string>
+}
+
 /** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. */
-export const wordsToDigits = (text: string) =>
-  joined(
-    text
-      .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
-        String((values[number] ?? Number(number)) + 0.5),
-      )
-      .replace(/\bhalf\b/g, '0.5')
-      .replace(part, (_all, word: string) => `${parts[word]} `)
-      .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
-      .replace(run, said => `${valueOfRun(said)} `),
-  )
+export function inDigits(said: string): InDigits {
+  const words = new Map<string, string>()
+  const note = (word: string, value: number | string) => {
+    if (!words.has(String(value)) || isRunTogether(word.trim())) words.set(String(value), word.trim())
+    return String(value)
+  }
+  const english = said
+    .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
+    .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
+      String((values[number] ?? Number(number)) + 0.5),
+    )
+    .replace(/\b(?:half|aa?dha)\b/g, '0.5')
+    .replace(part, (_all, word: string) => `${parts[word]} `)
+    .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
+    .replace(twice, '$1 $1')
+    .replace(new RegExp(run, 'g'), word => `${note(word, valueOfRun(word))} `)
+  const text = fromHindi(joined(english.replace(/\s+/g, ' ').trim()), note)
     .replace(twofold, (_all, whole, unit, more) => `${Number(whole) + Number(more) / 1000} ${unit}`)
     .replace(/\s+/g, ' ')
     .trim()
+  return { text, words }
+}
+export const wordsToDigits = (text: string) => inDigits(text).text
+
+const named = (name: string, word: (number: string) => string | undefined) => name.replace(/(?<!\S)[\d.]+(?!\S)/g, number => word(number) ?? number)
+/** How a name may be written, the likeliest first: as it was said, with digits, or with words where the ear has put digits. */
+export const spellingsOf = (name: string, words: ReadonlyMap<string, string> = new Map()) => [
+  ...new Set([named(name, number => words.get(number)), name, named(name, number => small[Number(number)])]),
+]

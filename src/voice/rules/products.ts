@@ -1,21 +1,18 @@
 // "Parle G 5", "2 kg sugar at 45": a product with its quantity and its price.
+import { inEnglishToo } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
+import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, phraseOf, type Word, wordMeans } from './judge.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
+import { isRunTogether } from './numbers.ts'
+import { measureOf, unitWords } from './units.ts'
 
-const pieces = new Set(
-  `pc pcs piece pieces no nos unit units strip strips box boxes packet packets pkt pkts bottle bottles plate plates cup cups glass glasses bowl bowls
-   parcel parcels bag bags tin tins can cans dozen`.split(/\s+/),
-)
-/** How many are meant by them depends on the product, which isn't known yet. */
-const measures = new Set('kg kgs kilo kilos g gm gms gram grams ml l ltr litre litres liter liters dozen'.split(' '))
-const allUnits = new Set([...pieces, ...measures])
 /** For patterns. */
-export const units = [...allUnits].join('|')
+export const units = [...unitWords].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
 type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
-export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && measures.has(unit) && { target: unit }) })
+export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && unitWords.has(unit) && { target: unit }) })
 
 const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
 /** A quantity without anything else. */
@@ -26,64 +23,108 @@ export function quantityIn(said: string): Quantity | undefined {
 
 const priced = new RegExp(String.raw`^(.+?)\s*(?:\bprice|\brate|\bat|@) ?(?:rs\.?|₹|rupees)? ?${number} ?(?:rs|rupees)? ?(?:each)?$`)
 
-/** "Rice 25 kg" has a number of its own, "Maggi 2-Minute" has none. Who says "25 bags" means so many all the same. */
-const standsIn = (name: string, quantity: number, unit: string | undefined) =>
-  [...name.replace(/\([^)]*\)/g, ' ').matchAll(/(?<![^\s])(\d+(?:\.\d+)?)(?=[a-z]*(?:\s|$))(?:(?=\s?(kg|g|gm|l|ltr|ml)\b)|)/gi)].some(
-    ([, own, size]) => Number(own) === quantity && !(size && unit && pieces.has(unit)),
-  )
+/** A name is looked for as it was said, with digits, and by another word for it. */
+const spellings: ((word: Word) => string)[] = [({ text }) => text, ({ said }) => said, ({ said }) => inEnglishToo(said)]
 
-interface Reading {
+/** The names that a phrase may hold: with a quantity before, behind, or none. */
+function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: Amount }> {
+  const isUnit = (at: number) => unitWords.has(phrase[at]?.text ?? '') && (phrase[at - 1]?.isNumber || phrase[at]!.text.length > 2)
+  const places = [...phrase.keys()].filter(at => !isCourtesy(phrase[at]!))
+  const bare = places.filter(at => !isUnit(at))
+  const counts = new Set([bare.at(-1), bare[0], undefined].filter(at => at === undefined || phrase[at]!.isNumber))
+  for (const count of counts) {
+    const amount = count === undefined ? {} : { amount: { value: Number(phrase[count]!.text), ...(isUnit(count + 1) && { unit: phrase[count + 1]!.text }) } }
+    for (const words of [bare, places])
+      for (const spelled of spellings) {
+        const name = words.flatMap(at => (at === count ? [] : [spelled(phrase[at]!)])).join(' ')
+        if (/[^\d. ]/.test(name)) yield { name, ...amount }
+      }
+  }
+}
+
+/** "Saath" is also seven or "with", and "tin" a can; "one two" may be three, or belong to two products. */
+const isDoubtful = ({ value, unit }: Amount, numbers: Known['numbers']) => {
+  const said = numbers?.get(String(value)) ?? ''
+  return /^(?:saa?th|tin)$/.test(said) || (isRunTogether(said) && !measureOf(unit))
+}
+
+interface Meant {
   name: string
-  qty?: number
-  unit?: string
+  amount: Amount | undefined
+  /** Which product it is: one that is sure, or those to choose from. */
+  which: Pick<VoiceCommand, 'candidate_ids' | 'confident' | 'isSure'>
+  isOdd?: boolean
+  /** How well the name fits. */
+  fits: number
+}
+const surely = ({ id }: Goods) => ({ candidate_ids: [id], confident: true, isSure: true as const })
+
+/** All products that a phrase may mean, and the one that the user has once picked for its name. */
+async function findAll(phrase: readonly Word[], known: Known) {
+  const found = new Map<string, Goods>()
+  const looked = new Set<string>()
+  let learned: (Meant & { item: Goods }) | undefined
+  for (const { name, amount } of namesIn(phrase)) {
+    if (looked.has(name)) continue
+    looked.add(name)
+    const { item, choices, near = [], isLearned } = await known.product(name)
+    if (item && isLearned) learned ??= { name, item, amount, which: surely(item), fits: 1 }
+    for (const goods of [item, ...choices, ...near]) if (goods) found.set(goods.id, goods)
+  }
+  return { found: [...found.values()], learned }
 }
 
-function readingsOf(phrase: string): Reading[] {
-  const all = phrase.split(' ')
-  const isUnit = (at: number) => allUnits.has(all[at]!) && Number(all[at - 1]) >= 0
-  const places = all.flatMap((_word, at) => (isUnit(at) ? [] : [at]))
-  const words = places.map(at => all[at]!)
-  const numberOf = (word: string | undefined) => (word && /^\d+(\.\d+)?$/.test(word) ? Number(word) : undefined)
-  const readings: Reading[] = [{ name: words.join(' ') }]
-  const read = (place: number, name: string[]) => {
-    const count = numberOf(words.at(place))
-    const next = places.at(place)! + 1
-    if (words.length > 1 && count !== undefined) readings.unshift({ name: name.join(' '), qty: count, ...(isUnit(next) && { unit: all[next] }) })
-  }
-  read(0, words.slice(1))
-  read(-1, words.slice(0, -1))
-  return readings.filter(({ name, qty }) => name.length > 1 && numberOf(name) === undefined && (qty === undefined || (qty > 0 && qty <= 10_000)))
+const shortest = 5
+/** One short word may come from those who talk in the shop. */
+const isShort = ({ words, numbers, item }: Fit) =>
+  words.length === 1 && numbers === 0 && inEnglishToo(words[0]!).length <= shortest && score(words[0]!, item.name) < 0.92
+/** "Soup" is no soap. */
+const isSpelledSo = ({ words, likeness }: Fit) => likeness === 3 || inEnglishToo(words[0]!) !== words[0]
+
+async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | undefined> {
+  const { found, learned } = await findAll(phrase, known)
+  const fits = best(found.flatMap(item => fitOf(phrase, item) ?? []))
+  // A size that was said goes before what was learned for the name.
+  if (learned && (fits.every(({ numbers }) => numbers === 0) || fits.some(({ item }) => item.id === learned.item.id))) return learned
+  const [fit] = fits
+  if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
+  const { item, name, written, amount, isOdd, isWhole, numbers } = fit
+  if (isShort(fit) && !(amount && isSpelledSo(fit))) return
+  const isOne = fits.length === 1 && wordMeans(fit) === 'sure' && !isShort(fit)
+  const isSure = isOne && (isWhole || numbers > 0 || (await known.product(written)).item?.id === item.id)
+  const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
+  return { name, amount, isOdd, which, fits: score(name, item.name) }
 }
 
-/** `strict`: it must be clear which one is meant. */
-export async function productIn(phrase: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
-  const [, before, price] = priced.exec(phrase) ?? []
-  const readings = readingsOf((before ?? phrase).trim())
-  const counted = readings.find(({ unit }) => unit && pieces.has(unit))
-  const found: { reading: Reading; one?: string; best: number }[] = []
-  for (const reading of readings) {
-    const { item, choices, isLearned } = await known.product(reading.name)
-    if (item && counted && reading.qty === undefined && !standsIn(item.name, counted.qty!, counted.unit)) continue // "atta 10 bags" is no "Atta 10 kg"
-    const names = item ? [item] : choices
-    found.push({ reading, one: item?.id, best: isLearned ? 1 : Math.max(0, ...names.map(({ name }) => score(reading.name, name))) })
-    if (item && reading.qty !== undefined && standsIn(item.name, reading.qty, reading.unit)) reading.qty = undefined
-  }
-  const command = ({ name, qty, unit }: Reading): VoiceCommand => ({
+/** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */
+const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? '') && phrase.at(-1)!.said === 'do'
+
+/** One product. `strict`: it must be clear which one is meant. */
+export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
+  const [, before, price] = priced.exec(said) ?? []
+  const phrase = phraseOf((before ?? said).trim(), known.numbers)
+  const meant = (await meantBy(phrase, known)) ?? (puts(phrase) ? await meantBy(phrase.slice(0, -2), known) : undefined)
+  if (!meant) return
+  const { name, amount, which, isOdd, fits } = meant
+  if (strict && !(which.isSure && fits >= 0.8)) return
+  return {
     action: 'add_item',
     name,
-    ...(qty !== undefined && quantity(qty, unit)),
+    ...(amount && quantity(amount.value, amount.unit)),
     ...(price && { price: Number(price) }),
-  })
-  const clear = found.filter(({ one }) => one !== undefined)
-  const [first] = clear
-  if (first) {
-    if (clear.some(({ one }) => one !== first.one)) return
-    const said = norm(first.reading.name)
-    const isShort = !said.includes(' ') && said.length <= 5 // one short word may come from those who talk in the shop
-    return first.best >= (isShort ? 0.92 : strict ? 0.8 : 0) ? command(first.reading) : undefined
+    ...which,
+    ...((isOdd || (amount && isDoubtful(amount, known.numbers))) && { asks: true }),
   }
-  const close = strict ? undefined : found.find(({ best, reading }) => best >= 0.85 && reading.name.length > 2)
-  return close && command(close.reading)
+}
+
+/** Whether a product's name begins so: "note book" is no note, and "sugar free" nothing that is free. */
+export async function isCalled(said: string, known: Known) {
+  const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
+  if (words.length < 2) return false
+  const { item, choices, near = [] } = await known.product(words.join(' '))
+  const name = words.join('')
+  const begins = (own: readonly string[]) => own.some((_word, at) => own.slice(0, at + 1).join('') === name)
+  return [item, ...choices, ...near].some(goods => goods && begins(norm(goods.name).split(' ')))
 }
 
 const numberAfter = (text: string, words: string) => {

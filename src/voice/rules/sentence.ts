@@ -1,12 +1,12 @@
 // A sentence is cut into clauses, and each is understood by itself. One clause that isn't understood leaves the whole sentence to others.
-import { commandOf } from './clauses.ts'
+import { commandsOf } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
-import { score } from './names.ts'
 import { numberOf } from './number-words.ts'
-import { joined, wordsToDigits } from './numbers.ts'
-import { productIn, quantityIn, units } from './products.ts'
+import { inDigits, joined } from './numbers.ts'
+import { isCalled, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
+import { productsIn } from './several.ts'
 
 const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
@@ -28,6 +28,9 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bshare${along}save\b`, 'g'), 'share'],
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
+  [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
+  [new RegExp(`^(${sum}) aur(?= [a-z]|$)`), '$1 more'],
+  [new RegExp(`(${sum}) aur$`), '$1 more'],
   [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
   [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]
@@ -52,33 +55,39 @@ const cut = (text: string, words: string) =>
     .map(clause => clause.trim())
     .filter(Boolean)
 
-/** "Head and Shoulders" is one product, though each half would find it. */
-async function isOneName(first: VoiceCommand | undefined, second: VoiceCommand, known: Known) {
-  if (first?.action !== 'add_item' || first.qty !== undefined || second.action !== 'add_item') return false
-  const whole = `${first.name} ${second.name}`
-  const { item } = await known.product(whole)
-  return item !== undefined && score(whole, item.name) >= 0.8
+type Commands = VoiceCommand[] | undefined
+/** "Head and Shoulders" is one product: what comes next may belong to it. */
+async function withNext(clause: string, next: string, commands: Commands, known: Known): Promise<Commands> {
+  const last = commands?.at(-1)
+  if (quantityIn(next) || (last && (last.action !== 'add_item' || last.isSure))) return
+  const whole = await productsIn(`${clause} ${next}`, known)
+  return whole && whole.length === (commands?.length ?? whole.length) ? whole : undefined
 }
 
-async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<VoiceCommand | undefined>) {
+async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<Commands>) {
   const commands: VoiceCommand[] = []
-  for (const clause of clauses) {
+  for (let at = 0; at < clauses.length; at++) {
+    const [clause, next] = [clauses[at]!, clauses[at + 1]]
     const last = commands.at(-1)
     const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(bare(clause)) : undefined
     if (quantity) {
       Object.assign(last!, quantity) // "sugar, 2 kg"
       continue
     }
-    const command = await understand(clause, last)
-    if (!command) return
-    if (await isOneName(last, command, known)) Object.assign(last!, command, { name: `${last!.name} ${command.name}` })
-    else commands.push(command)
+    let understood = await understand(clause, last)
+    const whole = next && (await withNext(bare(clause), bare(next), understood, known))
+    if (whole) {
+      understood = whole
+      at++
+    }
+    if (!understood) return
+    commands.push(...understood)
   }
   return commands.length > 0 ? commands : undefined
 }
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
-const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:add|put|give)(?: me| him| her)?)\b\s*)+|\s*\b(?:please|sir|bhai)$/g
+const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|kar ?(?:o|do|dijiye|dena)))+$/g
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
@@ -90,24 +99,25 @@ const bare = (clause: string) =>
     .trim()
 
 /** "Remove salt and sugar" takes both away. */
-async function nextCommand(clause: string, last: VoiceCommand | undefined, known: Known) {
-  const command = await commandOf(bare(clause), known)
-  const isRemoved = last?.action === 'remove_item' && !adds.test(clause) && (!command || (command.action === 'add_item' && command.qty === undefined))
-  return isRemoved ? commandOf(`remove ${bare(clause)}`, known) : command
+async function nextCommands(clause: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
+  const commands = await commandsOf(bare(clause), known)
+  const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
+  return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
 
 /** A sentence in Latin letters. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
-  if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text)) return [{ action: 'set_note', text }]
   const spoken = plain(said)
+  if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
-  const counted = /^new (?:customer|product)\b/.test(spoken) ? joined(spoken) : wordsToDigits(spoken)
+  const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: joined(spoken) } : inDigits(spoken)
   const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted))
   if (!sentence || wordCount(sentence) > 24) return
-  const clauses = cut(sentence, 'and then|then|and|also|plus').filter(bare)
-  return inClauses(clauses, known, (clause, last) => nextCommand(clause, last, known))
+  const clauses = cut(sentence, 'and then|then|and|also|plus|aur').filter(bare)
+  const heard = { ...known, ...(numbers && { numbers }) }
+  return inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
 }
 
 /** Said in passing, and too short to be a number anywhere else. */
@@ -128,5 +138,8 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
       .filter((word, at, all) => !fillers.has(String(word)) || (/^(?:kilo|kg)$/.test(String(word)) && Number(all[at - 1]) > 0))
       .join(' '),
   )
-  return inClauses(clauses.filter(Boolean), known, clause => productIn(clause, known, true))
+  return inClauses(clauses.filter(Boolean), known, async clause => {
+    const product = await productIn(clause, known, true)
+    return product && [product]
+  })
 }

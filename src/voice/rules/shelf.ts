@@ -8,8 +8,10 @@ import { isLatin } from './script.ts'
 export interface Listed extends Named {
   /** Of a customer. */
   phone?: string | null
-  /** Of a product: its barcode and its own code. */
+  /** Of a product: its barcode and its own code, and what else its name is known by. */
   codes?: (string | null | undefined)[]
+  brand?: string | null
+  unit?: string
 }
 
 /** The shop's customers or products, ready to be found. */
@@ -45,6 +47,8 @@ export function* openShelf<Item extends Listed, From = Item>(
 export interface Found<Item> {
   item?: Item
   choices: Item[]
+  /** All whose names are close, best first. */
+  near?: Item[]
   /** The user himself has once picked it for this name. */
   isLearned?: true
 }
@@ -78,6 +82,8 @@ function* near<Item extends Listed>(said: string, { names, words, found }: Shelf
 /** `learned`: the id that the user once picked for this name. */
 export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shelf<Item>, learned?: string): Generator<void, Found<Item>> {
   const { items, byId } = shelf
+  const sure = command.isSure && byId.get(command.candidate_ids![0]!)
+  if (sure) return { item: sure, choices: [] }
   const said = command.name?.trim() ?? ''
   const known = byPhone(command, said, items) ?? byCode(said, items)
   if (known) return known
@@ -96,8 +102,9 @@ export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shel
     return { choices: [...new Set([...proposed, ...local])].slice(0, most) }
   }
   if (!first) return { choices: [] }
-  const isClear = first.score >= 0.9 && (!second || first.score - second.score >= 0.08)
-  return isClear || (!second && first.score >= 0.75) ? { item: local[0], choices: [] } : { choices: local }
+  // A whole name is 0.08 better than the beginning of another one, less a hair.
+  const isClear = first.score >= 0.9 && (!second || first.score - second.score >= 0.08 - 1e-9)
+  return isClear || (!second && first.score >= 0.75) ? { item: local[0], choices: [], near: local } : { choices: local }
 }
 
 /** Longer lists are cut to what the sentence may mean. */

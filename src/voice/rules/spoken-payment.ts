@@ -5,8 +5,13 @@ import type { PayMode } from './command.ts'
 
 const ways: PayMode[] = ['cash', 'bank', 'credit']
 
-/** What voice has said so far, with this way added; without an amount it takes what the others leave of what is `needed`. One that takes nothing isn't there. */
-export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | undefined, needed: number): Partial<Typed> {
+/**
+ * What voice has said so far, with this way added; without an amount it takes what the others leave of what is `needed`, and so does the second half. One
+ * that takes nothing isn't there.
+ */
+export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)
-  return { ...said, [mode]: (amount ?? Math.max(toPaise(needed - others), 0)) || undefined }
+  const half = toPaise(needed / 2)
+  const part = amount === 'half' && others !== half ? half : amount
+  return { ...said, [mode]: (typeof part === 'number' ? part : Math.max(toPaise(needed - others), 0)) || undefined }
 }

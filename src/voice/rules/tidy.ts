@@ -1,6 +1,6 @@
 // Commands as they are done, whoever understood the sentence: one way to save, and what was said of a product that is just being added goes with it.
 import type { Action, VoiceCommand } from './command.ts'
-import { inLatin, isMentioned, type Known } from './known.ts'
+import { inLatin, isNamed, type Known } from './known.ts'
 import { score } from './names.ts'
 
 const ofWholeBill = /\b(?:bill|total|overall|invoice|poora|pura|ellakku|motha)\b/i
@@ -33,13 +33,13 @@ export function tidied(commands: readonly VoiceCommand[], said: string, { lines 
     const { action } = command
     if (dropped.has(action) || (saves.includes(action) && command !== oneSave) || (action === 'pos_draft' && command !== oneDraft)) continue
     const line = lineAt(command)
-    if (action === 'set_discount' && isOfBill && !command.all_rows && !(line && isMentioned(line, said))) {
+    if (action === 'set_discount' && isOfBill && !command.all_rows && !(line && isNamed(line, said))) {
       const { row, ...whole } = command
       command = { ...whole, action: 'set_bill_discount' }
     }
     const fields = folds[command.action]
     const added = kept.findLast(({ action }) => action === 'add_item')
-    const isOfAdded = added && !command.all_rows && (!line || score(added.name ?? '', line) >= 0.75 || !isMentioned(line, said))
+    const isOfAdded = added && !command.all_rows && (!line || score(added.name ?? '', line) >= 0.75 || !isNamed(line, said, added.name))
     if (fields && isOfAdded) fold(added, command, fields)
     else kept.push({ ...command })
   }

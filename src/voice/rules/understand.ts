@@ -2,6 +2,7 @@
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { afterOpening, inForm } from './form.ts'
+import { sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
@@ -30,13 +31,19 @@ function quick(said: string, { question, form }: Known): VoiceCommand[] | undefi
 /** An option by what it is called. */
 function byOption(said: string, { question }: Known): VoiceCommand[] | undefined {
   if (question?.type !== 'choice') return
+  const sized = sizedLike(inLatin(said), question.labels)
+  if (sized >= 0) return [{ action: 'choose', choice: sized + 1 }]
   const scores = question.labels.map(label => score(inLatin(said), label))
   const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: scores.indexOf(best) + 1 }]
 }
 
+const detail = /(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|city|address|gst(?:in| number)|e-?mail|pin ?code|state) )/gi
+/** Each detail of a new customer as after a comma; a phone alone is said with his name. */
+const parted = (said: string) => (/ (?:city|address|gst(?:in| number)|e-?mail|pin ?code|state) /i.test(said) ? said.replace(detail, ', ') : said)
+
 async function openingForm(said: string, known: Known) {
-  const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(said) ?? []
+  const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(parted(said)) ?? []
   if (!first || !more || !/^(?:new|edit)\b/i.test(first)) return
   return afterOpening((await inEnglish(first, known)) ?? [], more)
 }

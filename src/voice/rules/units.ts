@@ -1,26 +1,92 @@
-// How many of a product are meant by "500 gram", "10 kg" or "a dozen": its own unit, or the size of its packs, decides.
+// How many of a product are meant by "500 gram", "24 bottles" or "a dozen": its own unit, or what its name says of its packs, decides.
 import { uqcCode } from '../../books/portal-units.ts'
+import type { VoiceCommand } from './command.ts'
 
-/** In kilos and litres. */
-const measures: Record<string, number> = { KGS: 1, GMS: 0.001, QTL: 100, LTR: 1, MLT: 0.001 }
-const measureOf = (unit: string | undefined) => measures[uqcCode(unit)]
+const listed = (text: string) => text.split(/\s+/)
+const pieces = listed('pc pcs piece pieces no nos unit units nag')
+const pills = listed('tablet tablets tab tabs capsule capsules')
+const packs = listed(`packet packets pkt pkts pack packs paket strip strips bottle bottles tin tins can cans jar jars pouch pouches sachet sachets tube tubes
+  roll rolls bundle bundles pair pairs set sets`)
+const large = listed('box boxes bag bags carton cartons')
+/** Of what is eaten at once; also 2 pieces are one plate. */
+const servings = listed('plate plates cup cups glass glasses bowl bowls parcel parcels')
+const dozens = listed('dozen dozens darjan')
 
-const packed = /(\d+(?:\.\d+)?)\s*(kgs?|g|gms?|grams?|l|ltrs?|litres?|ml)\b/i
+/** Of a kilo, a litre or a metre. */
+const measures: Record<string, [of: 'kg' | 'l' | 'm', size: number]> = {
+  KGS: ['kg', 1],
+  GMS: ['kg', 0.001],
+  QTL: ['kg', 100],
+  LTR: ['l', 1],
+  MLT: ['l', 0.001],
+  MTR: ['m', 1],
+  CMS: ['m', 0.01],
+}
+const measured = listed(`kg kgs kilo kilos keji g gm gms gram grams quintal ml l ltr litre litres liter liters meter meters metre metres mtr`)
+const quarters = listed('pav paav pao')
+export const measureOf = (unit: string | undefined) => (quarters.includes(unit ?? '') ? (['kg', 0.25] as const) : measures[uqcCode(unit)])
+
+/** All that may stand behind a number. */
+export const unitWords = new Set([...pieces, ...pills, ...packs, ...large, ...servings, ...dozens, ...measured, ...quarters, 'feet', 'foot'])
+
+const size = /(\d+(?:\.\d+)?)\s*(kgs?|g|gms?|grams?|l|ltrs?|litres?|ml|m|mtrs?|meters?|metres?)\b/i
+/** "Box of 12", "2 pcs", "10 tabs". */
+const inside = /\b(?:box|pack|strip|set|case|carton) of (\d+)\b|\b(\d+)\s*(?:pcs|pieces|nos|tab(?:let)?s?|cap(?:sule)?s?)\b/i
 const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 1e-6
 
-interface Sold {
+export interface Sold {
   name: string
   unit: string
 }
 
+function byMeasure(amount: number, of: string, { name, unit }: Sold) {
+  const own = measureOf(unit)
+  if (own) return own[0] === of ? amount / own[1] : undefined
+  const [, number, packed] = size.exec(name) ?? []
+  if (!packed) return /^(?:NOS|PCS|UNT)$/.test(uqcCode(unit)) || !unit ? amount : undefined
+  const [ofPack, one] = measureOf(packed)!
+  const count = amount / (Number(number) * one)
+  if (ofPack !== of) return
+  // Shops open a packet of a kilo. Bottles, tins and boxes stay whole.
+  const isOpened = of === 'kg' && Number(number) * one === 1 && /^(?:PAC|BAG|NOS|PCS|UNT)$/.test(uqcCode(unit) || 'NOS')
+  return isWhole(count) || isOpened ? count : undefined
+}
+
+const stem = (unit: string) =>
+  unit
+    .toLowerCase()
+    .replace(/[^a-z]/g, '')
+    .replace(/e?s$/, '')
+const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
+
+function byPiece(qty: number, said: string, { name, unit }: Sold) {
+  const holds = Number(inside.exec(name)?.slice(1).find(Boolean))
+  const isPiece = pieces.includes(said)
+  if (measureOf(unit)) return
+  if (uqcCode(unit) === 'DOZ') return isPiece && isWhole((qty / 12) * 4) ? qty / 12 : undefined
+  if (servings.includes(said) || (isSame(said, unit) && !(isPiece && holds))) return qty
+  if (holds) return !large.includes(said) && isWhole(qty / holds) ? qty / holds : undefined
+  return pills.includes(said) && !/^(?:NOS|PCS|UNT)$/.test(uqcCode(unit)) ? undefined : qty
+}
+
 /** Nothing where it isn't sold in such portions: 2 kg of what comes in bags of 5. */
-export function countOf(qty: number, said: string | undefined, { name, unit }: Sold): number | undefined {
-  const sold = measureOf(unit)
-  if (uqcCode(said) === 'DOZ') return sold ? undefined : uqcCode(unit) === 'DOZ' ? qty : qty * 12
-  const each = said && measureOf(said)
-  if (!each) return qty
-  const [, size, of] = (!sold && packed.exec(name)) || []
-  const one = size ? Number(size) * measureOf(of)! : (sold ?? 1)
-  const count = Number(((qty * each) / one).toFixed(3))
-  return !size || one === 1 || isWhole(count) ? count : undefined
+export function countOf(qty: number, said: string | undefined, sold: Sold): number | undefined {
+  const unit = said?.toLowerCase() ?? ''
+  const measure = measureOf(unit)
+  const inDozens = dozens.includes(unit)
+  const count = !unit
+    ? qty
+    : measure
+      ? byMeasure(qty * measure[1], measure[0], sold)
+      : inDozens && uqcCode(sold.unit) === 'DOZ'
+        ? qty
+        : byPiece(inDozens ? qty * 12 : qty, inDozens ? 'pieces' : unit, sold)
+  const rounded = count && Number(count.toFixed(3))
+  return rounded && rounded >= 0.005 ? rounded : undefined
+}
+
+/** What stands on the bill after a command; `was`: what stood there. Nothing where it isn't sold so. */
+export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
+  const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined
+  return count === undefined || !change ? count : Number((change === 'more' ? was + count : was - count).toFixed(3))
 }

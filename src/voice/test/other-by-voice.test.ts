@@ -65,7 +65,7 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   expect(await say('draft')).toEqual(['⚠ Draft is a POS feature — say "POS mode" first'])
   await say('pos mode')
   await say('masala dosa 2, walk-in name ravi')
-  expect(await say('draft, idli 2')).toEqual(['• Save Draft — say yes, hold only or cancel'])
+  expect(await say('draft, idli sambar 2')).toEqual(['• Save Draft — say yes, hold only or cancel'])
   await say('hold only')
   await expect.poll(log).toContainEqual(expect.stringMatching(/^✔ Idli .* × 2 added/)) // on the next order
   expect(await say('clear all')).toEqual(['• Clear all items? — say yes or no'])

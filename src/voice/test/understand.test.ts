@@ -38,7 +38,9 @@ const commandsFor = async (said: string, known: Partial<Known> = {}, answer: Voi
     return { success: true, commands: answer }
   }
   const understood = await understand(said, { ...usual, ...known, parse })
-  return 'commands' in understood && (!asked || answer.length > 0) ? understood.commands : undefined
+  // Which product it is, the table of what stands on the bill says.
+  const commands = 'commands' in understood ? understood.commands.map(({ candidate_ids, confident, isSure, ...meant }) => meant) : undefined
+  return !asked || answer.length > 0 ? commands : undefined
 }
 const add = (name: string, qty?: number, more = {}) => ({ action: 'add_item', name, ...(qty && { qty }), ...more })
 const pay = (payment_mode: string, amount?: number) => ({ action: 'payment', payment_mode, ...(amount && { amount }) })
@@ -50,27 +52,27 @@ test('Sentences of a counter are understood without asking anybody', async () =>
   const cases: [said: string, commands: object[], known?: Partial<Known>][] = [
     ['toor dal 2 kg and tata salt 3', [add('toor dal', 2, { target: 'kg' }), add('tata salt', 3)]],
     ['Add Zenpol 650 10', [add('zenpol 650', 10)]],
-    ['zenpol 650', [add('zenpol')]],
-    ['sona masoori rice 25 kg', [add('sona masoori rice')]],
+    ['zenpol 650', [add('zenpol 650')]],
+    ['sona masoori rice 25 kg', [add('sona masoori rice 25')]],
     ['2 sona masoori rice 25 kg', [add('sona masoori rice 25', 2)]],
     ['Sunflower oil 3.', [add('sunflower oil', 3)]],
     ['head and shoulders 2', [add('head shoulders', 2)]],
     ['clinic plus shampoo 2', [add('clinic shampoo', 2)]],
     ['toor dal and tata salt', [add('toor dal'), add('tata salt')]],
     ['maggi noodles 2', [add('maggi noodles', 2)]],
-    ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { price: 28 })]],
+    ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { target: 'packets', price: 28 })]],
     ['toor dal one and a half kg', [add('toor dal', 1.5, { target: 'kg' })]],
     ['toor dal 2 kg 500 gram', [add('toor dal', 2.5, { target: 'kg' })]],
     ['dhai kilo toor dal', [add('toor dal', 2.5, { target: 'kilo' })]],
     ['toor dal 500 grams', [add('toor dal', 500, { target: 'grams' })]],
-    ['sona masoori rice 25 bags', [add('sona masoori rice', 25)]],
-    ['toor dal two packets, no, sorry, three', [add('toor dal', 3)]],
+    ['sona masoori rice 25 bags', [add('sona masoori rice', 25, { target: 'bags' })]],
+    ['toor dal two packets, no, sorry, three', [add('toor dal', 3, { target: 'packets' })]],
     ['toor dal 7 only', [add('toor dal', 7)]],
     ['give me two more toor dal', [add('toor dal', 2)]],
     ['dal 3', [add('dal', 3)], { product: async () => ({ item: products[2]!, choices: [], isLearned: true }) }],
     ['toor dal 2 discount 10 rupees', [add('toor dal', 2, { discount_amount: 10 })]],
     ['toor dal 10 free 1', [add('toor dal', 10, { free_qty: 1 })]],
-    ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { price: 45 })]],
+    ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { target: 'pieces', price: 45 })]],
     ['टाटा नमक', [], {}],
     ['टाटा साल्ट दो किलो', [add('tata salt', 2, { target: 'kilo' })]],
 
@@ -79,6 +81,14 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['walk-in customer', [does('walkin_customer')]],
     ['new customer Suresh 9845012345', [does('new_customer', { name: 'suresh', phone: '9845012345' })]],
     ['new customer Seven Hills Stores', [does('new_customer', { name: 'seven hills stores' })]],
+    [
+      'new customer suma stores phone 9880012345 city hassan',
+      [
+        does('new_customer', { name: 'suma stores' }),
+        does('fill_form', { field: 'phone', text: '9880012345' }),
+        does('fill_form', { field: 'city', text: 'hassan' }),
+      ],
+    ],
     ['edit customer', [does('edit_customer')]],
     ['new product amla candy price 40 GST 12', [does('new_product', { name: 'amla candy', price: 40, gst_rate: 12 })]],
     ['new product amla candy price forty, mrp 45', [does('new_product', { name: 'amla candy', price: 40 }), does('fill_form', { field: 'mrp', text: '45' })]],
@@ -209,6 +219,7 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['option 2', choice, does('choose', { choice: 2 })],
     ['second', choice, does('choose', { choice: 2 })],
     ['ரெண்டு', choice, does('choose', { choice: 2 })],
+    ['5 litre wala', choice, does('choose', { choice: 1 })],
     ['the 5 L can', choice, does('choose', { choice: 1 })],
     ['no', choice, does('no')],
     ['0', choice, undefined],

@@ -1,10 +1,15 @@
 // What the matcher understood, as orders for the bill. What is close but not sure becomes a choice; a remark that only mentions a product becomes nothing.
 import type { VoiceCommand } from '../command.ts'
 import { type Known, lineNamed } from '../known.ts'
+import { atOnce } from '../names.ts'
+import { numberOf } from '../number-words.ts'
+import { inDigits } from '../numbers.ts'
 import { isTalk } from '../phrases.ts'
-import { quantity } from '../products.ts'
+import { productIn, quantity } from '../products.ts'
+import { isPlain } from '../several.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
+import { isAny, isNumber, isWord, numbersIn } from './words.ts'
 
 const shortest = 4
 const likely = 0.65
@@ -19,13 +24,18 @@ function isChoosable(command: MatchCommand) {
   return !cmdLike && (qty ?? 0) <= mostPieces && (extra === 0 || (qty !== undefined && extra === 1))
 }
 
-const named = ({ id, name, candidates, confident, spoken }: MatchCommand<ItemCommand> | Extract<MatchCommand, { spoken: string }>, { same }: Names) => {
-  const ids = confident ? [id!] : candidates
-  const all = [...new Set(ids.flatMap(id => same.get(id) ?? [id]))]
-  return { name: confident ? name! : spoken || name!, candidate_ids: all, confident: confident && all.length === 1 }
+type Named = Extract<MatchCommand, { spoken: string }>
+const idsOf = (ids: readonly string[], { same }: Names) => [...new Set(ids.flatMap(id => same.get(id) ?? [id]))]
+
+function customerIn({ id, name, candidates, confident, spoken }: Named, customers: Names) {
+  const ids = idsOf(confident ? [id!] : candidates, customers)
+  return { name: confident ? name! : spoken || name!, candidate_ids: ids, confident: confident && ids.length === 1 }
 }
 
-interface Shop extends Pick<Known, 'lines' | 'lastLine'> {
+/** Its whole name is asked for and learned, not the one word that was found. */
+const wholeName = ({ said }: ItemCommand) => said.filter(token => !isNumber(token) && !isAny(token, 'unit', 'filler')).join(' ')
+
+interface Shop {
   products: Names
   customers: Names
 }
@@ -36,19 +46,21 @@ export interface Order {
 }
 
 /** Nothing where the command can't be done on this bill. */
-function orderOf(command: MatchCommand, shop: Shop): VoiceCommand | undefined {
-  const hasLines = shop.lines.length > 0
+function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand | undefined {
+  const hasLines = known.lines.length > 0
   const { action } = command
   switch (action) {
     case 'select_customer':
-      return { action, ...named(command, shop.customers) }
-    case 'add_item':
-      return { action, ...named(command, shop.products), ...(command.qty !== undefined && quantity(command.qty, command.target)) }
+      return { action, ...customerIn(command, shop.customers) }
+    case 'add_item': {
+      const which = { name: wholeName(command) || command.spoken, candidate_ids: idsOf(command.candidates, shop.products), confident: false }
+      return { action, ...which, ...(command.qty !== undefined && quantity(command.qty, command.target)) }
+    }
     case 'remove_item':
     case 'edit_product': {
       if (!hasLines) return
       if (command.name === undefined) return action === 'edit_product' ? { action } : undefined
-      const row = lineNamed(command.name.toLowerCase(), shop)
+      const row = lineNamed(command.name.toLowerCase(), known)
       return row === undefined ? undefined : { action, row }
     }
     case 'set_price':
@@ -78,16 +90,31 @@ function orderOf(command: MatchCommand, shop: Shop): VoiceCommand | undefined {
   }
 }
 
-export function* ordersIn(said: string, shop: Shop): Generator<void, Order> {
-  const none: Order = { commands: [], lost: [] }
-  if (isTalk(said)) return none
-  const rows = shop.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
-  const heard = yield* parse(said, { products: shop.products.entries, customers: shop.customers.entries, rows })
-  const isClear = (command: MatchCommand) => command.confident || isChoosable(command)
+type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
+
+/** The matcher finds products; whether one of them is surely meant is judged as it is with the internet. `run` lets keys pass meanwhile. */
+export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
+  if (isTalk(said)) return { commands: [], lost: [] }
+  const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
+  const { text, words: numbers } = inDigits(said.toLowerCase())
+  const heard = await run(parse(text, { products: shop.products.entries, customers: shop.customers.entries, rows }))
+  const judged = new Map<MatchCommand, VoiceCommand | undefined>()
+  for (const command of heard) {
+    if (command.action !== 'add_item' || command.cmdLike) continue
+    judged.set(command, await productIn(command.said.map(token => String(numberOf(token) ?? token)).join(' '), { ...known, numbers }))
+  }
+  const items = heard.flatMap(command => {
+    if (command.action !== 'add_item') return []
+    const own = judged.get(command)
+    return [{ words: command.said, hasCount: own ? own.qty !== undefined : numbersIn(command.said).length === 1 }]
+  })
+  const asks = !isPlain(items, isNumber, token => isNumber(token) || isWord(token, 'unit')) && { asks: true as const }
+
+  const isClear = (command: MatchCommand) => judged.get(command) !== undefined || isChoosable(command) || (command.action !== 'add_item' && command.confident)
   const clear = heard.filter(isClear)
-  const isList = heard.length >= 2 && heard.every(({ action }) => action === 'add_item')
-  if (clear.length < heard.length && !(isList && clear.length > 0)) return none
-  const commands = clear.map(command => orderOf(command, shop))
-  if (!commands.every(command => command !== undefined)) return none
-  return { commands, lost: heard.filter(command => !isClear(command)).map(command => ('spoken' in command && command.spoken) || '') }
+  const lost = heard.filter(command => !isClear(command))
+  const isList = heard.length >= 2 && items.length === heard.length
+  const commands = clear.map(command => (judged.get(command) ? { ...judged.get(command)!, ...asks } : orderOf(command, shop, known)))
+  if ((lost.length > 0 && !(isList && clear.length > 0)) || !commands.every(command => command !== undefined)) return { commands: [], lost: [] }
+  return { commands, lost: lost.map(command => ('spoken' in command ? command.spoken : '')) }
 }

@@ -1,12 +1,14 @@
 // One heard sentence becomes commands by the shop's own lists alone. What isn't clear says so: the page then asks again, or offers a choice.
 import type { Named } from '../../operations.ts'
+import { fold } from '../alike.ts'
 import type { PayMode } from '../command.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { quantity } from '../products.ts'
+import { cutsOf } from '../several.ts'
 import { creates } from './create.ts'
 import { type Search, search } from './search.ts'
-import { combineNumbers, fold, type Group, isAny, isLikeUnit, isNumber, isWord, numbersIn, tokenize } from './words.ts'
+import { combineNumbers, type Group, isAny, isLikeUnit, isNumber, isWord, numbersIn, tokenize } from './words.ts'
 
 /** Products and customers, one for each name; the lines of the bill, each with its number as id. */
 export interface MatchCatalog {
@@ -32,6 +34,8 @@ export type ItemCommand = Heard & {
   target?: string
   /** So many words nothing explains. */
   extra: number
+  /** All that was said of it. */
+  said: string[]
   /** The sentence may be a command that was misheard. */
   cmdLike?: true
 }
@@ -96,8 +100,15 @@ function* itemsIn(tokens: Tokens, products: readonly Named[], action: ItemComman
     const extra = rest.filter(token => !isNumber(token) && !isWord(token, 'filler') && !isLikeUnit(token)).length + Number(isMoney)
     if (action === 'add_item') qty ??= numbers[0]
     const isOdd = action === 'add_item' && (numbers.length > 1 || (qty ?? 0) > mostPieces)
-    const unit = rest[rest.findIndex(isNumber) + 1]
-    items.push({ action, ...heard(found, part), ...(qty !== undefined && quantity(qty, unit)), extra, confident: found.confident && extra === 0 && !isOdd })
+    const unit = part[part.findIndex(isNumber) + 1] // "teen parle g" are no grams
+    items.push({
+      action,
+      ...heard(found, part),
+      ...(qty !== undefined && quantity(qty, unit)),
+      extra,
+      said: part,
+      confident: found.confident && extra === 0 && !isOdd,
+    })
   }
   return items
 }
@@ -107,14 +118,10 @@ const isMeasure = (token: string) => isNumber(token) || isWord(token, 'unit') ||
 
 /** "two kg sugar three packets biscuits" are two items; "para 500 10 strips" is one. */
 function* segments(run: string[], products: readonly Named[]): Finding<string[][]> {
-  const numberFirst = isNumber(run[0]!)
-  const mayCut = (at: number) =>
-    numberFirst ? isNumber(run[at]!) && !isNumber(run[at - 1]!) : !isMeasure(run[at]!) && isMeasure(run[at - 1]!) && run.slice(0, at).some(isNumber)
   function* names(part: string[]) {
     return !part.every(isMeasure) && (yield* search(part, products)).top !== undefined
   }
-  for (let at = 1; at < run.length; at++) {
-    if (!mayCut(at)) continue
+  for (const at of cutsOf(run, isNumber, isMeasure)) {
     const [before, after] = [run.slice(0, at), run.slice(at)]
     if ((yield* names(before)) && (yield* names(after))) return [before, ...(yield* segments(after, products))]
   }

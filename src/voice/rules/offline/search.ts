@@ -1,7 +1,8 @@
 // Finds a name anywhere in a sentence. Names and their words are read once; a search pauses, so that keys pass meanwhile.
 import type { Named } from '../../operations.ts'
+import { fold } from '../alike.ts'
 import { sim } from '../names.ts'
-import { fold, nameKey, tokenize } from './words.ts'
+import { nameKey, tokenize } from './words.ts'
 
 interface Read {
   name: string

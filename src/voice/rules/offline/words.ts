@@ -1,28 +1,9 @@
 // What an English ear writes when a shop speaks any of six languages: words are compared by a key that sounds alike have in common.
+import { fold, inEnglishToo } from '../alike.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { romanize } from '../script.ts'
 
-const [ch, pairs, singles] = [
-  /chh?/g,
-  Object.entries({ sh: 's', th: 't', dh: 'd', kh: 'k', gh: 'g', bh: 'b', ph: 'p', jh: 'j' }).map(([from, to]) => [new RegExp(from, 'g'), to] as const),
-  { c: 'k', g: 'k', d: 't', b: 'p', w: 'v', z: 'j', q: 'k', x: 'ks', '#': 'j' } as Record<string, string>,
-]
-const keys = new Map<string, string>()
-
-/** The key of a word: "customer" and "kustomer" have one. */
-export function fold(word: string) {
-  let key = keys.get(word)
-  if (key === undefined) {
-    const plain = word.toLowerCase().replace(/ee/g, 'i').replace(/oo/g, 'u').replace(ch, '#')
-    key = pairs
-      .reduce((text, [from, to]) => text.replace(from, to), plain)
-      .replace(/[cgdbwzqx#]/g, letter => singles[letter]!)
-      .replace(/(.)\1+/g, '$1')
-    keys.set(word, key)
-  }
-  return key
-}
 /** Its first letter and its consonants. */
 const skeleton = (word: string) => fold(word).replace(/(?<!^)[aeiou]/g, '')
 
@@ -115,14 +96,5 @@ export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(
 /** "packets" passes by "packet". */
 export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
 
-/** Goods by their names in Indian languages. */
-const goods = {
-  sugar: 'sakkare cheeni chini chakkera panchadara sakkarai sarkkarai charkkarai',
-  rice: 'akki chawal chaval biyyam arisi',
-  salt: 'uppu namak',
-  oil: 'ennai ennay tel nune',
-  milk: 'doodh halu paalu paal',
-}
-const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), fold(word)])))
 /** The key by which a word is looked for among names. */
-export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : (english.get(fold(token)) ?? fold(token)))
+export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : fold(inEnglishToo(token)))

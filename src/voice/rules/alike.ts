@@ -1,0 +1,56 @@
+// Whether a spoken word is one of a name: the same, one that sounds like it, or another word for it.
+import { phon, sim } from './names.ts'
+
+const [ch, pairs, singles] = [
+  /chh?/g,
+  Object.entries({ sh: 's', th: 't', dh: 'd', kh: 'k', gh: 'g', bh: 'b', ph: 'p', jh: 'j' }).map(([from, to]) => [new RegExp(from, 'g'), to] as const),
+  { c: 'k', g: 'k', d: 't', b: 'p', w: 'v', z: 'j', q: 'k', x: 'ks', '#': 'j' } as Record<string, string>,
+]
+const keys = new Map<string, string>()
+
+/** The key of a word: "customer" and "kustomer" have one. */
+export function fold(word: string) {
+  let key = keys.get(word)
+  if (key === undefined) {
+    const plain = word.toLowerCase().replace(/ee/g, 'i').replace(/oo/g, 'u').replace(ch, '#')
+    key = pairs
+      .reduce((text, [from, to]) => text.replace(from, to), plain)
+      .replace(/[cgdbwzqx#]/g, letter => singles[letter]!)
+      .replace(/(.)\1+/g, '$1')
+    keys.set(word, key)
+  }
+  return key
+}
+
+/** Goods by their names in Indian languages. */
+const goods = {
+  sugar: 'sakkare cheeni chini chakkera panchadara sakkarai sarkkarai charkkarai',
+  rice: 'akki chawal chaval biyyam arisi',
+  salt: 'uppu namak',
+  oil: 'ennai ennay tel nune',
+  milk: 'doodh halu paalu paal',
+}
+const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), word])))
+/** "Cheeni" is sugar. */
+export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
+
+/** "Toor daal" and "tur dal" are one. */
+const spelling = (word: string) =>
+  word
+    .replace(/ee/g, 'i')
+    .replace(/oo/g, 'u')
+    .replace(/w/g, 'v')
+    .replace(/(.)\1+/g, '$1')
+const without = (word: string) => (word.length > 3 ? word.replace(/(?<=[^s])s$/, '') : word)
+
+/** 3 the same, 2 surely meant, 1 a short word or one that only sounds alike, 0 another one. */
+export function likeness(said: string, word: string): 0 | 1 | 2 | 3 {
+  if (said === word || without(said) === without(word)) return 3
+  if (said.length < 3 || word.length < 3) return 0
+  if (inEnglishToo(said) === word || spelling(said) === spelling(word)) return 2
+  const letters = sim(said, word)
+  if (letters >= 0.8) return 2
+  const sound = phon(said)
+  if (sound !== phon(word) && phon(without(said)) !== phon(without(word))) return 0
+  return letters >= 0.6 && sound.length > 1 && Math.min(said.length, word.length) > 4 ? 2 : 1
+}

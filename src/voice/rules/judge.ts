@@ -1,0 +1,262 @@
+// Whether what was said means a product. Each word must be explained: by its name, as a quantity in its unit, or as politeness.
+import type { Named } from '../operations.ts'
+import { likeness } from './alike.ts'
+import { wordsToDigits } from './numbers.ts'
+import { measureOf, unitWords } from './units.ts'
+
+export interface Goods extends Named {
+  brand?: string | null
+  unit?: string
+}
+
+// ---- a phrase
+
+export interface Word {
+  text: string
+  /** What was said for a number: "char" may be four, or a word of a name. */
+  said: string
+  isNumber: boolean
+}
+const courtesies = /\b(?:de|dal|daal|kar|laga|likh|bhej|pack kar|add kar) (?:do|dena|dijiye|dijie)\b/g
+const polite = new Set(
+  `the a an of some please ka ki ke ko wala wale wali waala bhai bhaiya sir madam anna akka ji mujhe hame humko chahiye chaahie dena dijiye dijie dedo
+   lena lelo`.split(/\s+/),
+)
+
+export const isCourtesy = ({ text }: Word) => polite.has(text)
+
+export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = new Map()): Word[] =>
+  text
+    .replace(courtesies, ' ')
+    .replace(/\bsq(?:uare)? (?=mm|ft|feet)/g, 'sq')
+    .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)|['’]/g, gap => (gap ? '' : ' '))
+    .split(/[\s-]+/)
+    .filter(word => /[a-z\d\u0900-\u0dff]/.test(word))
+    .map(text => ({ text, said: numbers.get(text) ?? text, isNumber: /^\d+(?:\.\d+)?$/.test(text) }))
+
+// ---- a name
+
+const dimension = `kgs?|kilos?|g|gms?|grams?|l|ltrs?|litres?|liters?|ml|mm|cms?|m|mtrs?|met(?:er|re)s?|inch(?:es)?|ft|feet|sqmm|sqft|w|watts?|v|volts?|amps?|hp|mg|mcg`
+const isDimension = new RegExp(`^(?:${dimension})$`)
+
+/** "500 g" and "0.5 kilo" are one size. */
+function sizeOf(value: number, unit: string) {
+  const [of, one] = measureOf(unit) ?? [unit.replace(/^(w|v|inch|mm).*/, '$1').replace('feet', 'ft'), 1]
+  return `${Number((value * one).toFixed(4))} ${of}`
+}
+
+interface OwnNumber {
+  value: number
+  size?: string
+  /** The words around it. */
+  before: string | undefined
+  after: string | undefined
+  /** "2-Minute": without that word it isn't meant. */
+  isBound: boolean
+}
+interface Read {
+  words: string[]
+  numbers: OwnNumber[]
+  /** Before its size. */
+  last?: string
+}
+
+const known = new WeakMap<Named, Read>()
+function read(item: Named) {
+  const before = known.get(item)
+  if (before) return before
+  const own: Read = { words: [], numbers: [] }
+  const bound = new Set(item.name.match(/\d+(?=-[a-z])/gi))
+  const phrase = phraseOf(
+    item.name
+      .toLowerCase()
+      .replace(/\([^)]*\)/g, ' ')
+      .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)/g, ' '),
+  )
+  for (const [at, { text, isNumber }] of phrase.entries()) {
+    const [previous, next] = [phrase[at - 1], phrase[at + 1]?.text]
+    if (isNumber) {
+      const size = next && isDimension.test(next) ? { size: sizeOf(Number(text), next) } : {}
+      own.numbers.push({ value: Number(text), ...size, before: previous?.text, after: phrase[at + 1]?.isNumber ? undefined : next, isBound: bound.has(text) })
+      if (own.words.length > 0 && !('last' in own) && 'size' in size) own.last = own.words.at(-1)
+    } else if (!(previous?.isNumber && isDimension.test(text))) own.words.push(text)
+  }
+  own.last ??= own.words.at(-1)
+  known.set(item, own)
+  return own
+}
+
+// ---- both
+
+export interface Amount {
+  value: number
+  unit?: string
+}
+/** A number of the phrase, and where it stands. */
+interface Numbered extends Amount {
+  at: number
+}
+
+interface Explained {
+  /** Words of the name by their places, as the shop writes them. */
+  written: Map<number, string>
+  words: string[]
+  /** Of the word that fits it least. */
+  likeness: number
+  numbers: Numbered[]
+  /** A unit without a number. */
+  unit?: string
+}
+
+/** Whether a number of the phrase stands among the same words as in the name. */
+const standsSo = (phrase: readonly Word[], at: number, { before, after }: Pick<OwnNumber, 'before' | 'after'>) =>
+  after === undefined ? phrase[at - 1]?.said === before : [phrase[at + 1]?.said, phrase[at + 1]?.text].includes(after)
+
+/** "Dish wash" is Dishwash, and "goodday" Good Day. */
+function isWrittenApart(phrase: readonly Word[], at: number, names: readonly string[]) {
+  const [before = '', word, after = ''] = [phrase[at - 1]?.text, phrase[at]!.text, phrase[at + 1]?.text]
+  return names.some((name, place) => name === before + word || name === word + after || word === name + names[place + 1])
+}
+
+/** "Three" may be a word of the name, and "six fifty ten" ten of what is called 650. */
+function numbersAt(phrase: readonly Word[], at: number, { words, numbers }: Read): Numbered[] {
+  const { text, said, isNumber } = phrase[at]!
+  const place = said === text ? -1 : words.indexOf(said)
+  if (!isNumber || (place >= 0 && standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))) return []
+  const value = Number(text)
+  const own = said === text ? undefined : numbers.find(own => own.value >= 100 && value > own.value && value < own.value + 100)
+  return own ? [{ value: own.value, at }, { value: value - own.value, at }] : [{ value, at }] // biome-ignore format: one and two
+}
+
+/** Nothing where a word stays unexplained. */
+function explained(phrase: readonly Word[], own: Read): Explained | undefined {
+  const found: Explained = { written: new Map(), words: [], likeness: 3, numbers: [] }
+  for (const [at, { text, said }] of phrase.entries()) {
+    const numbers = numbersAt(phrase, at, own)
+    if (numbers.length > 0) {
+      found.numbers.push(...numbers)
+      continue
+    }
+    const count = found.numbers.at(-1)
+    const isUnit = count?.at === at - 1 && (unitWords.has(text) || isDimension.test(text))
+    const fits = Math.max(isWrittenApart(phrase, at, own.words) ? 2 : 0, ...own.words.map(name => likeness(said, name)))
+    if (fits > (isUnit ? 1 : 0)) {
+      found.written.set(at, own.words.find(name => likeness(said, name) === fits) ?? said)
+      found.words.push(said)
+      found.likeness = Math.min(found.likeness, fits)
+    } else if (isUnit) count.unit = text
+    else if (!found.unit && text.length > 2 && unitWords.has(text)) found.unit = text
+    else if (!polite.has(text)) return
+  }
+  return found.words.length > 0 ? found : undefined
+}
+
+/** Up to here a number is rather a quantity, and from there on a size. */
+const [small, large] = [20, 100]
+const isBare = ({ value, unit }: Numbered, own: OwnNumber) => unit === undefined && value === own.value
+
+/** The numbers of the phrase that belong to the name, and those of the name that weren't said. */
+function ofName(numbers: readonly Numbered[], own: readonly OwnNumber[], phrase: readonly Word[]) {
+  const taken: Numbered[] = []
+  const left = [...own]
+  function take(fits: (said: Numbered, own: OwnNumber) => boolean, most = numbers.length) {
+    for (const said of numbers) {
+      const place = taken.includes(said) || taken.length >= most ? -1 : left.findIndex(own => fits(said, own))
+      if (place < 0) continue
+      left.splice(place, 1)
+      taken.push(said)
+    }
+  }
+  take(({ value, unit }, { size }) => unit !== undefined && sizeOf(value, unit) === size)
+  take((said, own) => isBare(said, own) && !own.size && ((said.value >= small && !own.isBound) || standsSo(phrase, said.at, own)))
+  take((said, own) => isBare(said, own) && own.size !== undefined && (said.value >= large || !Number.isInteger(said.value)))
+  // "Sugar 5" may be five bags of 5 kg, unless another number says how many.
+  const clear = taken.length
+  take((said, own) => isBare(said, own) && own.size !== undefined, numbers.length - 1)
+  return { taken, left, isOdd: taken.length > clear }
+}
+
+export interface Fit<Item extends Goods = Goods> {
+  item: Item
+  amount?: Amount
+  /** It may also be the name's own number. */
+  isOdd: boolean
+  /** So many numbers of the name were said. */
+  numbers: number
+  /** What was said of the name, and how the shop writes it. */
+  name: string
+  written: string
+  words: string[]
+  likeness: number
+  /** All of the name was said. */
+  isWhole: boolean
+}
+
+/** How a phrase means a product; nothing where a word of it stays unexplained. */
+export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): Fit<Item> | undefined {
+  const own = read(item)
+  const found = explained(phrase, own)
+  if (!found) return
+  const { written, words, numbers, likeness: least } = found
+  const { taken, left, isOdd } = ofName(numbers, own.numbers, phrase)
+  const [count, another] = numbers.filter(number => !taken.includes(number))
+  const isAmidst = count && Math.min(...written.keys()) < count.at && count.at < Math.max(...written.keys()) // "butter 2 naan"
+  if (another || isAmidst || (count?.unit && !unitWords.has(count.unit))) return
+  const unit = count?.unit ?? found.unit
+  for (const { at, value } of taken) written.set(at, String(value))
+  const places = [...written.keys()].sort((a, b) => a - b)
+  return {
+    item,
+    ...((count || unit) && { amount: { value: count?.value ?? 1, ...(unit && { unit }) } }),
+    isOdd: isOdd || (count !== undefined && count.value > 1 && left.some(own => isBare(count, own) && !own.isBound)),
+    numbers: taken.length,
+    name: places.map(at => (taken.some(number => number.at === at) ? phrase[at]!.text : phrase[at]!.said)).join(' '),
+    written: places.map(at => written.get(at)).join(' '),
+    words,
+    likeness: least,
+    isWhole: left.length === 0 && own.words.every(name => words.some(word => likeness(word, name) > 1)),
+  }
+}
+
+/** Those that were meant: with most of the words in their names, one whose whole name was said, else those with the numbers and letters that were said. */
+export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
+  const most = (of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))
+  const fits = most(all, ({ words }) => words.length)
+  const whole = fits.filter(({ isWhole }) => isWhole)
+  if (whole.length === 1) return whole
+  return most(
+    most(fits, ({ numbers }) => numbers),
+    ({ likeness }) => Number(likeness === 3),
+  )
+}
+
+export type Sureness = 'sure' | 'ask' | undefined
+
+/** One word is rarely enough: the brand is, and what the product is called before its size. From the midst of a name it means nothing. */
+export function wordMeans({ item, words, numbers, likeness: least, isWhole }: Fit): Sureness {
+  if (least < 2) return 'ask'
+  const [word] = words
+  if (isWhole || numbers > 0 || words.length > 1) return 'sure'
+  const { words: own, last } = read(item)
+  const is = (name = '') => likeness(word!, name) > 1
+  return is(
+    phraseOf((item.brand ?? '').toLowerCase())
+      .map(({ text }) => text)
+      .join(''),
+  ) || is(last)
+    ? 'sure'
+    : is(own[0])
+      ? 'ask'
+      : undefined
+}
+
+/** The only one of some names that has the size which was said: "5 litre wala". -1: none, or several. */
+export function sizedLike(said: string, names: readonly string[]) {
+  const phrase = phraseOf(wordsToDigits(said.toLowerCase()).replace(/[^a-z\d. ]|\.(?!\d)/g, ' '))
+  const sizes = phrase.flatMap(({ text, isNumber }, at) => {
+    const unit = phrase[at + 1]?.text ?? ''
+    return isNumber && isDimension.test(unit) ? [sizeOf(Number(text), unit)] : []
+  })
+  const has = names.map(name => sizes.length > 0 && sizes.every(size => read({ id: '', name }).numbers.some(own => own.size === size)))
+  return has.filter(Boolean).length === 1 ? has.indexOf(true) : -1
+}

@@ -1,0 +1,118 @@
+// A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
+import type { VoiceCommand } from '../rules/command.ts'
+import type { Goods } from '../rules/judge.ts'
+import type { Known } from '../rules/known.ts'
+import { atOnce, lexicon, norm } from '../rules/names.ts'
+import { ordersIn } from '../rules/offline/commands.ts'
+import { prepared } from '../rules/offline/prepare.ts'
+import { namesOf } from '../rules/offline/shelf.ts'
+import { openShelf, resolve } from '../rules/shelf.ts'
+import { understand } from '../rules/understand.ts'
+import { quantityAfter } from '../rules/units.ts'
+
+interface Line {
+  item: Goods
+  qty: number
+  price?: number
+}
+export interface Before {
+  /** "Tata Salt 1 kg × 2"; voice has just added the last one. */
+  bill?: string[]
+  total?: number
+  /** Names that the user has chosen for. */
+  learned?: Record<string, string>
+  /** What the service answers. */
+  answer?: VoiceCommand[]
+  isOffline?: boolean
+}
+interface After {
+  /** What has changed on the bill, and what else was ordered. */
+  stands: string
+  /** What the user may choose from, each as it would stand then. */
+  asks: string[]
+  /** The page didn't understand it by itself. */
+  isUnclear: boolean
+}
+
+export function aShop(goods: readonly (readonly [name: string, unit?: string, brand?: string])[], customers: readonly string[] = []) {
+  const shelf = atOnce(
+    openShelf(
+      goods.map(([name, unit = '', brand], at) => ({ id: String(at + 1), name, unit, ...(brand && { brand }) })),
+      lexicon(),
+    ),
+  )
+  const parties = atOnce(
+    openShelf(
+      customers.map((name, at) => ({ id: String(at + 1), name })),
+      lexicon(),
+    ),
+  )
+  const names = { products: atOnce(namesOf(shelf.items)), customers: atOnce(namesOf(parties.items)) }
+  const called = (name: string) => shelf.items.find(item => item.name === name)!
+
+  return async function hear(said: string, { bill = [], total, learned = {}, answer, isOffline = false }: Before = {}): Promise<After> {
+    const lines = bill.map((text): Line => {
+      const [name = '', qty = 1] = text.split(' × ')
+      return { item: called(name), qty: Number(qty) }
+    })
+    const find = (command: VoiceCommand) => atOnce(resolve(command, shelf, called(learned[norm(command.name)] ?? '')?.id))
+    const known: Known = {
+      lines: lines.map(({ item }) => item.name),
+      justAdded: lines.length > 0,
+      ...(total !== undefined && { total }),
+      product: async name => find({ action: 'add_item', name }),
+      isCustomer: async name => atOnce(resolve({ action: 'select_customer', name }, parties)).item !== undefined,
+    }
+    const heard = isOffline ? prepared(said, known) : said
+    let isUnclear = false
+    const understood = await understand(heard, {
+      ...known,
+      async parse() {
+        if (isOffline) return { success: true, commands: (await ordersIn(heard, names, known)).commands }
+        isUnclear = answer === undefined
+        return { success: true, commands: answer ?? [] }
+      },
+    })
+    const after: After = { stands: '', asks: [], isUnclear }
+    const changed = new Set<Line>()
+    const others: string[] = []
+    for (const command of 'commands' in understood ? understood.commands : []) {
+      const { action, row, price, asks, payment_mode, target, amount } = command
+      const line = lines[row === undefined ? lines.length - 1 : row - 1]
+      const shown = (item: Goods, qty: number | undefined) => (qty ? `${item.name} × ${qty}` : 'not sold so')
+      if (action === 'add_item') {
+        const { item, choices } = find(command)
+        const options = item ? [item] : choices
+        const texts = options.map(item => shown(item, quantityAfter(command, { name: item.name, unit: item.unit ?? '' })))
+        const qty = item && quantityAfter(command, { name: item.name, unit: item.unit ?? '' })
+        if (!item || asks || !qty) {
+          after.asks.push(...texts)
+          continue
+        }
+        const same = lines.find(line => line.item === item)
+        const added = same ?? { item, qty: 0 }
+        if (!same) lines.push(added)
+        added.qty += qty
+        if (price !== undefined) added.price = price
+        changed.add(added)
+      } else if (action === 'set_qty' && line) {
+        const qty = quantityAfter(command, { name: line.item.name, unit: line.item.unit ?? '' }, line.qty)
+        if (asks || !qty || qty < 0) after.asks.push(shown(line.item, qty))
+        else {
+          line.qty = qty
+          changed.add(line)
+        }
+      } else if (action === 'set_price' && line) {
+        line.price = price!
+        changed.add(line)
+      } else if (action === 'remove_item' && line) others.push(`no ${line.item.name}`)
+      else if (action === 'payment') others.push(`${payment_mode} ${target ?? amount ?? ''}`.trim())
+      else if (action !== 'unknown') {
+        const { name, phone, text, free_qty, discount_percent } = command
+        others.push([action, row, name, phone, text, free_qty, discount_percent].filter(part => part !== undefined).join(' '))
+      }
+    }
+    after.stands = [...[...changed].map(({ item, qty, price }) => `${item.name} × ${qty}${price === undefined ? '' : ` at ${price}`}`), ...others].join(', ')
+    return after
+  }
+}
