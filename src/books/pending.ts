@@ -32,9 +32,8 @@ export interface PendingBill extends PendingDocument {
   cus_name: string
   inv_num: string
   created_at: string | null
-  /** What its party's credit has taken off it, and the bills and journals that this is from. */
-  less_credit?: number
-  less_nums?: string
+  /** What its party holds has taken so much off it. */
+  less_credit?: From
 }
 export interface PendingExpense extends PendingDocument {
   per_sub_id: number
@@ -71,7 +70,14 @@ export interface Credit {
   cus_id: number
   cus_name: string
   credit: number
+  /** The bills and journals that it is from; `returned` when it is all for goods. */
   inv_nums: string
+  returned: boolean
+}
+interface From {
+  amount: number
+  nums: string
+  returned: boolean
 }
 
 /** What a party holds, for goods of a bill or by a journal. */
@@ -182,7 +188,11 @@ function takeFrom(held: Held[], amount: number) {
   return taken
 }
 const heldIn = (held: readonly Held[]) => sumOf(held.map(({ amount }) => amount))
-const numbersOf = (held: readonly Held[]) => [...new Set(held.map(({ number }) => number))].join(', ')
+const sourceOf = (held: readonly Held[]): From => ({
+  amount: heldIn(held),
+  nums: [...new Set(held.map(({ number }) => number))].join(', '),
+  returned: held.every(({ line }) => !line),
+})
 
 interface OpenBill extends PendingBill {
   trade: Trade
@@ -200,11 +210,10 @@ function setAgainst(bills: readonly OpenBill[], held: Held[]) {
       if (!isShort) takeFrom(held, bill.final_credit)
       return isShort ? [bill] : []
     }
-    const taken = takeFrom(held, bill.final_credit)
-    const less_credit = heldIn(taken)
-    const final_credit = toPaise(bill.final_credit - less_credit)
+    const less_credit = sourceOf(takeFrom(held, bill.final_credit))
+    const final_credit = toPaise(bill.final_credit - less_credit.amount)
     if (final_credit <= 0) return []
-    return [less_credit > 0 ? { ...bill, final_credit, less_credit, less_nums: numbersOf(taken) } : bill]
+    return [less_credit.amount > 0 ? { ...bill, final_credit, less_credit } : bill]
   })
 }
 
@@ -259,7 +268,8 @@ export async function owed(
     const owed = setAgainst([...(theirs.get(cus_id) ?? []), ...raised].sort(byDay), credit)
     others.push(...owed.filter(bill => bill.trade === trade && isIn(bill)).map(({ trade: _trade, ...bill }) => bill))
     const left = credit.filter(source => source.amount > 0 && isIn(source))
-    if (left.length > 0) credits.push({ cus_id, cus_name: left[0]!.cus_name, credit: heldIn(left), inv_nums: numbersOf(left) })
+    const { amount, nums, returned } = sourceOf(left)
+    if (amount > 0) credits.push({ cus_id, cus_name: left[0]!.cus_name, credit: amount, inv_nums: nums, returned })
   }
   return { bills: others.sort((one, other) => byDay(one, other) || one.acc_id - other.acc_id), credits }
 }

@@ -7,6 +7,7 @@ import { nextReturnNumber, ofBills, type ReturnKind, refund, returnable, returnK
 import { stockOf } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
+import { during } from './settlements.ts'
 import { columns } from './tables.ts'
 
 /** Which bills are meant: a list, one, or all of a party. */
@@ -92,8 +93,7 @@ export const returns: Subsystem = {
       await refund(db, 'salesReturn', data.sales_rt_id, data as Split)
       return done()
     },
-    getDebtorsReturnCredits_desk: async ({ fd, td, cus_id }, { db }) =>
-      done((await owed(db, 'sale', { from: fd, to: td, party: Number(cus_id) || undefined }, true)).credits),
+    getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', during(request), true)).credits),
 
     getPurchaseInvoiceList: async (_request, { db }) =>
       done(await db.query('SELECT b.id, b.inv_num, b.del_flag, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id ORDER BY b.id DESC')),

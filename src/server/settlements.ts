@@ -2,20 +2,33 @@
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
-import { balanceOf, owed, type PendingBill, pending } from '../books/pending.ts'
+import { balanceOf, owed, type PendingBill, type PendingFor, pending } from '../books/pending.ts'
 import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
-import { createdText, shownDay } from '../toolkit/rules/calendar.ts'
+import { createdText, shownDay, today } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
+/** A list up to a day that is over tells what was open then; one of a period, what of its documents is open now. */
+export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
+  ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
+  party: Number(cus_id) || undefined,
+  without: Number(exclude_inv_id) || undefined,
+})
+
 /** A list of what is open. `as` gives its fields the names that the list has for them. */
 export const open =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
-  async ({ fd, td, cus_id, exclude_inv_id }, { db }) => {
-    const rows = await pending(db, due, { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
+  async (request, { db }) => {
+    const asked = during(request)
+    const now = asked.on ? new Map((await pending(db, due, { ...asked, on: undefined })).map(row => [row.acc_id, row.final_credit])) : undefined
     return done(
-      rows.map(row => ({ ...as(row), doc_date: shownDay(row.date), doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date) })),
+      (await pending(db, due, asked)).map(row => ({
+        ...as(row),
+        ...(now && { open_now: now.get(row.acc_id) ?? 0 }),
+        doc_date: shownDay(row.date),
+        doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date),
+      })),
     )
   }
 
@@ -86,7 +99,7 @@ async function standing(db: Database, side: Trade, party: number, { own, without
   type Open = Awaited<ReturnType<typeof owed>>
   const listed = ({ bills, credits }: Open) => [
     ...bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
-    ...credits.map(({ inv_nums, credit }) => ({ inv_num: `less return credit ${inv_nums}`, pending: -credit })),
+    ...credits.map(({ inv_nums, credit, returned }) => ({ inv_num: `less ${returned ? 'return credit' : 'credit'} ${inv_nums}`, pending: -credit })),
   ]
   const open = await owed(db, side, { party, without })
   const isOwn = ({ inv_id }: PendingBill) => inv_id === own
@@ -124,10 +137,7 @@ export const settlements: Subsystem = {
     getCreditorsList_desk: open('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
     getProvisionList_desk: open('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
     getOtherReceivablesList_desk: open('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
-    async getStatutoryPayables({ fd, td }, { db }) {
-      const rows = await pending(db, 'statutory', { from: fd ?? undefined, to: td ?? undefined })
-      return done(rows.map(({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })))
-    },
+    getStatutoryPayables: open('statutory', ({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })),
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(

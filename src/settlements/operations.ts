@@ -3,13 +3,15 @@ import { type Accepted, type ApiReply, read, refused, whyUnsaved, write } from '
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PendingBill } from '../trade/operations.ts'
 
-/** What a customer holds from goods that came back after their bill was paid. */
+/** What a customer holds beyond his bills: for goods that came back after they were paid, or by journals. */
 export interface ReturnCredit {
   cus_id: number
   cus_name: string
   credit: number
-  /** The bills of these goods. */
+  /** The bills of these goods, and the journals. */
   inv_nums?: string | null
+  /** False when a journal has a part in it. */
+  returned?: boolean
 }
 
 /** What every receipt and payment tells of itself. */
@@ -22,7 +24,7 @@ interface Entered {
 }
 
 /** An expense that is owed, or a provision. They are grouped by the head that they were booked on. */
-interface ExpenseRow {
+interface ExpenseRow extends Pick<PendingBill, 'open_now'> {
   exp_id: number
   per_sub_id: number
   exp_descr: string | null
@@ -40,7 +42,7 @@ export interface OpenProvision extends ExpenseRow {
 }
 
 /** What the company keeps back for others, such as a provident fund. */
-export interface StatutoryPayable {
+export interface StatutoryPayable extends Pick<PendingBill, 'open_now'> {
   id: number
   pay_date: string
   name: string
@@ -48,7 +50,7 @@ export interface StatutoryPayable {
 }
 
 /** Other income that hasn't come in. */
-export interface OpenIncome {
+export interface OpenIncome extends Pick<PendingBill, 'open_now'> {
   oi_id: number
   cus_id: number
   cus_name: string
@@ -145,6 +147,8 @@ interface GroupPart {
   amount: number
   inv_num?: string
   exp_descr?: string
+  /** What the document would owe without the receipt. */
+  original_credit?: number
 }
 
 /** A saved receipt for several bills. */

@@ -197,6 +197,10 @@ export interface PendingBill {
   inv_num: string
   /** What is still owed on it. */
   final_credit: number
+  /** What its party holds has taken so much off it: for goods of these bills that came back, or by journals. */
+  less_credit?: { amount: number; nums: string; returned: boolean }
+  /** What is open by now, where the list tells of an earlier day. */
+  open_now?: number
   /** When it is from and when it was entered, in words. */
   doc_date?: string
   doc_created_at?: string

@@ -1,6 +1,7 @@
 // Fee Collection: what students' fee bills have left open, and the receipts for it.
 import { pendingScreen } from '../../settlements/page/pending-list.ts'
 import { receivables, receiving } from '../../settlements/page/receivables.ts'
+import { billEntry } from '../../settlements/rules/pending.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
@@ -14,18 +15,7 @@ await pendingScreen({
     {
       async read({ cus_id, fd, td }) {
         const bills = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
-        const rows = bills.map(({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }) => ({
-          id: acc_id,
-          whose: cus_id,
-          key: cus_name,
-          name: cus_name,
-          title: inv_num,
-          about: 'Pending Collection',
-          due: Number(final_credit),
-          doc_date,
-          doc_created_at,
-        }))
-        return { rows }
+        return { rows: bills.map(bill => billEntry(bill)) }
       },
       find: typed => ask('getFeeCustomers', typed),
       heads: ['Students', 'Receipt'],

@@ -1,6 +1,7 @@
 // Amount Pending: what customers owe, bill by bill, and the receipts for it.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { billEntry } from '../rules/pending.ts'
 import { pendingScreen } from './pending-list.ts'
 import { receivables, receiving } from './receivables.ts'
 
@@ -12,18 +13,7 @@ await pendingScreen({
       async read({ cus_id, fd, td }) {
         const asked = { cus_id, fd: fd || null, td: td || null }
         const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])
-        const rows = bills.map(({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }) => ({
-          id: acc_id,
-          whose: cus_id,
-          key: cus_name,
-          name: cus_name,
-          title: inv_num,
-          about: 'Pending Collection',
-          due: Number(final_credit),
-          doc_date,
-          doc_created_at,
-        }))
-        return { rows, credits }
+        return { rows: bills.map(bill => billEntry(bill)), credits }
       },
       heads: ['Customer', 'Invoices'],
       noun: 'Invoice(s)',

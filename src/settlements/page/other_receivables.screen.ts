@@ -7,7 +7,7 @@ import { pendingScreen } from './pending-list.ts'
 import { receivables, receiving } from './receivables.ts'
 
 const asked = (cus_id: number | null, fd = '', td = '') => ({ cus_id, fd: fd || '1970-01-01', td: td || today(new Date()) })
-const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, doc_date, doc_created_at }: OpenIncome) => ({
+const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, open_now, doc_date, doc_created_at }: OpenIncome) => ({
   id: oi_id,
   whose: cus_id,
   key: cus_name,
@@ -15,6 +15,7 @@ const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit
   title: income_name,
   about: inc_descr || 'Pending Collection',
   due: Number(final_credit),
+  now: open_now,
   doc_date,
   doc_created_at,
 })

@@ -17,7 +17,7 @@ import { grouped, money, spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { orgTypes, type ScreenName, screenAt } from '../../toolkit/rules/screens.ts'
 import type { Group, GroupPaymentData, ReturnCredit, SettlementGroupData } from '../operations.ts'
-import { type Card, cardsOf, dateLine, listed, type OpenEntry, totalOf, withCredits } from '../rules/pending.ts'
+import { type Card, cardsOf, dateLine, listed, type OpenEntry, openNow, totalOf, withCredits } from '../rules/pending.ts'
 import { type PopupWords, settlementPopup, type Terms } from './settlement-popup.ts'
 import type { DueBill } from './spread-table.ts'
 import './pending-list.css'
@@ -90,17 +90,17 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   // ---- what is entered for it
 
   const rows = () => cards.flatMap(card => card.rows)
-  const dueOf = (row: OpenEntry): DueBill => ({ id: row.id, number: row.title, due: row.due, date: dateLine(row, kind.dated) || '' })
+  const dueOf = (row: OpenEntry): DueBill => ({ id: row.id, number: row.title, due: openNow(row), date: dateLine(row, kind.dated) || '' })
   /** Money goes to the oldest first, however the list stands. */
   const openOf = (whose: number) =>
     rows()
-      .filter(row => row.whose === whose && row.due > 0)
+      .filter(row => row.whose === whose && openNow(row) > 0)
       .sort((one, other) => Date.parse(one.doc_date ?? '') - Date.parse(other.doc_date ?? '') || 0)
   /** What is chosen while the list is read waits for it: the amounts that stand there may be paid already. */
   async function receive({ id }: OpenEntry) {
     await page.loaded()
     const row = rows().find(row => row.id === id)
-    return row && popup.openOne(kind, { id, number: row.title, name: row.name, party: row.whose, due: row.due })
+    return row && popup.openOne(kind, { id, number: row.title, name: row.name, party: row.whose, due: openNow(row), less: row.less })
   }
   async function settle(key: string | undefined) {
     await page.loaded()
@@ -116,7 +116,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   const columns = (): Column<OpenEntry>[] => (kind.flat ? flatColumns : foldedColumns())
   const flatColumns: Column<OpenEntry>[] = [
     { name: 'doc_date', head: 'Date' },
-    { name: 'title', head: 'Type', rest: true },
+    { name: 'title', head: 'Type', rest: true, show: row => html`${row.title}${dateLine({ due: row.due, now: row.now })}` },
     { name: 'due', head: 'Payable', kind: 'amount', show: ({ due }) => spacedRupees(due) },
   ]
   const foldedColumns = (): Column<OpenEntry>[] => [
@@ -181,10 +181,12 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
-        { name: 'pay', label: pay, key: 'ENTER', act: receive },
+        { name: 'pay', label: pay, key: 'ENTER', when: row => openNow(row) > 0, act: receive },
         { name: 'receipt', label: 'Receipt', says: 'Receipt PDF', when: ({ id }) => papers.has(id), act: ({ id }) => kind.paper?.again(id, papers.get(id)!) },
       ],
-      groupActions: [{ name: 'settle', label: 'Full Settlement', when: key => cards.some(card => card.key === key && card.rows.length > 0), act: settle }],
+      groupActions: [
+        { name: 'settle', label: 'Full Settlement', when: key => cards.some(card => card.key === key && card.rows.some(row => openNow(row) > 0)), act: settle },
+      ],
       staysOpen: () => !kind.opensOne,
       foot: totalBar,
     },
@@ -297,15 +299,15 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   async function openSettlement(group_id: number) {
     const { success, data } = await kind.savedMany(group_id)
     if (!success || !data) return ui.alert('Error', 'Could not load settlement data', 'error')
-    const parts = new Map<number, { title?: string; amount: number; discount: number }>()
+    const parts = new Map<number, { title?: string; amount: number; discount: number; original_credit?: number }>()
     for (const [field, given] of [['amount', data.payments] as const, ['discount', data.discounts ?? []] as const])
-      for (const { acc_id, amount, inv_num, exp_descr } of given) {
-        const part = parts.get(acc_id) ?? { title: inv_num ?? exp_descr, amount: 0, discount: 0 }
+      for (const { acc_id, amount, inv_num, exp_descr, original_credit } of given) {
+        const part = parts.get(acc_id) ?? { title: inv_num ?? exp_descr, amount: 0, discount: 0, original_credit }
         parts.set(acc_id, { ...part, [field]: sumOf([part[field], Number(amount)]) })
       }
-    const settled = [...parts].map(([id, { title, ...share }]): DueBill => {
+    const settled = [...parts].map(([id, { title, original_credit, ...share }]): DueBill => {
       const row = rows().find(row => row.id === id)
-      const due = sumOf([row?.due ?? 0, share.amount, share.discount])
+      const due = original_credit ?? sumOf([row ? openNow(row) : 0, share.amount, share.discount])
       return { id, number: row?.title ?? title ?? `${kind.lost} #${id}`, due, share, date: row && (dateLine(row, kind.dated) || '') }
     })
     for (const id of parts.keys()) papers.set(id, group_id)

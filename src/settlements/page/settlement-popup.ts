@@ -108,6 +108,7 @@ export interface One {
   name: string
   party: number
   due: number
+  less?: string
 }
 
 const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
@@ -280,7 +281,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     the('#modal_locked').hidden = !isLocked
     paid = now
     the('#paymentTitle').textContent = now.name
-    the('#paymentNumber').textContent = [kind.says, now.number].filter(Boolean).join(' · ')
+    the('#paymentNumber').textContent = [kind.says, now.number, now.less].filter(Boolean).join(' · ')
     the('#modal_credit').textContent = money(now.due)
     put('modal_cash', saved.in_cash)
     put('modal_bank', saved.in_bank)

@@ -1,8 +1,9 @@
 // What is still open, party by party, as lists show it and files have it.
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
+import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import type { PendingBill } from '../../trade/operations.ts'
 import type { ReturnCredit } from '../operations.ts'
 
 /** A document on which something is open, whatever its kind. */
@@ -16,6 +17,10 @@ export interface OpenEntry {
   title: string
   about: string | Markup
   due: number
+  /** What is open by now, where `due` is from an earlier day. */
+  now?: number
+  /** What lowers it: "300.00, less return credit 236.00 (INV-4)". */
+  less?: string
   doc_date?: string
   doc_created_at?: string
   /** Whom files list it under, where that isn't its name. */
@@ -24,28 +29,60 @@ export interface OpenEntry {
   words?: string
 }
 
+const creditName = ({ returned = true }: Pick<ReturnCredit, 'returned'>) => (returned ? 'return credit' : 'credit')
+
+function lessText({ final_credit, less_credit }: PendingBill) {
+  if (!less_credit) return
+  const { amount, nums } = less_credit
+  return `${money(Number(final_credit) + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
+}
+
+export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
+  id: bill.acc_id,
+  whose: bill.cus_id,
+  key,
+  name: bill.cus_name || '-',
+  title: bill.inv_num || '-',
+  about: 'Pending Collection',
+  due: Number(bill.final_credit),
+  now: bill.open_now,
+  less: lessText(bill),
+  doc_date: bill.doc_date,
+  doc_created_at: bill.doc_created_at,
+})
+
+export const openNow = ({ due, now = due }: Pick<OpenEntry, 'due' | 'now'>) => now
+/** What a list of an earlier day tells of what has come since. */
+const paidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => {
+  const paid = toPaise(entry.due - openNow(entry))
+  return paid > 0 && (openNow(entry) > 0 ? `${spacedRupees(paid)} paid since` : 'Paid since')
+}
+
 /** A party with what is open on its entries, less what it holds from goods that came back. */
 export interface Card {
   key: string
   name: string
   rows: OpenEntry[]
   credit: number
-  /** The bills of these goods. */
+  /** The bills of these goods, and what the credit is called. */
   returned: string
+  called: string
   net: number
 }
 
 /** Parties stand in the order of their first entries; who holds a credit and owes nothing comes last. */
 export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCredit[] = []) {
   const cards = new Map<string, Card>()
-  const cardOf = (key: string, name: string) => cards.get(key) ?? cards.set(key, { key, name, rows: [], credit: 0, returned: '', net: 0 }).get(key)!
+  const cardOf = (key: string, name: string) => cards.get(key) ?? cards.set(key, { key, name, rows: [], credit: 0, returned: '', called: '', net: 0 }).get(key)!
   for (const row of rows) {
     const card = cardOf(row.key, row.name)
     card.rows.push(row)
     card.net += row.due
   }
-  for (const { cus_name, credit, inv_nums } of credits) {
+  for (const held of credits) {
+    const { cus_name, credit, inv_nums } = held
     const card = cardOf(cus_name, cus_name)
+    card.called = creditName(held)
     card.credit += Number(credit)
     card.net -= Number(credit)
     card.returned = [card.returned, inv_nums].filter(Boolean).join(', ')
@@ -59,15 +96,16 @@ export const totalOf = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { 
 /** The list, whose parties fold. */
 export function listed(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
-  for (const [place, { key, name, rows, credit, returned, net }] of cards.entries()) {
+  for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
     const text = html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
     const count = html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
     entries.push(new Line('head', text, () => ({ title: count, due: spacedRupees(net) }), 0, key))
     for (const row of rows) entries.push(row)
     const bills = returned && ` (${returned})`
-    const why = `Sales return booked on credit after the invoice was paid${bills}. The customer holds this amount; the Debtors ledger already nets it.`
+    const from = called === 'credit' ? 'Booked on account' : 'Sales return booked on credit after the invoice was paid'
+    const why = `${from}${bills}. The customer holds this amount; the Debtors ledger already nets it.`
     if (credit > 0) {
-      const less = html`<span title="${why}">Less: return credit<span class="muted">${bills}</span></span>`
+      const less = html`<span title="${why}">Less: ${called}<span class="muted">${bills}</span></span>`
       entries.push(new Line('sum', less, () => ({ due: `− ${spacedRupees(credit)}` }), 1))
     }
     entries.push(new Line('sum', html`<b>Total outstanding</b>`, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
@@ -75,12 +113,15 @@ export function listed(cards: readonly Card[], noun: string) {
   return entries
 }
 
-/** When a document is from and when it was entered. */
-export const dateLine = ({ doc_date, doc_created_at }: Pick<OpenEntry, 'doc_date' | 'doc_created_at'>, label = 'Date') =>
-  (doc_date || doc_created_at) &&
-  html`<span class="date-line">${doc_date && html`<span><i class="bi bi-calendar4"></i> ${label}: ${doc_date}</span>`}${
+/** When a document is from and when it was entered, and why it owes less than it says. */
+export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, label = 'Date') {
+  const { doc_date, doc_created_at, less } = entry
+  const since = paidSince(entry)
+  if (!doc_date && !doc_created_at && !less && !since) return
+  return html`<span class="date-line">${doc_date && html`<span><i class="bi bi-calendar4"></i> ${label}: ${doc_date}</span>`}${
     doc_created_at && html`<span><i class="bi bi-clock"></i> Created: ${doc_created_at}</span>`
-  }</span>`
+  }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
+}
 
 /** Files list a credit behind the bills, as an entry below zero. */
 export const withCredits = (
@@ -90,10 +131,10 @@ export const withCredits = (
   rows.length === 0
     ? []
     : [
-        ...rows,
-        ...credits.map(({ cus_name, credit, inv_nums }) => ({
-          name: cus_name,
-          title: `Less: return credit${inv_nums ? ` (${inv_nums})` : ''}`,
-          due: -credit,
+        ...rows.map(row => ({ ...row, title: [row.title, row.less].filter(Boolean).join(' · ') })),
+        ...credits.map(held => ({
+          name: held.cus_name,
+          title: `Less: ${creditName(held)}${held.inv_nums ? ` (${held.inv_nums})` : ''}`,
+          due: -held.credit,
         })),
       ]
