@@ -1,7 +1,7 @@
 // A thread of its own (`shell/apart.ts`): it reads a workbook, which comes as base64.
 import { parentPort, workerData } from 'node:worker_threads'
-import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
-import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
+import { type CellObject, type ParsingOptions, read, SSF, utils } from '@e965/xlsx'
+import { cellsOf, growingRows, most, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
 export type Read = { cells: SheetCell[][] } | { refused: string }
@@ -24,31 +24,34 @@ function textIn(file: Uint8Array) {
 }
 const isText = (text: string) => !text.includes('\0') && (/<table/i.test(text) || /[,;\t|]/.test(text))
 
-function cellsIn(sheet: WorkSheet | undefined): SheetCell[][] {
-  if (!sheet?.['!ref']) return []
-  const { s: first, e: last } = utils.decode_range(sheet['!ref'])
-  return Array.from({ length: last.r + 1 }, (_, row) =>
-    row < first.r
-      ? []
-      : Array.from({ length: last.c + 1 }, (_, column): SheetCell => {
-          const { t, v = '', z } = sheet[utils.encode_cell({ r: row, c: column })] ?? {}
-          if (t === 'e') return ''
-          if (t !== 'n') return String(v)
-          return z && SSF.is_date(String(z)) ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
-        }),
-  )
+function shown({ t, v = '', z }: CellObject): SheetCell {
+  if (t === 'e') return ''
+  if (typeof v !== 'number') return String(v)
+  return z && SSF.is_date(String(z)) ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
 }
 
-/** `raw`: what stands there, or 05/04/2026 becomes 4 May and references lose their zeros. */
-const first = ({ SheetNames, Sheets }: ReturnType<typeof read>) => cellsIn(Sheets[SheetNames[0]!])
+/** What the first sheet holds. `raw`: as it stands there, or 05/04/2026 becomes 4 May and references lose their zeros. */
+function cellsIn(file: Buffer | string, options: ParsingOptions) {
+  const { SheetNames, Sheets } = read(file, { ...options, dense: true })
+  const { '!ref': range, '!data': held = [] } = Sheets[SheetNames[0]!] ?? {}
+  if (range && utils.decode_range(range).e.c >= most.columns) throw new TooLarge()
+  const { rows, put } = growingRows()
+  held.forEach((cells: CellObject[] | undefined, row) => {
+    cells?.forEach((cell, column) => {
+      put(row, column, shown(cell))
+    })
+  })
+  return rows
+}
 
 function readWorkbook(): Read {
   const file = Buffer.from(workerData, 'base64')
   try {
     if (isZip(file)) return { cells: cellsOf(file) }
-    if (isOld(file)) return { cells: first(read(file, { type: 'buffer', cellNF: true })) }
+    if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }) }
     const text = textIn(file)
-    if (isText(text)) return { cells: first(read(text, { type: 'string', raw: true })) }
+    if (text.split('\n', most.cells + 1).length > most.cells) throw new TooLarge()
+    if (isText(text)) return { cells: cellsIn(text, { type: 'string', raw: true }) }
   } catch (error) {
     if (error instanceof TooLarge) return { refused: error.message }
     if (/password/i.test(String(error))) return { refused: 'This workbook has a password. Save it without one, and try again.' }

@@ -2,7 +2,7 @@
 import { createWriteStream } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
-import type { Apart } from '../../shell/apart.ts'
+import { type Apart, Exhausted } from '../../shell/apart.ts'
 import { Refusal } from '../rules/operations.ts'
 import { type SheetCell, tooLarge } from '../rules/sheet-import.ts'
 import type { Read } from './read-sheet.ts'
@@ -175,8 +175,8 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
 
 /** The cells of a workbook's first sheet. The file comes as base64, from wherever the user had it. */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
-  const read = await apart<Read>('read-sheet', file).catch((error: NodeJS.ErrnoException): Read => {
-    if (error.code === 'ERR_WORKER_OUT_OF_MEMORY') return { refused: tooLarge }
+  const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {
+    if (error instanceof Exhausted) return { refused: tooLarge }
     throw error
   })
   if ('refused' in read) throw new Refusal(read.refused)

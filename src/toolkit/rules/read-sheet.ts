@@ -7,8 +7,8 @@ export class TooLarge extends Error {
   override message = tooLarge
 }
 
-/** 100,000 rows with 26 columns are fine. */
-const most = { cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
+/** 100,000 rows with 26 columns are fine. No sheet has more columns than these. */
+export const most = { columns: 16_384, cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
 
 const CHUNK = 1 << 20
 const nameOf = ({ name }: { name: string }) => name.slice(name.indexOf(':') + 1) // some programs write <x:row>
@@ -126,6 +126,26 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
+/** Rows that grow with what is put into them, however far apart that lies: a small file can name cells without end. */
+export function growingRows() {
+  const rows: SheetCell[][] = []
+  let held = 0
+  let letters = 0
+  return {
+    rows,
+    put(row: number, column: number, shown: SheetCell) {
+      const before = rows[row]?.length ?? 0
+      held += Math.max(0, column + 1 - before)
+      letters += String(shown).length
+      if (column >= most.columns || row + held > most.cells || letters > most.letters) throw new TooLarge()
+      while (rows.length <= row) rows.push([])
+      const cells = rows[row]!
+      while (cells.length < column) cells.push('')
+      cells[column] = shown
+    },
+  }
+}
+
 /** What its cells show, row by row, from the top of what it holds. Rows without anything stay, so that each keeps its number. */
 export function cellsOf(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
@@ -134,25 +154,13 @@ export function cellsOf(file: Uint8Array): SheetCell[][] {
   const isDay = dateStyles(parts['xl/styles.xml'])
   const firstDay = Date.UTC(from1904 ? 1904 : 1899, from1904 ? 0 : 11, from1904 ? 1 : 30)
 
-  const rows: SheetCell[][] = []
-  let held = 0
-  let letters = 0
+  const { rows, put } = growingRows()
   let row = -1
   let column = -1
   let type = ''
   let style = 0
   let value = ''
 
-  function put(row: number, column: number, shown: SheetCell) {
-    const before = rows[row]?.length ?? 0
-    held += Math.max(0, column + 1 - before)
-    letters += String(shown).length
-    if (row + held > most.cells || letters > most.letters) throw new TooLarge()
-    while (rows.length <= row) rows.push([])
-    const cells = rows[row]!
-    while (cells.length < column) cells.push('')
-    cells[column] = shown
-  }
   function shown(): SheetCell {
     if (type === 's') return strings[Number(value)] ?? ''
     if (type === 'str' || type === 'inlineStr') return plainText(value)

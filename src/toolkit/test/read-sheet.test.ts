@@ -61,6 +61,19 @@ test('a workbook is read apart from the host, which gets its cells or the reason
   await expect(read(strToU8('a letter'))).rejects.toThrow('This is no workbook that Nivra can read.')
 })
 
+test('what other programs write has the same limits, and a while to be read in', async () => {
+  const read = (file: string, longest?: number) => readSheet(openApart(pageFiles(inject('pages')), longest), Buffer.from(file).toString('base64'))
+  const files = [
+    `a${','.repeat(200_000)}b\n${'a\n'.repeat(100_000)}`,
+    `a,b\n${'\n'.repeat(4_000_000)}`,
+    '<table><tr><td colspan="900000000">a</td><td>b</td></tr></table>',
+    `<table>${'<tr><td rowspan="9000">a</td><td>b</td></tr>'.repeat(9000)}</table>`, // each cell steps over those above it
+  ]
+  for (const file of files) await expect(read(file, 3000), file.slice(0, 40)).rejects.toThrow('This workbook is too large')
+  const [title, ...rows] = await read(`${','.repeat(300)}Price list\n${'Soap,12\n'.repeat(90_000)}`)
+  expect([title!.length, rows.length, rows[0]]).toEqual([301, 90_000, ['Soap', '12']]) // one long row makes the others no longer
+})
+
 test('files of banks and other programs are read as they are written', async () => {
   const apart = openApart(pageFiles(inject('pages')))
   const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
