@@ -86,7 +86,10 @@ process.chdir(place) // the browser takes C:\ for a folder here
 const browsers = await openBrowsers()
 try {
   let code = await inWine(args, browsers.port)
-  if (code === CRASHED) code = await inWine(args, browsers.port)
+  if (code === CRASHED) {
+    console.log('\nNode crashed under Wine: once more.')
+    code = await inWine(args, browsers.port)
+  }
   process.exitCode = code ?? 1
 } finally {
   await browsers.close()

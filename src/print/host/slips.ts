@@ -108,7 +108,10 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     receipt,
     ticket,
     /** Asks how the bill printer is while the bill is still being made. */
-    warm: async ({ printerMode }: PrintSettings) => printers.warm(await target(printerMode !== 'gdi')),
+    async warm({ printerMode }: PrintSettings) {
+      printers.warm() // on Windows what takes the job needs seconds to begin, and so does the question which printer it is
+      printers.warm(await target(printerMode !== 'gdi'))
+    },
   }
 }
 
