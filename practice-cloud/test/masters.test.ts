@@ -7,6 +7,8 @@ test('a party and its opening balance are saved together or not at all', async (
   const party = { cus_name: 'Sharada Stores', gst_num: '', cus_cat: 0, tax_type: 0 }
   const both = { ...party, opening: { side: 'sales', debit: 100, credit: 50 } }
   expect(await ask('addCustomer_desk', { customer: both })).toMatchObject({ success: false, message: expect.stringContaining('not both') })
+  const bySalesman = await ask('addCustomer_desk', { customer: { ...party, opening: { side: 'sales', credit: 50_000 } } }, 5)
+  expect(bySalesman).toMatchObject({ success: false, message: 'Only a manager can enter opening balances' })
   expect((await must('checkCustomerDuplicate', { customer: party })).data).toBe(false)
 
   await must('addCustomer_desk', { customer: { ...party, opening: { side: 'sales', debit: 1500, credit: 0 } } })

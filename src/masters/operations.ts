@@ -54,7 +54,8 @@ export interface OpenedSide {
   used?: boolean
   reason?: string
 }
-export type PartyOpenings = { default_date?: string } & Partial<Record<PartySide, OpenedSide>>
+/** `may_enter`: whether the user may enter openings; a server that doesn't say lets everybody try. */
+export type PartyOpenings = { default_date?: string; may_enter?: boolean } & Partial<Record<PartySide, OpenedSide>>
 
 /** A product with the fields of its newest batch, as lists and searches show it. */
 export interface Product {
@@ -401,7 +402,7 @@ export const masters = {
     answer: ({ data }) => Boolean(data ?? true),
     otherwise: true,
   }),
-  getOpeningStock: read<{ qty: number; stock_amt: number } | null, number>('getOpeningStock_desk', { send: byProduct, otherwise: null }),
+  getOpeningStock: read<{ qty: number; stock_amt: number; locked?: string } | null, number>('getOpeningStock_desk', { send: byProduct, otherwise: null }),
 
   getActiveBlocks: read<AssetBlock[]>('getActiveBlocks_desk', { otherwise: [] }),
   getBlockSubMasByBlock: read<AssetPart[], number>('getBlockSubMasByBlock_desk', { send: blockId => ({ blockId }), otherwise: [] }),

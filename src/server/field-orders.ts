@@ -95,7 +95,13 @@ export const fieldOrders: Subsystem = {
         'SELECT id AS st_id, st_code AS state_code, st_name AS state_name FROM state_mas WHERE id = ?',
         Number(st_id) || 0,
       )
-      const cus_id = await saveParty(db, { ...sent, ...state, tax_type: Number(sent.tax_type) || 0, cus_pr_type: Number(sent.cus_pr_type) || 0, cus_cat: 0 })
+      const cus_id = await saveParty(db, user, {
+        ...sent,
+        ...state,
+        tax_type: Number(sent.tax_type) || 0,
+        cus_pr_type: Number(sent.cus_pr_type) || 0,
+        cus_cat: 0,
+      })
       await addToBeat(db, beat.id, cus_id)
       if (lat != null) await keepPlace(db, cus_id, { lat, lng })
       return done({ cus_id })

@@ -3,10 +3,11 @@ import type { Database } from '../books/database.ts'
 import { saveOpening } from '../books/openings.ts'
 import { activeYear } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
+import { managers } from '../organisation/rules/lists.ts'
 import { storedTime } from '../toolkit/rules/calendar.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, namedIn, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { collection } from './collection.ts'
 import { columns, useOf } from './tables.ts'
 
@@ -16,8 +17,9 @@ const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
-/** Answers its id. */
-export async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
+/** Answers its id. An opening balance comes along only from those who may enter openings. */
+export async function saveParty(db: Database, { user_type }: User, { id, opening, class_name, ...party }: Request) {
+  if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
   if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
@@ -57,12 +59,12 @@ export const masters: Subsystem = {
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
     deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
-    async addCustomer_desk({ customer }, { db }) {
-      await saveParty(db, { ...customer, id: undefined })
+    async addCustomer_desk({ customer }, { db, user }) {
+      await saveParty(db, user, { ...customer, id: undefined })
       return done()
     },
-    async updateCustomer_desk({ customer }, { db }) {
-      await saveParty(db, customer)
+    async updateCustomer_desk({ customer }, { db, user }) {
+      await saveParty(db, user, customer)
       return done()
     },
     async deleteCustomer_desk({ id }, { db }) {
@@ -70,14 +72,14 @@ export const masters: Subsystem = {
       await parties.remove(db, Number(id))
       return done()
     },
-    async bulkImportCustomers({ rows }, { db }) {
+    async bulkImportCustomers({ rows }, { db, user }) {
       for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
         // Students may share names, but a workbook whose answer got lost comes once more.
         const { cus_cat, cus_name, cus_phone } = customer
         if (Number(cus_cat) === student && (await db.find('cus_mas', { cus_cat: student, cus_name, cus_phone, del_flag: 0 })).length > 0)
           return refuse(`${cus_name} is there already`)
         const opening = { side: 'sales', debit: opening_debit, credit: opening_credit }
-        await namedIn(customer.cus_name, saveParty(db, { ...customer, opening }))
+        await namedIn(customer.cus_name, saveParty(db, user, { ...customer, opening }))
       }
       return done()
     },

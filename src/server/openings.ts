@@ -146,9 +146,10 @@ export const openingBooks: Subsystem = {
       return done()
     },
 
-    async getPartyOpening_desk({ cus_id }, { db }) {
+    async getPartyOpening_desk({ cus_id }, { db, user }) {
       const of = async (side: PartySide) => sideOf(side, (await partyOpenings(db, side, Number(cus_id) || -1))[0])
-      return done({ default_date: (await activeYear(db)).from_dt, sales: await of('sales'), purchase: await of('purchase') })
+      const may_enter = managers.includes(user.user_type)
+      return done({ default_date: (await activeYear(db)).from_dt, may_enter, sales: await of('sales'), purchase: await of('purchase') })
     },
     async deletePartyOpening_desk({ cus_id, side }, { db }) {
       await removeOpening(db, Number(cus_id), side === 'purchase' ? 'purchase' : 'sales')

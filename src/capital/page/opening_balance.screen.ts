@@ -57,6 +57,9 @@ const sections: Record<string, Card[]> = {
     card('Capital & Loans', 'bi-bank2', 'Whose capital it is, and loans that were open', 'investor partner lender borrowing', 'opening_invest'),
     card('Owners Fund', 'bi-safe', 'Reserves and funds of the owners', 'reserve surplus', 'opening_accounts', 'owner_fund'),
   ],
+  'All else': [
+    card('Data Import', 'bi-file-earmark-arrow-up', 'Wages owed, and expenses of a year that began elsewhere', 'salary employee expense excel', 'data-import'),
+  ],
 }
 
 show(html`<div class="page-head"><h1>Opening Balances</h1><input type="search" class="form-control list-search" id="cardSearch" placeholder="Search" autocomplete="off"></div>

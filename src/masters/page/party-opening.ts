@@ -24,6 +24,7 @@ export function partyOpening(prefix: string, side: PartySide, pupil = false) {
   let party = 0
   let info: PartyOpenings | null = null
   let proposed: string | undefined
+  let mayEnter = true
 
   const amountBox = (name: (typeof amountNames)[number]) => {
     const [before, strong, after] = sides[side][name].hint
@@ -45,7 +46,7 @@ export function partyOpening(prefix: string, side: PartySide, pupil = false) {
   function draw(isChecked = true) {
     const lines = [existing(side), existing(side === 'sales' ? 'purchase' : 'sales')]
     const isOpen = info?.[side]?.exists === true
-    section().hidden = isWalkIn({ id: party })
+    section().hidden = isWalkIn({ id: party }) || !mayEnter
     section().innerHTML = html`<p class="named"><i class="bi bi-receipt"></i> Opening Balance <span class="badge-soft">${label}</span></p>${
       !isChecked
         ? html`<p class="muted">Checking existing opening balance...</p>`
@@ -63,8 +64,9 @@ export function partyOpening(prefix: string, side: PartySide, pupil = false) {
     () => ask('getPartyOpening', party),
     found => {
       proposed = found?.default_date || proposed
+      mayEnter = found?.may_enter ?? mayEnter
       info = party ? found : null
-      if (party) draw()
+      if (party || !mayEnter) draw()
       else the('.since', section()).textContent = since() // somebody may be typing there by now
     },
   )

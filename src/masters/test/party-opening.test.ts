@@ -26,3 +26,8 @@ test('a new customer brings an amount along; opened again, it is told, and delet
   await page.waitForSelector('#opening_debit:focus')
   expect(await disagreements(db)).toEqual([])
 })
+
+test('who may not enter openings is offered none', async () => {
+  const { page } = await openScreen('customer', { as: 5 })
+  await page.waitForSelector('#opening[hidden]')
+})
