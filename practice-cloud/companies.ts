@@ -27,13 +27,17 @@ export const companies: Company[] = [
   { code: 'NIVRA4', name: 'Vidya Bharati School' },
 ]
 
-/** Every year is open while the past is written: soon after the first of April most of it lies in the year before. */
-async function inThePast(db: Database, write: () => Promise<unknown>) {
+/** What books in memory began with. */
+export const begunWith = new WeakMap<Database, Buffer>()
+
+/** Every year is open while the past is written: soon after the first of April most of it lies in the year before. A scenario that writes there has another past. */
+export async function inThePast(db: Database, write: () => Promise<unknown>) {
   const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
   await db.update('fy_mas', {}, { active: 1 })
   await write()
   await db.update('fy_mas', {}, { active: 0 })
   await db.update('fy_mas', { id: active!.id }, { active: 1 })
+  begunWith.delete(db)
 }
 
 const samplesOf = ({ code }: Company) => (companies.some(company => company.code === code) ? samples : [])
@@ -75,9 +79,6 @@ function newBooks(company: Company) {
   }
   return made
 }
-
-/** What books in memory began with. */
-export const begunWith = new WeakMap<Database, Buffer>()
 
 /** Opens the books of a company, of a new one too. */
 export async function openCompany(company: Company, folder?: string): Promise<Books> {

@@ -5,21 +5,36 @@ import { lockOn } from '../../src/books/years.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 import { everyYear } from './years.ts'
 
-/** The value of the stock, and with it the owners' part, still follows what is changed in products. */
-const isKept = ({ kind, id }: Ledger) => kind !== 'stock' && kind !== 'surplus' && !(kind === 'investment' && id === CAPITAL)
+type Statements = Awaited<ReturnType<typeof everyYear>>[number]
 
-/** A year that was locked keeps what its ledgers held, whatever happens later. */
+/** Each owner stands in the name of the capital, with his amount at the end. */
+const owners = ({ kind, id, name }: Ledger) => (kind === 'investment' && id === CAPITAL ? name.split('\n').slice(1) : [])
+
+/** What a year's statements say, ledger by ledger and owner by owner: names may change, so ids tell which is which. */
+function figuresOf({ result, trial, assets }: Statements) {
+  const found = new Map([['result', { name: 'the result', amount: result.profit - result.loss }]])
+  for (const ledger of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
+    found.set(`${ledger.kind} ${ledger.id}`, { name: ledger.name.split('\n')[0]!, amount: ledger.debit })
+    for (const [place, owner] of owners(ledger).entries()) {
+      const [name = '', amount] = owner.trim().split(/ - (?=[^ ]+$)/)
+      found.set(`owner ${place}`, { name, amount: Number(amount) })
+    }
+  }
+  return found
+}
+
+/** A year that was locked keeps its figures, whatever happens later. */
 export async function lockedYears(db: Database, first?: Database) {
   if (!first) return []
   const found: string[] = []
-  const now = new Map((await everyYear(db)).map(year => [year.id, year.trial]))
-  for (const { id, fy, to_dt, trial } of await everyYear(first)) {
-    if (!(await lockOn(first, to_dt)) || !(await lockOn(db, to_dt))) continue
-    const [was, is] = [trial, now.get(id)!].map(ledgers => new Map(ledgers.filter(isKept).map(ledger => [`${ledger.kind} ${ledger.id}`, ledger])))
-    for (const ledger of new Set([...was!.keys(), ...is!.keys()])) {
-      const [before, after] = [was!.get(ledger), is!.get(ledger)]
-      const [one, other] = [before?.debit ?? 0, after?.debit ?? 0]
-      if (compareMoney(one, other) !== 0) found.push(`${fy} is locked, but ${(after ?? before)!.name} went from ${money(one)} to ${money(other)}`)
+  const now = new Map((await everyYear(db)).map(year => [year.id, year]))
+  for (const before of await everyYear(first)) {
+    if (!(await lockOn(first, before.to_dt)) || !(await lockOn(db, before.to_dt))) continue
+    const [was, is] = [figuresOf(before), figuresOf(now.get(before.id)!)]
+    for (const what of new Set([...was.keys(), ...is.keys()])) {
+      const [one, other] = [was.get(what)?.amount ?? 0, is.get(what)?.amount ?? 0]
+      const { name } = (is.get(what) ?? was.get(what))!
+      if (compareMoney(one, other) !== 0) found.push(`${before.fy} is locked, but ${name} went from ${money(one)} to ${money(other)}`)
     }
   }
   return found

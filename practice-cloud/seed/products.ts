@@ -118,7 +118,7 @@ async function stock(
   const older = place % 7 === 3 && (await db.insert('prod_batch', { ...batch, ...priced(toPaise(mrp * 0.95)), barcode: articleNumber(2_000_000 + place) }))
   const batch_id = await db.insert('prod_batch', { ...batch, ...priced(mrp), barcode: articleNumber(1_032_700 + place * 37) })
   const left = older ? Math.round(opening / 4) : 0
-  const row = { prod_id, cost: cp, day: days.opened }
+  const row = { prod_id, cost: cp, day: addDays(days.opened, 1) }
   await bookStock(db, 'opening', { ...row, batch_id, qty: opening - left })
   if (older) await bookStock(db, 'opening', { ...row, batch_id: older, qty: left })
 }

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
+import { inThePast } from '../companies.ts'
 import { openTill } from './till.ts'
 
 test('a bill keeps what it held before each change, also before the first; steps behind a save stand aside, and ids that come back begin anew', async () => {
@@ -84,12 +85,13 @@ test('who makes cash of a bill into credit, or changes what a customer has paid 
 })
 
 test('what a user saves is no system step, whatever it is: opening stock, investors, godowns', async () => {
-  const { must } = await openTill()
+  const { db, must } = await openTill()
   const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
   await must('addInvestor_desk', { name: 'Ravi', perc: '10' })
   expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Add investor: Ravi' })
   await must('saveSettings', { opening_stock_enabled: '1', mrp_enabled: '', terms_rtf: '<p>Pay soon</p>' })
   expect(await newest()).toMatchObject({ mod: 'Settings', msg: 'Settings changed', chg: ['Opening Stock: Off → On', 'Invoice terms changed'] })
+  await inThePast(db, () => db.remove('stock_mas', { kind: 'opening', prod_id: 1 }))
   await must('saveOpeningStockBulk_desk', { rows: [{ prod_id: 1, qty: 7 }] })
   expect(await newest()).toMatchObject({ mod: 'Product', act: 'Updated', chg: [expect.stringMatching(/^Opening stock: .* → 7.00$/)] })
 })

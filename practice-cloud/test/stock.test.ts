@@ -3,9 +3,10 @@ import { ledgerAccount } from '../../src/books/ledgers.ts'
 import { normalizeStockMoves } from '../../src/books/normalize-stock.ts'
 import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
-import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, startYear, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
+import { inThePast } from '../companies.ts'
 import { openTill } from './till.ts'
 
 const came = (qty: number, day: number, pur_id?: number) => ({ prod_id: 1, qty, stock_date: `2025-04-${String(day).padStart(2, '0')}`, pur_id })
@@ -108,7 +109,7 @@ test('who belongs to a godown is offered what lies there, and what he enters lie
 })
 
 test('the opening stock of a product in two batches is one figure; a new one leaves the older batch what it can', async () => {
-  const { db, must } = await openTill()
+  const { db, ask, must } = await openTill()
   await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
   const [{ prod_id }] = (await db.query("SELECT prod_id FROM stock_mas WHERE kind = 'opening' GROUP BY prod_id HAVING COUNT(*) = 2 ORDER BY prod_id")) as [
     { prod_id: number },
@@ -118,6 +119,8 @@ test('the opening stock of a product in two batches is one figure; a new one lea
   const listed = async () =>
     (await must('getOpeningStockList_desk')).data.rows.flatMap((row: { prod_id: number; op_qty: number }) => (row.prod_id === prod_id ? row.op_qty : []))
   const [older, newer] = (await batches()) as [number, number]
+  expect(await ask('saveOpeningStockBulk_desk', { rows: [{ prod_id, qty: older }] })).toMatchObject({ fy_locked: true })
+  await inThePast(db, () => db.update('stock_mas', { kind: 'opening', prod_id }, { stock_date: `${startYear(today(new Date()))}-03-31` }))
   expect(await listed()).toEqual([older + newer])
   for (const [qty, kept] of [
     [older + 50, [older, 50]],
@@ -127,6 +130,30 @@ test('the opening stock of a product in two batches is one figure; a new one lea
     expect([await listed(), await batches()]).toEqual([[qty], kept])
   }
   expect(await disagreements(db)).toEqual([])
+})
+
+test('a product keeps what its opening stock cost, and what a closed year has of it', async () => {
+  const { db, ask, must } = await openTill()
+  const prod_id = 8
+  const opening = () => db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ? AND kind = ?', prod_id, 'opening')
+  const [before] = (await opening()) as [{ qty: number }]
+  await must('addProductBatch_desk', { batch: { prod_id, cp: 40, barcode_type: 'none' } })
+  await must('updateProduct_desk', { product: { id: prod_id, prod_name: 'Salt', opening_qty: before.qty } })
+  expect(await opening()).toEqual([before])
+  expect(await ask('updateProduct_desk', { product: { id: prod_id, prod_name: 'Salt', opening_qty: before.qty + 1000 } })).toMatchObject({ fy_locked: true })
+
+  const day = today(new Date())
+  for (const [came, isUsed] of [
+    [addDays(day, -365), true],
+    [day, false],
+  ] as const) {
+    const id = await db.insert('prod_mas', { prod_name: 'Lamp' })
+    await inThePast(db, () => bookStock(db, 'entry', { prod_id: id, qty: 2, cost: 90, day: came }))
+    const [entry] = await db.find('stock_mas', { prod_id: id })
+    expect((await ask('saveStockRow_desk', { data: { id: entry!.id, prod_id: id, qty: 3, amt: 90, date: day } })).success).toBe(!isUsed)
+    expect([(await must('checkProductForDel', { prod_id: id })).data, (await ask('deleteProduct_desk', { id })).success]).toEqual([isUsed, !isUsed])
+    expect(await disagreements(db)).toEqual([])
+  }
 })
 
 test('what an order kept is free again in the batches that kept it, and none is overdrawn by its bill', async () => {
@@ -219,7 +246,7 @@ test('goods of last year that go back this year leave the stock’s ledger as th
   const { db } = await openTill()
   const day = today(new Date())
   const prod_id = await db.insert('prod_mas', { prod_name: 'Jaggery' })
-  await bookStock(db, 'entry', { prod_id, qty: 10, cost: 50, pur_id: 900, day: addDays(day, -365) })
+  await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 10, cost: 50, pur_id: 900, day: addDays(day, -365) }))
   await bookStock(db, 'entry', { prod_id, qty: 10, cost: 40, pur_id: 901, day })
   await bookStock(db, 'purchaseReturn', { prod_id, qty: -4, pur_id: 900, day })
   expect(await disagreements(db)).toEqual([])

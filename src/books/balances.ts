@@ -4,7 +4,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { cameBack, documents, type Kind, postingsOf } from './documents.ts'
-import { yearOf } from './years.ts'
+import { needOpenYear, openYear } from './years.ts'
 
 interface Moved {
   head: number | null
@@ -14,7 +14,7 @@ interface Moved {
 }
 
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
-  const year = await yearOf(db, day)
+  const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
   if (!(await db.add('per_mas_trans', row, { per_amt: toPaise(amount) })))
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
@@ -44,8 +44,14 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
       const key = `${head} ${block} ${day}`
       moved.set(key, { head, block, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
     }
-  for (const { head, block, day, amount } of moved.values())
-    if (toPaise(amount) !== 0) await (head === null ? moveBlock(db, block!, amount) : moveHead(db, head, amount, day))
+  for (const { head, block, day, amount } of moved.values()) {
+    if (toPaise(amount) === 0) continue
+    if (head !== null) await moveHead(db, head, amount, day)
+    else {
+      await needOpenYear(db, day)
+      await moveBlock(db, block!, amount)
+    }
+  }
   return result
 }
 

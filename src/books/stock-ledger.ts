@@ -1,16 +1,21 @@
 // The stock as a ledger: goods that came at what they cost, goods that left at what the oldest of them had cost.
-import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import type { LedgerLine, Lines } from './ledgers.ts'
 import { normalizeStockMoves } from './normalize-stock.ts'
-import { endOf, type Moved, movedAt, stockMoves } from './stock.ts'
+import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { remainder } from './stock-value.ts'
 
 /** With what the stock was worth `before`: not rounded either, so that what is left is worth what every other screen says. */
 export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<{ lines: Lines; before: number }> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
-  const moves = await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`, endOf(to))
+  const moved = await db.query<Moved>(
+    `SELECT * FROM ${stockMoves} m WHERE ${movedAt()} AND ${movesGoods} AND moment < ? ORDER BY prod_id, moment, id`,
+    endOf(to),
+  )
+  // The opening stock of the first day is brought down in one sum, and not product by product.
+  const moves = moved.map(move => (move.kind === 'opening' && move.moment === from ? { ...move, moment: addDays(from, -1) } : move))
   const lines: Lines = { debit: [], credit: [] }
   let before = 0
   let [earlier, sum] = [0, 0]

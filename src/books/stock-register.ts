@@ -1,14 +1,14 @@
 // How a product's stock came about: movement by movement under the columns of the stock register, or day by day.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import type { Database } from './database.ts'
-import { endOf, type Moved, movedAt, stockMoves, stockOn } from './stock.ts'
+import { endOf, type Moved, movedAt, movesGoods, stockMoves, stockOn } from './stock.ts'
 
 /** The register's columns, and whether they add to the stock. */
 export const registerColumns = { pur: 1, pur_ret: -1, excess: 1, sales: -1, sales_ret: 1, damage: -1, trf_in: 1, trf_out: -1 } as const
 export type RegisterColumn = keyof typeof registerColumns
 
 const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'warrantyReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
-  WHEN 'release' THEN 'sales_ret' WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
+  WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
 
 export interface RegisterLine {
   prod_id: number
@@ -18,10 +18,10 @@ export interface RegisterLine {
   doc_no: string
 }
 
-/** What each product began with, opening stock of the period included. */
+/** What lay there of each product when a period began, opening stock of the period included. */
 export const openings = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<{ prod_id: number; opening: number }>(
-    `SELECT p.id AS prod_id, ROUND(COALESCE(b.qty, 0) + COALESCE(o.qty, 0), 4) AS opening FROM prod_mas p LEFT JOIN ${stockOn(place)} b ON b.prod_id = p.id
+    `SELECT p.id AS prod_id, ROUND(COALESCE(b.qty, 0) + COALESCE(o.qty, 0), 4) AS opening FROM prod_mas p LEFT JOIN ${stockOn(place, movesGoods)} b ON b.prod_id = p.id
      LEFT JOIN (SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} m WHERE kind = 'opening' AND ${movedAt(place)} AND moment >= ? AND moment < ? GROUP BY prod_id) o
        ON o.prod_id = p.id WHERE p.del_flag = 0`,
     from,
@@ -31,7 +31,6 @@ export const openings = (db: Database, from: Day, to: Day, place?: number) =>
 
 /** Of the documents that move less than bills do. */
 const otherNumbers = `CASE m.kind WHEN 'transfer' THEN 'Transfer ' || m.doc
-  WHEN 'hold' THEN (SELECT inv_num FROM so_mas WHERE id = m.doc) WHEN 'release' THEN (SELECT inv_num FROM so_mas WHERE id = m.doc)
   WHEN 'salesReturn' THEN (SELECT sales_return_inv_num FROM sales_return_mas WHERE id = m.doc)
   WHEN 'purchaseReturn' THEN (SELECT purchase_return_inv_num FROM purchase_return_mas WHERE id = m.doc) END`
 
@@ -41,7 +40,7 @@ export const registerLines = (db: Database, from: Day, to: Day, place?: number) 
     `SELECT m.prod_id, SUBSTR(m.moment, 1, 10) AS date, ${columnOf} AS type, ROUND(ABS(SUM(m.qty)), 4) AS qty,
        COALESCE(s.inv_num, u.inv_num, ${otherNumbers}, '') AS doc_no
      FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = m.doc AND m.kind = 'purchase'
-     WHERE kind <> 'opening' AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?
+     WHERE kind <> 'opening' AND ${movesGoods} AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?
      GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment), m.kind, m.flow, m.doc`,
     from,
     endOf(to),
@@ -74,7 +73,7 @@ export async function productMoves(db: Database, prod_id: number, batch?: { batc
       : await db.query(
           `SELECT d.prod_qty AS qty, t.stk_trans_date AS trans_date, t.from_stk, t.to_stk FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id
            WHERE d.prod_id = ? AND d.del_flag = 0
-           UNION ALL SELECT qty, stock_date, 0, created_godown_id FROM stock_mas WHERE prod_id = ? AND created_godown_id <> 0 AND del_flag = 0
+           UNION ALL SELECT qty, moment, 0, place FROM ${stockMoves} m WHERE prod_id = ? AND place <> 0 AND flow = 1 AND kind <> 'transfer'
            ORDER BY trans_date`,
           prod_id,
           prod_id,

@@ -1,9 +1,9 @@
 // What the stock is worth: the oldest goods leave first, and what is left is valued at what it cost. Every screen's figure comes from here.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
-import type { Database } from './database.ts'
+import { among, type Database } from './database.ts'
 import { normalizeStockMoves } from './normalize-stock.ts'
-import { endOf, movedAt, stockMoves } from './stock.ts'
+import { endOf, movedAt, movesGoods, stockMoves } from './stock.ts'
 
 /** What is left of a product or batch, and apart from it what went out beyond all that came in: 0 or below. Amounts aren't rounded. */
 export interface Left {
@@ -18,6 +18,10 @@ export interface Where {
   /** Left out, it is the whole company. */
   place?: number
   by?: 'prod_id' | 'batch_id'
+  /** Only what is available: without the goods that orders keep back. */
+  available?: boolean
+  /** Of these products alone. */
+  of?: readonly number[]
 }
 
 interface Move {
@@ -30,8 +34,9 @@ interface Move {
 }
 
 /** The movements up to a day's end, and which products or batches need a closer look: something went back, or more went out than came in. */
-function counted({ place, by = 'prod_id' }: Where) {
-  const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt(place)} AND moment < ?)`
+function counted({ place, by = 'prod_id', available, of }: Where) {
+  const which = [movedAt(place), ...(available ? [] : [movesGoods]), ...(of ? [`prod_id IN ${among(of)}`] : [])].join(' AND ')
+  const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${which} AND moment < ?)`
   return { moves, odd: `(SELECT id FROM ${moves} m GROUP BY id HAVING MIN(qty) < 0 OR SUM(flow * qty) < 0)` }
 }
 
@@ -98,7 +103,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   /** By how much the value changed until each day. */
   const changes = days.map(() => 0)
   const rows = await db.query<Move>(
-    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`,
+    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt()} AND ${movesGoods} AND moment < ? ORDER BY prod_id, moment, id`,
     ends.at(-1) ?? '',
   )
   for (let from = 0, to = 0; from < rows.length; from = to) {

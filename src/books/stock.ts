@@ -5,6 +5,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Bill } from './bills.ts'
 import { among, type Database, type Value } from './database.ts'
 import { moment } from './money.ts'
+import { needOpenYear } from './years.ts'
 
 const kinds = {
   opening: 'stock_mas',
@@ -48,8 +49,12 @@ export interface Moved {
   cost: number
 }
 
+/** Opening stock is stored on the eve of its year, where other programs look for it, and is that year's first movement. */
+export const openingDay = "CONCAT(SUBSTR(stock_date, 1, 4), '-04-01')"
+
 const moves = {
-  stock_mas: `SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, created_godown_id AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
+  stock_mas: `SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, created_godown_id AS place,
+    CASE kind WHEN 'opening' THEN ${openingDay} ELSE stock_date END AS moment, 1 AS flow, qty, stock_amt AS cost
   FROM stock_mas WHERE del_flag = 0`,
   stock_use_mas: `SELECT id, kind, doc_id AS doc, 0 AS pur_id, prod_id, batch_id, created_godown_id AS place, use_date AS moment, -1 AS flow, qty, 0 AS cost
   FROM stock_use_mas WHERE del_flag = 0`,
@@ -70,16 +75,22 @@ export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN R
 /** How many of these units a bought one has. */
 export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
 
+/**
+ * Of the movements those that move goods: with this condition they tell what lies there, and without it what is available. An order moves no goods, it keeps
+ * them back for its customer (`hold`) until it is billed or cancelled (`release`). What the stock is worth never depends on that.
+ */
+export const movesGoods = "kind NOT IN ('hold', 'release')"
+
 /** The movements that count at a place; without one, for the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
 /** What to bind for the end of a day: what moved before it counts. */
 export const endOf = (day: Day) => addDays(day, 1)
 
-/** Each product's stock at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. */
-export const stockOn = (place?: number) =>
-  `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND moment < ? GROUP BY prod_id)`
+/** What is available of each product at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. With `movesGoods`, what lies there. */
+export const stockOn = (place?: number, which = '1 = 1') =>
+  `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND ${which} AND moment < ? GROUP BY prod_id)`
 
-/** What is there of a product at the end of a day. What the order `heldBy` keeps counts as free. */
+/** What is available of a product at the end of a day. What the order `heldBy` keeps counts as free. */
 export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
   const [sum] = await db.query<{ qty: number }>(
     `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves} m
@@ -142,28 +153,29 @@ export interface StockMove extends BatchLine {
 }
 
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, ...own }: StockMove) {
-  await forgetValues(db, day)
+  await beforeMoving(db, kind, day)
   const row = { kind, prod_id, created_godown_id: place, ...own }
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
-    await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date: moment(day) })
+    const stock_date = moment(kind === 'opening' ? addDays(day, -1) : day)
+    await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
   } else for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
 /** Corrects how much came in with a row of `stock_mas`, and what it cost. */
 export async function correctStock(db: Database, kind: 'opening' | 'entry', id: number, { qty, cost }: { qty: number; cost: number }) {
-  const [row] = await db.query<{ stock_date: string }>('SELECT stock_date FROM stock_mas WHERE id = ? AND kind = ? AND del_flag = 0', id, kind)
+  const [row] = await db.query<Moved>(`SELECT * FROM (${moves.stock_mas}) m WHERE id = ? AND kind = ?`, id, kind)
   if (!row) throw new Refusal('This entry no longer exists')
-  await forgetValues(db, row.stock_date.slice(0, 10))
+  await beforeMoving(db, kind, row.moment.slice(0, 10))
   await db.update('stock_mas', { id }, { qty, stock_amt: cost })
 }
 
 /** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
+  if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
   for (const { id } of rows) await db.remove(kinds[kind], { id })
-  if (rows[0]) await forgetValues(db, rows[0].moment.slice(0, 10))
   return rows
 }
 
@@ -171,7 +183,7 @@ const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total +
 
 /** What a bill takes more than before. It is booked before a new bill has its number: `useBatches` names it then. */
 export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
-  await forgetValues(db, day)
+  await beforeMoving(db, 'sale', day)
   await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
 }
 
@@ -220,7 +232,7 @@ export interface Transfer {
 export async function transferStock(db: Database, { items, ...transfer }: Transfer) {
   const { from_stk: place, to_stk, stk_trans_date: day } = transfer
   if (place === to_stk) throw new Refusal('From and To location cannot be the same')
-  await forgetValues(db, day)
+  await beforeMoving(db, 'transfer', day)
   const stk_trans_id = await db.insert('stk_transfer_mas', transfer)
   for (const { prod_id, prod_qty } of items) {
     const left = await stockOf(db, prod_id, day, { place })
@@ -241,7 +253,9 @@ export async function transferStock(db: Database, { items, ...transfer }: Transf
   return stk_trans_id
 }
 
-/** What the stock was worth on a day is kept (`stock_worth`) until something moves on or before that day. */
-async function forgetValues(db: Database, day: Day) {
+/** Goods move in an open year only. What the stock was worth on a day is kept (`stock_worth`) until something moves on or before that day. */
+async function beforeMoving(db: Database, kind: Moved['kind'], day: Day) {
+  if (kind === 'hold' || kind === 'release') return
+  await needOpenYear(db, day)
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM stock_worth WHERE day >= ?', day)) await db.remove('stock_worth', { id })
 }

@@ -36,16 +36,20 @@ export async function entryDay(db: Database) {
 export const EVERY_YEAR = 'entries_in_every_year'
 const isOpen = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = ? AND value = '1'", EVERY_YEAR)).length > 0
 
+const whyLocked = async (db: Database, { active, fy }: Year) => (active || (await isOpen(db)) ? '' : `Financial year ${fy} is locked`)
+
 /** Why entries of a day stay as they are; empty when they can change. */
-export async function lockOn(db: Database, day: Day) {
-  const { active, fy } = await yearOf(db, day)
-  return active || (await isOpen(db)) ? '' : `Financial year ${fy} is locked`
+export const lockOn = async (db: Database, day: Day) => whyLocked(db, await yearOf(db, day))
+
+/** The year of a day, when something moves in it: entries outside the active year stay as they are. Whatever moves goods or balances asks for it. */
+export async function openYear(db: Database, day: Day) {
+  const year = await yearOf(db, day)
+  const why = await whyLocked(db, year)
+  if (why) throw new YearLocked(why)
+  return year
 }
 
-/** For every write that is dated: entries outside the active year stay as they are. */
+/** For dated writes that move neither goods nor balances, or not by themselves. */
 export async function needOpenYear(db: Database, ...days: Day[]) {
-  for (const day of days) {
-    const why = await lockOn(db, day)
-    if (why) throw new YearLocked(why)
-  }
+  for (const day of days) await openYear(db, day)
 }

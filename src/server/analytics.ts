@@ -4,7 +4,7 @@ import { entriesOf, type Trade, trades } from '../books/documents.ts'
 import { type GroupRole, heads } from '../books/heads.ts'
 import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide } from '../books/statements.ts'
-import { movedAt, stockMoves } from '../books/stock.ts'
+import { movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import type { Year } from '../books/years.ts'
 import type { Account, Analysis, Period } from '../statements/rules/analytics.ts'
 import { addDays, type Day, monthEnd, monthStart, today, weekday } from '../toolkit/rules/calendar.ts'
@@ -99,7 +99,7 @@ async function sales(db: Database, { from_dt, to_dt }: Year) {
 }
 
 const moves = (flow: 1 | -1, columns: string) =>
-  `SELECT prod_id, qty, ${columns} FROM ${stockMoves} m WHERE flow = ${flow} AND ${movedAt()} ORDER BY moment, id`
+  `SELECT prod_id, qty, ${columns} FROM ${stockMoves} m WHERE flow = ${flow} AND ${movedAt()} AND ${movesGoods} ORDER BY moment, id`
 
 export const analytics: Subsystem = {
   tables: {},

@@ -68,6 +68,8 @@ export interface Subsystem<More = unknown> {
   indexes?: Record<string, string[]>
   /** By table, the first rows of any company: a table gets them when it is made. */
   first?: Record<string, (db: Database) => Promise<unknown>>
+  /** By a name that nobody changes, what an earlier Nivra has left wrong in books: it is put right once, before anything new is filled in. */
+  mends?: Record<string, (db: Database, isNew: (table: string) => boolean) => Promise<unknown>>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
   answers: { [Name in Endpoint]?: Answer<More, RequestTo<Name>> }

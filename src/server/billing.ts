@@ -110,12 +110,10 @@ export const billing: Subsystem = {
     },
 
     async saveStockSales_desk({ data: { prod_id, qty, date, created_usr } }, { db, user }) {
-      await needOpenYear(db, date)
       await useStock(db, Number(prod_id), Number(qty), date, created_usr || user.id)
       return done()
     },
     async saveStockSalesBatch_desk({ data: { prod_id, lines, date, created_usr, bill_mas_id } }, { db, user }) {
-      await needOpenYear(db, date)
       await useBatches(db, Number(bill_mas_id), Number(prod_id), lines, date, created_usr || user.id)
       return done()
     },

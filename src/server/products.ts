@@ -1,8 +1,8 @@
 // Products with their batches, prices, codes and barcodes. The newest batch is the current one: lists show its prices, older ones keep theirs.
 import type { Database } from '../books/database.ts'
-import { bookStock, correctStock, endOf, keptCost, placeOf, stockOn, unbookStock } from '../books/stock.ts'
-import { activeYear } from '../books/years.ts'
-import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { bookStock, correctStock, endOf, keptCost, openingDay, placeOf, stockMoves, stockOn, unbookStock } from '../books/stock.ts'
+import { activeYear, lockOn } from '../books/years.ts'
+import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { plainName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
@@ -89,10 +89,10 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
   return { batch_id, barcode: batch.barcode ?? '' }
 }
 
-/** What each product begins with: one figure, also where it lies in several batches. */
-export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
+/** What each product begins with, and on which day: one figure, also where it lies in several batches. */
+export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt, MIN(${openingDay}) AS day FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
 
-/** Replaces a product's opening stock, valued at cost for each unit that is sold. It stands on the eve of the active year. */
+/** Replaces a product's opening stock, valued at cost for each unit that is sold. It belongs to the first day of the active year. */
 export async function openingStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cost: number; batch_id: number }>(
     `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
@@ -112,7 +112,7 @@ export async function openingStock(db: Database, prod_id: number, qty: unknown) 
     left = Number((left - kept).toFixed(4))
   }
   if (newest) await correctStock(db, 'opening', newest.id, { qty: left, cost })
-  else await bookStock(db, 'opening', { qty: left, cost, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
+  else await bookStock(db, 'opening', { qty: left, cost, prod_id, batch_id, day: (await activeYear(db)).from_dt })
   return newest ? 'updated' : 'added'
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
@@ -174,7 +174,9 @@ export const productMaster: Subsystem = {
         ]
         await db.update('prod_batch', { id }, await batchOf(db, { prod_code: product.prod_code }, product.id, id))
       }
-      if (isEntered(product.opening_qty)) await openingStock(db, Number(product.id), product.opening_qty)
+      // Sent with any other change, the same quantity is no new one: it keeps what it cost.
+      const isNew = isEntered(product.opening_qty) && Number(product.opening_qty) !== (await opening(db, product.id))?.qty
+      if (isNew) await openingStock(db, Number(product.id), product.opening_qty)
       return done()
     },
     addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, Number(batch.prod_id))),
@@ -251,7 +253,8 @@ export const productMaster: Subsystem = {
     },
     checkProdCodeExists_desk: async ({ prod_code, exclude_batch_id }, { db }) => done({ exists: await batches.taken(db, prod_code, exclude_batch_id) }),
     checkProductExist_desk: async ({ prod_name, id }, { db }) => done({ exists: await products.taken(db, prod_name, id) }),
-    checkProductForDel: async ({ prod_id }, { db }) => done((await useOf(db, 'prod_mas', Number(prod_id))) !== null),
+    checkProductForDel: async ({ prod_id }, { db }) =>
+      done((await useOf(db, 'prod_mas', Number(prod_id))) !== null || (await liesInClosedYear(db, Number(prod_id)))),
     async checkOpeningStockExist_desk({ prod_id }, { db }) {
       return done({ exists: (await opening(db, prod_id)) !== undefined })
     },
@@ -259,4 +262,20 @@ export const productMaster: Subsystem = {
   },
 }
 
-const opening = async (db: Database, prod_id: unknown) => (await db.query(`SELECT qty, stock_amt FROM ${openings} o WHERE prod_id = ?`, Number(prod_id)))[0]
+/** With why it can't be changed any more. */
+async function opening(db: Database, prod_id: unknown) {
+  const [found] = await db.query<{ qty: number; stock_amt: number; day: Day }>(
+    `SELECT qty, stock_amt, day FROM ${openings} o WHERE prod_id = ?`,
+    Number(prod_id),
+  )
+  return found && { qty: found.qty, stock_amt: found.stock_amt, locked: await lockOn(db, found.day) }
+}
+
+/** What it began with, or what was entered of it, is a part of a closed year's stock. */
+async function liesInClosedYear(db: Database, prod_id: number) {
+  const [first] = await db.query<{ moment: string }>(
+    `SELECT moment FROM ${stockMoves} m WHERE prod_id = ? AND kind IN ('opening', 'entry') ORDER BY moment LIMIT 1`,
+    prod_id,
+  )
+  return first !== undefined && (await lockOn(db, first.moment)) !== ''
+}

@@ -10,7 +10,6 @@ import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
-import { needOpenYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -178,7 +177,6 @@ export const purchase: Subsystem = {
       )
     },
     async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, amt, date } }, { db, user }) {
-      await needOpenYear(db, date)
       await findBill(db, 'purchase', pur_id)
       const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
       const [service] = await db.query('SELECT id FROM prod_mas WHERE id = ? AND ledg_stat = 1', Number(prod_id))
@@ -209,7 +207,6 @@ export const purchase: Subsystem = {
       return done()
     },
     async updatepurchasePerMasAmount_desk({ data: { per_id, diff, date_d } }, { db }) {
-      await needOpenYear(db, date_d)
       await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
       return done()
     },

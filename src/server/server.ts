@@ -14,8 +14,8 @@ import { addTables, columns } from './tables.ts'
 
 type Furnishing = (db: Database, isNew: (table: string) => boolean) => Promise<unknown>
 
-/** The tables that have not got their first rows yet. */
-export const unfilledTables = { table_unfilled: columns({ text: 'name' }) }
+/** The tables that have not got their first rows yet, and what was mended in books that were there already. */
+export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table_mended: columns({ text: 'name' }) }
 
 /** What answers reach beyond the books. */
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
@@ -30,6 +30,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
     table[endpoint] = change(table[endpoint]!)
   }
   const first = joined(...subsystems.map(subsystem => subsystem.first ?? {}))
+  const mends = joined(...subsystems.map(subsystem => subsystem.mends ?? {}))
   const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) as NonNullable<Subsystem['only']>
 
   return {
@@ -50,6 +51,12 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
         const unfilled = new Set((await db.query<{ name: string }>('SELECT name FROM table_unfilled')).map(({ name }) => name))
         const isNew = (table: string) => unfilled.has(table)
         await before?.(db, isNew)
+        const mended = new Set((await db.query<{ name: string }>('SELECT name FROM table_mended')).map(({ name }) => name))
+        for (const [name, mend] of Object.entries(mends)) {
+          if (mended.has(name)) continue
+          await mend(db, isNew)
+          await db.insert('table_mended', { name })
+        }
         for (const [table, fill] of Object.entries(first)) if (isNew(table)) await fill(db)
         await after?.(db, isNew)
         await db.remove('table_unfilled', {})

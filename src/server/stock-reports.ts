@@ -1,8 +1,8 @@
 // What is in stock, where, and what it is worth: each figure a filter or a sum over the movements.
 import type { Database } from '../books/database.ts'
-import { keptUnit, movedAt, stockMoves } from '../books/stock.ts'
+import { endOf, keptUnit, movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import { openings, productMoves, registerLines } from '../books/stock-register.ts'
-import { type Left, stockLeft } from '../books/stock-value.ts'
+import { type Left, stockLeft, type Where } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
@@ -10,9 +10,23 @@ const placeOf = (loc: unknown) => (loc === undefined || loc === null || loc === 
 const dayOf = (day: unknown) => (day ? String(day) : today(new Date()))
 const nothing: Omit<Left, 'id'> = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0 }
 
-async function leftById(db: Database, { to, loc }: Request, by: 'prod_id' | 'batch_id' = 'prod_id') {
-  const left = new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), by })).map(({ id, ...rest }) => [id, rest]))
+async function leftById(db: Database, { to, loc }: Request, where: Where = {}) {
+  const left = new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), ...where })).map(({ id, ...rest }) => [id, rest]))
   return (id: number) => left.get(id) ?? nothing
+}
+
+/** What is available, and what that is worth less than all that lies there: orders keep the rest. */
+async function availableById(db: Database, asked: Request, by: Where['by']) {
+  const held = await db.query<{ prod_id: number }>(
+    `SELECT prod_id FROM ${stockMoves} m WHERE NOT (${movesGoods}) AND ${movedAt(placeOf(asked.loc))} AND moment < ? GROUP BY prod_id HAVING SUM(qty) <> 0`,
+    endOf(dayOf(asked.to)),
+  )
+  const available = await leftById(db, asked, { by, available: true })
+  const all = held.length > 0 ? await leftById(db, asked, { by, of: held.map(({ prod_id }) => prod_id) }) : available
+  return (id: number) => {
+    const left = available(id)
+    return { ...left, kept_amt: Math.max(0, all(id).closing_amt - left.closing_amt) }
+  }
 }
 
 export const stockReports: Subsystem['answers'] = {
@@ -23,7 +37,7 @@ export const stockReports: Subsystem['answers'] = {
       prod_id ? Number(prod_id) : null,
       prod_id ? Number(prod_id) : null,
     )
-    const left = await leftById(db, asked)
+    const left = await availableById(db, asked, 'prod_id')
     return done(products.map(product => ({ ...product, ...left(product.id) })))
   },
 
@@ -56,7 +70,7 @@ export const stockReports: Subsystem['answers'] = {
       prod_id ? Number(prod_id) : null,
       prod_id ? Number(prod_id) : null,
     )
-    const left = await leftById(db, asked, 'batch_id')
+    const left = await availableById(db, asked, 'batch_id')
     return done(
       batches.map(batch => {
         const { closing_amt: stock_value, ...rest } = left(batch.batch_id)

@@ -1,7 +1,7 @@
 // Stock: what comes in without a purchase, what is used up, what moves between places, and what runs out.
 import { type Database, inOneText } from '../books/database.ts'
 import { bookStock, correctStock, endOf, keptCost, keptUnit, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../books/stock.ts'
-import { needOpenYear } from '../books/years.ts'
+import { lockOn } from '../books/years.ts'
 import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
@@ -51,6 +51,8 @@ export const stock: Subsystem = {
     low_stock_mas: columns({ whole: 'prod_id', money: 'min_qty' }),
   },
   indexes: { stock_mas: ['prod_id', 'batch_id'], stock_use_mas: ['prod_id', 'doc_id', 'batch_id'], stk_transfer_det: ['prod_id'], low_stock_mas: ['prod_id'] },
+  // What orders kept back was taken off the value, and opening stock stood a day earlier.
+  mends: { 'stock is worth what lies there': db => db.remove('stock_worth', {}) },
   answers: {
     ...stockReports,
 
@@ -85,7 +87,6 @@ export const stock: Subsystem = {
       ),
     async saveStockRow_desk({ data: { id, prod_id, qty, amt, date } }, { db, user }) {
       if (!(Number(qty) > 0 && Number(amt) > 0)) return refuse('Enter quantity and amount')
-      await needOpenYear(db, date)
       const row = { qty: Number(qty), cost: Number(amt) }
       if (id) await correctStock(db, 'entry', Number(id), row)
       else await bookStock(db, 'entry', { ...row, prod_id: Number(prod_id), day: date, place: await placeOf(db, user.id), created_usr: user.id })
@@ -114,7 +115,6 @@ export const stock: Subsystem = {
     },
     async saveStockUseRow_desk({ data: { prod_id, qty, date } }, { db, user }) {
       if (!(Number(qty) > 0)) return refuse('Enter the quantity')
-      await needOpenYear(db, date)
       const place = await placeOf(db, user.id)
       await unbookStock(db, 'use', usedOn, Number(prod_id), place, date, endOf(date))
       await bookStock(db, 'use', { prod_id: Number(prod_id), qty: Number(qty), day: date, place, created_usr: user.id })
@@ -177,22 +177,20 @@ export const stock: Subsystem = {
     async addStockTransfer_desk({ stk_trans_date, from_stk, to_stk, items }, { db, user }) {
       if (Number(from_stk) !== (await placeOf(db, user.id))) return refuse('Goods can only be transferred from your own location')
       if (!items?.length) return refuse('Add at least one product to transfer')
-      await needOpenYear(db, stk_trans_date)
       const transfer = { stk_trans_date, from_stk: Number(from_stk), to_stk: Number(to_stk), created_usr: user.id, created_at: storedTime(new Date()) }
       return done(undefined, { stk_trans_id: await transferStock(db, { ...transfer, items }) })
     },
 
-    getOpeningStockList_desk: async (_request, { db }) =>
-      done({
-        enabled: await openingIsOn(db),
-        rows: (
-          await db.query<{ has_opening: number }>(
-            `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, ${keptUnit} AS uom, ${keptCost} AS rate,
-               o.prod_id IS NOT NULL AS has_opening, COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt
-             FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
-          )
-        ).map(row => ({ ...row, has_opening: row.has_opening === 1 })),
-      }),
+    async getOpeningStockList_desk(_request, { db }) {
+      const rows = await db.query<{ day: Day | null }>(
+        `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, ${keptUnit} AS uom, ${keptCost} AS rate,
+           COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt, o.day
+         FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
+      )
+      const locks = new Map<Day | null, string>([[null, '']])
+      for (const { day } of rows) if (day && !locks.has(day)) locks.set(day, await lockOn(db, day))
+      return done({ enabled: await openingIsOn(db), rows: rows.map(({ day, ...row }) => ({ ...row, has_opening: day !== null, locked: locks.get(day) })) })
+    },
     async saveOpeningStockBulk_desk({ rows }, { db }) {
       if (!(await openingIsOn(db))) return refuse('Opening Stock is off')
       const counts = { added: 0, updated: 0 }

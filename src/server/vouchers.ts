@@ -1,7 +1,6 @@
 // Ledger heads with their yearly balances, advances and expenses.
 import { moveHead } from '../books/balances.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../books/heads.ts'
-import { needOpenYear } from '../books/years.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -75,12 +74,10 @@ export const vouchers: Subsystem = {
 
   answers: {
     async updatePerMasAmount_desk({ per_id, diff, date_d }, { db }) {
-      await needOpenYear(db, date_d)
       await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
       return done()
     },
     async changePerMasAmount_desk({ data: { per_id, delta, date_d } }, { db }) {
-      await needOpenYear(db, date_d)
       await moveHead(db, Number(per_id), Number(delta) || 0, date_d)
       return done()
     },

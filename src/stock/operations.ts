@@ -106,6 +106,8 @@ export interface OpeningStockRow {
   has_opening: boolean
   op_qty: number
   op_amt: number
+  /** Why it stays as it is: it belongs to a closed year. */
+  locked?: string
 }
 export interface OpeningStockList extends Accepted {
   data: { enabled: boolean; rows: OpeningStockRow[] }
@@ -141,6 +143,8 @@ export interface StockReportRow extends LooseUnits {
   /** What went out beyond all that came in: 0 or below. */
   overflow_qty: number
   overflow_amt: number
+  /** What goods are worth that orders keep back; they aren't in the figures above. */
+  kept_amt?: number
   brand_name: string
   category: string
   model_name: string
@@ -158,6 +162,7 @@ export interface BrandwiseStockRow {
   stock_value: number
   overflow_qty: number
   overflow_amt: number
+  kept_amt?: number
 }
 export interface StockBatchRow {
   batch_no: string

@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { inThePast } from '../../../practice-cloud/companies.ts'
 import { bookStock } from '../../books/stock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -34,8 +35,10 @@ test('the demo data goes after a Yes; what is entered then moves the tiles', asy
   const [year] = await books.query('SELECT id FROM fy_mas WHERE active = 1')
   await books.insert('per_mas_trans', { per_id: 3, fy: year!.id, per_amt: 75_300 })
   await books.insert('per_mas_trans', { per_id: 4, fy: year!.id, per_amt: 160_000 })
-  await bookStock(books, 'entry', { prod_id: 1, day: '2025-05-01', qty: 10, cost: 5 })
-  await bookStock(books, 'entry', { prod_id: 1, day: '2025-06-01', qty: 10, cost: 8 })
+  await inThePast(books, async () => {
+    await bookStock(books, 'entry', { prod_id: 1, day: '2025-05-01', qty: 10, cost: 5 })
+    await bookStock(books, 'entry', { prod_id: 1, day: '2025-06-01', qty: 10, cost: 8 })
+  })
   await bookStock(books, 'use', { prod_id: 1, day, qty: 14 })
 
   await page.reload()

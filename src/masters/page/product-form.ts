@@ -96,6 +96,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   let onlyBatch = false
   /** As saved; nothing while it isn't known. */
   let limit: string | undefined = ''
+  let openingQty: number | undefined
 
   const hasBatch = ({ id }: Boxes) => id === 0 || withBatch
   const choice = (name: 'uom_id' | 'sales_uom_id' | 'tax_id') => form.box(name) as HTMLSelectElement
@@ -230,6 +231,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
 
   function lock(locked: boolean) {
+    openingQty = undefined
+    lockOpening()
     part.lock(locked)
     the(`#${prefix}editPriceLockedNote`).hidden = !locked
     onlyBatch = false
@@ -242,7 +245,17 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
 
   async function fillOpeningStock({ id }: Product) {
     const opening = await ask('getOpeningStock', id)
-    if (editing?.id === id && opening) form.box('opening_qty').value ||= String(opening.qty)
+    if (editing?.id !== id || !opening) return
+    openingQty = opening.qty
+    if (opening.locked) form.box('opening_qty').value = ''
+    form.box('opening_qty').value ||= String(opening.qty)
+    lockOpening(opening.locked)
+  }
+  /** What belongs to a closed year stays as it is. */
+  function lockOpening(why = '') {
+    form.box('opening_qty').disabled = why !== ''
+    the(`#${prefix}openingNote`).textContent = why && `${why}: the opening quantity stays.`
+    the(`#${prefix}openingNote`).hidden = why === ''
   }
 
   async function fillLimit({ id }: Product) {
@@ -266,7 +279,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       },
       {
         title: facts.barcodes ? 'Barcode & stock' : 'Stock & more',
-        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${form.line(...looseFields)}<div class="said-below" id="${prefix}looseNote" role="status"></div>${form.line('prod_img')}`,
+        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}<p class="part-note" id="${prefix}openingNote" hidden></p>${form.line(...looseFields)}<div class="said-below" id="${prefix}looseNote" role="status"></div>${form.line('prod_img')}`,
       },
     ]),
     focus,
@@ -392,7 +405,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       const { id, lock_sales_uom, manufacture_stat, ecom_stat, low_stock_qty, ...boxes } = form.collect()
       const isLoose = boxes.loose_stat === 1
       const half = (rate() ?? 0) / 2
-      const qty = facts.openingStock && boxes.opening_qty !== '' ? Number(boxes.opening_qty) : null
+      const typed = facts.openingStock && boxes.opening_qty !== '' ? Number(boxes.opening_qty) : null
+      const qty = typed === openingQty ? null : typed // sent again, it would be valued anew
       return {
         ...(id && { id }),
         ...boxes,

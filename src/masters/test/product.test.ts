@@ -133,6 +133,8 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   const [sugar] = await batches('Madhur Pure Sugar 5 kg')
   await (await (await row(name)).$('[data-action=edit]'))!.click()
   await page.waitForSelector('#batchHistoryBody .badge-soft')
+  await page.waitForSelector('#openingNote:not([hidden]) ::-p-text(is locked)')
+  expect(await page.$eval('#opening_qty', box => [(box as HTMLInputElement).value, (box as HTMLInputElement).disabled])).toEqual(['240', true])
   await page.click('#addBatchBtn')
   await page.keyboard.type('-1') // in place of the old cost
   await page.click('#saveBatchBtn')

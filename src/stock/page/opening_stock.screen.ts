@@ -1,5 +1,6 @@
 // The quantities that a company begins with, typed into a list of all products or brought in by a workbook.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -20,9 +21,10 @@ let done = ''
 
 const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   title: 'Opening Stock',
-  about: html`<p class="warn" id="obOff" hidden>Opening Stock is off. Turn it on under Settings → Opening Stock to enter quantities.</p>`,
+  about: html`<p class="warn" id="obOff" hidden>Opening Stock is off. Turn it on under Settings → Opening Stock to enter quantities.</p>
+    <p class="muted" id="obLocked" hidden>Opening stock of a locked financial year stays as it is.</p>`,
   record: ({ prod_id }) => `product:${prod_id}`,
-  boxes: { qty: { says: 'Opening quantity', hint: row => (row.has_opening ? String(round3(row.op_qty)) : '') } },
+  boxes: { qty: { says: 'Opening quantity', hint: row => (row.has_opening ? String(round3(row.op_qty)) : ''), locked: ({ locked = '' }) => locked } },
   list: {
     words: ({ prod_name, barcode, prod_code }) => `${prod_name} ${barcode} ${prod_code}`.toLowerCase(),
     name: ({ prod_name }) => prod_name,
@@ -64,7 +66,8 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     const { success, message, data } = await ask('getOpeningStockList')
     if (!success) throw new Unanswered(message || 'Could not load products')
     isOn = data.enabled
-    document.querySelector<HTMLElement>('#obOff')!.hidden = isOn
+    the('#obOff').hidden = isOn
+    the('#obLocked').hidden = !data.rows.some(({ locked }) => locked)
     return data.rows
   },
   entry(product, { qty }) {

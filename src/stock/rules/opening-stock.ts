@@ -80,6 +80,7 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
       if (earlier) faults.push(`Repeated — same product on row ${earlier}`)
       else claimed.set(product.prod_id, row)
     }
+    if (product?.locked) faults.push(product.locked)
     const warning = product?.has_opening && faults.length === 0 ? `Replaces current opening ${round3(product.op_qty)}` : undefined
     lines.push({ row, name: product?.prod_name ?? label ?? '', qty: round3(qty), product, faults, warning })
   }

@@ -1,6 +1,7 @@
 // The Stock Report: its rows in both views, their groups, what is searched, and its own files.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BrandwiseStockRow, LooseUnits, StockReportRow } from '../operations.ts'
@@ -21,6 +22,7 @@ export interface StockRow extends LooseUnits {
   closing_amt: number
   overflow_qty: number
   overflow_amt: number
+  kept_amt?: number
 }
 
 export const ofProduct = ({ id, ...row }: StockReportRow): StockRow => ({
@@ -72,6 +74,12 @@ export const valuesOf = (rows: readonly StockRow[], field: 'brand_name' | 'categ
   [...new Set(rows.map(row => (row[field] ?? '').trim()))].filter(value => value && value !== unbranded).sort((one, other) => one.localeCompare(other))
 
 const sumOf = (rows: readonly StockRow[], figure: (row: StockRow) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
+
+/** What orders keep back of these rows, and what the statements count, for there nothing has left; undefined when there is none. */
+export function keptForOrders(rows: readonly StockRow[]) {
+  const kept = toPaise(sumOf(rows, ({ kept_amt = 0 }) => kept_amt))
+  return kept > 0 ? { kept, closing: toPaise(kept + sumOf(rows, ({ closing_amt }) => closing_amt)) } : undefined
+}
 
 export const kindName = ({ prod_cat }: Pick<StockRow, 'prod_cat'>, manufacturer: boolean) =>
   !manufacturer ? 'Stock in Trade' : Number(prod_cat) === 0 ? 'Finished Goods' : 'Raw Materials'

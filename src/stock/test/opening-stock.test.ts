@@ -1,7 +1,9 @@
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { inThePast } from '../../../practice-cloud/companies.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { startYear, today } from '../../toolkit/rules/calendar.ts'
 import type { OpeningStockRow } from '../operations.ts'
 import { openingLines, readQuantity } from '../rules/opening-stock.ts'
 
@@ -40,6 +42,7 @@ test('opening stock is typed or comes back in the template', async () => {
   const { page, cloud, folder, origin } = await openScreen('login')
   const db = cloud.books()
   await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
+  await inThePast(db, () => db.update('stock_mas', { kind: 'opening', prod_id: 8 }, { stock_date: `${startYear(today(new Date()))}-03-31` }))
   await page.goto(`${origin}/opening_stock`)
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty

@@ -80,6 +80,8 @@ export interface ListTableOptions<Row> {
   built?: (rows: HTMLElement[]) => void
   /** Rows of its own below the list, in place of pager and sums. They are those of the whole list: under a filter its sums stand there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
+  /** A line below the sums, while there is something to say. */
+  belowSums?: (found: readonly Entry<Row>[]) => Markup | undefined
   /** The sums below the list have changed. */
   summed?: (sums: Record<string, number>) => void
 }
@@ -374,6 +376,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
                 ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
                 : html`<td class="${leaves(column)}"></td>`,
             )}${actions.length > 0 && html`<td></td>`}</tr>`.text
+    const below = options.belowSums?.(view.found)
+    if (below)
+      foot.insertAdjacentHTML('beforeend', html`<tr class="below-sums"><td colspan="${across.length + before + 1}" class="amount">${below}</td></tr>`.text)
     table.classList.toggle('footed', foot.innerHTML !== '')
     options.summed?.(sums)
   }
