@@ -1,78 +1,98 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
 import { undoGroup } from '../../src/books/settlements.ts'
-import type { Request } from '../../src/server/answers.ts'
-import { today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
-import { openTill } from './till.ts'
+import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
-const day = today(new Date())
-const atta = 1
-
-/** A journal's line on the account of a party. */
-const onAccount = (dr_cr: number, party: number, amount: number) => ({ dr_cr, led_src: 'party', led_id: party, amount, ref_type: 3 })
-const onHead = (dr_cr: number, head: number, amount: number) => ({ dr_cr, led_src: 'head', led_id: head, amount })
-
-/** A shop with a new party, who owes nothing. */
-async function openShop(cus_cat = 2) {
-  const till = await openTill({ onBoth: true })
-  const { db, must } = till
-  const party = await db.insert('cus_mas', { cus_name: 'Kaveri Stores', cus_cat, tax_type: 0 })
-  const giveBack = async (bill: number, qty: number, price: number, tax: number) => {
-    const part = (qty * price * tax) / 200
-    const line = { invoice_id: bill, prod_id: atta, qty, price, tot_price: qty * price, tot_cgst: part, tot_sgst: part }
-    const { sales_rt_id } = await must('saveSalesReturn_desk', { data: { salesrt_date: day, grand_tot_amt: qty * price + 2 * part, items: [line] } })
-    await must('saveSalesReturnAcc_desk', { data: { sales_rt_id, in_cash: 0, in_bank: 0, in_credit: qty * price + 2 * part, org_bank_id: 1 } })
-  }
-  /** What Amount Pending shows: its bills, and what is taken off below them. */
-  const listed = async (): Promise<[bills: [number: string, open: number][], credit: number]> => {
-    const bills = (await must('getDebtorsList_desk', { cus_id: party })).data.map(({ inv_num, final_credit }: Request) => [inv_num, final_credit])
+/** A customer who owes nothing yet, and how he stands. */
+async function openShop(options = {}) {
+  const shop = await openDebts(options)
+  const { must, listed } = shop
+  const party = await shop.newParty('Kaveri Stores')
+  /** What his ledger says, and what Amount Pending shows: bills, and what is taken off below them. */
+  const stands = async () => {
     const credits = (await must('getDebtorsReturnCredits_desk', { cus_id: party })).data
-    return [bills, credits[0]?.credit ?? 0]
+    const bills = (await listed('sale', party)).map(({ inv_num, final_credit }) => [inv_num, final_credit])
+    return [(await must('getCustomerPendingAmountSigned', { cus_id: party })).final_credit, bills, credits[0]?.credit ?? 0]
   }
-  const owes = async (exclude_inv_id?: number) => (await must('getCustomerPendingAmountSigned', { cus_id: party, exclude_inv_id })).final_credit
   const receive = async (acc_id: number, in_cash: number) =>
     (await must('saveDebtorPayment_desk', { acc_id, cus_id: party, entry_date: day, in_cash, in_bank: 0, discount: 0 })).group_id as number
-  return { ...till, party, giveBack, listed, owes, receive }
+  return { ...shop, party, stands, receive }
 }
 
 test('what a customer holds is set against his next bills, whole, and the list always comes to his ledger', async () => {
-  const { db, must, sell, party, giveBack, listed, owes, receive } = await openShop()
-  const first = await sell({ party, lines: [[atta, 5, 100, 18]], cash: 590 })
-  await giveBack(first.id, 3, 100, 18)
-  expect([await owes(), await listed()]).toEqual([-354, [[], 354]])
-  const second = await sell({ party, lines: [[atta, 7, 100, 18]], cash: 708 })
-  expect([await owes(), await listed()]).toEqual([-236, [[], 236]])
-  const third = await sell({ party, lines: [[atta, 1, 254.24, 18]] })
-  expect([await owes(), await listed()]).toEqual([64, [[[third.number, 300]], 236]])
-  expect(await owes(second.id)).toBe(-54) // its page adds what it leaves open itself
+  const { db, must, bill, party, giveBack, listed, journal, stands, receive } = await openShop({ onBoth: true })
+  const first = await bill('sale', party, 590, 590)
+  await giveBack('sale', first.id, 354)
+  expect(await stands()).toEqual([-354, [], 354])
+  const second = await bill('sale', party, 826, 708)
+  expect(await stands()).toEqual([-236, [], 236])
+  const third = await bill('sale', party, 300)
+  const before = [64, [[third.number, 300]], 236]
+  expect(await stands()).toEqual(before)
+  // The page of the second bill adds what it leaves open itself.
+  expect((await must('getCustomerPendingAmountSigned', { cus_id: party, exclude_inv_id: second.id })).final_credit).toBe(-54)
 
-  const [{ acc_id }] = (await must('getDebtorsList_desk', { cus_id: party })).data
+  const { acc_id } = (await listed('sale', party))[0]!
   const receipt = await receive(acc_id, 100)
-  expect([await owes(), await listed()]).toEqual([-36, [[], 36]])
+  expect(await stands()).toEqual([-36, [], 36])
   expect((await must('getGroupPaymentData_desk', { group_id: receipt, acc_id })).data.original_credit).toBe(300)
   await undoGroup(db, 'sale', receipt)
-  expect([await owes(), await listed()]).toEqual([64, [[[third.number, 300]], 236]])
-  await must('jvSave_desk', { jvDate: day, lines: [onHead(1, heads.discountAllowed, 64), onAccount(0, party, 64)] })
-  expect([await owes(), await listed()]).toEqual([0, [[], 0]])
+  expect(await stands()).toEqual(before)
+  await journal(onHead(1, heads.discountAllowed, 64), onParty(0, party, 64))
+  expect(await stands()).toEqual([0, [], 0])
   expect(await disagreements(db)).toEqual([])
 })
 
 test('a credit is paid out by a journal; what that raises beyond the credit is received like a bill', async () => {
-  const { db, must, ask, sell, party, giveBack, listed, owes, receive } = await openShop()
-  const { id } = await sell({ party, lines: [[atta, 5, 100, 0]], cash: 500 })
-  await giveBack(id, 2, 100, 0)
-  const paidOut = { jvDate: day, lines: [onAccount(1, party, 300), onHead(0, heads.cash, 300)] }
-  const { data: journal } = await must('jvSave_desk', paidOut)
-  expect([await owes(), await listed()]).toEqual([100, [[[journal.vch_no, 100]], 0]])
+  const { db, ask, bill, party, giveBack, listed, stands, receive } = await openShop()
+  await giveBack('sale', (await bill('sale', party, 500, 500)).id, 200)
+  const paidOut = { jvDate: day, lines: [onParty(1, party, 300), onHead(0, heads.cash, 300)] }
+  const { data: journal } = await ask('jvSave_desk', paidOut)
+  expect(await stands()).toEqual([100, [[journal.vch_no, 100]], 0])
 
-  const [raised] = (await must('getDebtorsList_desk', { cus_id: party })).data
-  await receive(raised.acc_id, 60)
-  expect(await owes()).toBe(40)
+  await receive((await listed('sale', party))[0]!.acc_id, 60)
+  expect((await stands())[0]).toBe(40)
   expect(await disagreements(db)).toEqual([])
   expect(await ask('jvSave_desk', { id: journal.id, ...paidOut })).toMatchObject({ success: false }) // its bill is paid in part
-  const [left] = (await must('getDebtorsList_desk', { cus_id: party })).data
-  await receive(left.acc_id, 40)
-  expect([await owes(), await listed()]).toEqual([0, [[], 0]])
+  await receive((await listed('sale', party))[0]!.acc_id, 40)
+  expect(await stands()).toEqual([0, [], 0])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('purchases and fee bills are lowered also in part, and say by what', async () => {
+  const { db, ask, newParty, bill, giveBack, journal, listed } = await openDebts({ company: 'NIVRA4' })
+  const [supplier, student] = [await newParty('Udaya Books', 1), await newParty('Asha', 3)]
+  const returned = await bill('purchase', supplier, 590, 590)
+  await giveBack('purchase', returned.id, 236)
+  expect(await listed('purchase', supplier)).toEqual([])
+  await bill('purchase', supplier, 300)
+  const [owed] = await listed('purchase', supplier)
+  expect(owed).toMatchObject({ final_credit: 64, less_credit: { amount: 236, nums: returned.number, returned: true } })
+  const payment = { exp_id: owed!.acc_id, cus_id: supplier, entry_date: day, in_bank: 0 }
+  expect(await ask('savePurchasePayment_desk', { ...payment, in_cash: 65 })).toMatchObject({ success: false })
+  expect(await ask('savePurchasePayment_desk', { ...payment, in_cash: 64 })).toMatchObject({ success: true })
+  expect(await listed('purchase', supplier)).toEqual([])
+
+  await bill('feeBill', student, 4440)
+  const { vch_no } = await journal(onHead(1, heads.discountAllowed, 4000), onParty(0, student, 4000))
+  expect(await listed('feeBill', student)).toMatchObject([{ final_credit: 440, less_credit: { amount: 4000, nums: vch_no, returned: false } }])
+  await journal(onHead(1, heads.discountAllowed, 440), onParty(0, student, 440))
+  expect([await listed('feeBill', student), await disagreements(db)]).toEqual([[], []])
+})
+
+test('what was paid for an expense before it was mapped is corrected under its new head', async () => {
+  const { db, must } = await openDebts()
+  const data = { exp_date: day, exp_descr: 'Cables', exp_amt: 900, in_credit: 900 }
+  const { data: exp_id } = await must('addExpenseFull_desk', { data })
+  await db.add('per_mas_trans', { per_id: heads.unmapped, del_flag: 0 }, { per_amt: 900 }) // as its page does
+  await db.add('per_mas_trans', { per_id: heads.expenseCreditors, del_flag: 0 }, { per_amt: 900 })
+  const payment = { exp_id, entry_date: day, in_bank: 0 }
+  const { group_id } = await must('saveCreditorPayment_desk', { ...payment, per_id: heads.unmapped, in_cash: 300 })
+  const repairs = 115
+  await must('mapExpenseParticular_desk', { exp_id, per_id: repairs })
+  expect((await must('getGroupExpenseData_desk', { group_id, exp_id })).data).toMatchObject({ original_credit: 900, per_sub_id: repairs, in_cash: 300 })
+  await must('saveCreditorPayment_desk', { ...payment, per_id: repairs, in_cash: 900, group_id })
+  const open = (await must('getCreditorsList_desk')).data.map((row: { exp_id: number }) => row.exp_id)
+  expect([open.includes(exp_id), await disagreements(db)]).toEqual([false, []])
 })
