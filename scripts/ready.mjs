@@ -43,4 +43,4 @@ const [program, what, packages] = beside[process.argv[2]] ?? []
 if (program && mayInstall && !existsSync(program))
   try {
     install(what, packages)
-  } catch {} // the tests do without, and say so
+  } catch {} // whoever lacks it says so
