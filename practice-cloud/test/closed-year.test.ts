@@ -1,5 +1,7 @@
 // A shop's first year, worked out by hand. In the second one masters change, and the first keeps its figures.
 import { expect, onTestFinished, test } from 'vitest'
+import { stockOf } from '../../src/books/stock.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements, forgetFirst } from '../agree/disagreements.ts'
 import { everyYear } from '../agree/years.ts'
@@ -24,6 +26,7 @@ async function secondYear() {
     await db.update('fy_mas', { from_dt }, { active: 1 })
   }
   await year(first.from)
+  await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
   await db.insert('org_mas', { org_name: 'Kettle House', ownership_type: '2' })
   for (const [investor_name, invest_perc] of [
     ['Asha', 75],
@@ -50,24 +53,40 @@ async function secondYear() {
     const sum = assets.reduce((total, { debit }) => total + Math.max(0, debit), 0)
     return [result.profit - result.loss, sum]
   }
-  return { ...till, kettle: kettle.id as number, deposit, rent, told, earned: async () => (await everyYear(db)).at(-1)!.result }
+  /** Five kettles are ordered. */
+  async function order(soDate: string) {
+    const items = [{ prod_id: kettle.id, qty: 5, price: 250, productDiscount: 0, totalPrice: 1250, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
+    const totals = { subtotal: 1250, cgst: 0, sgst: 0, grandTotal: 1250 }
+    return (await must('soSave_desk', { soMasId: null, customerId: 1000, soDate, discountAmt: 0, totals, items })).data.id
+  }
+  return { ...till, kettle: kettle.id as number, deposit, rent, year, order, told, earned: async () => (await everyYear(db)).at(-1)!.result }
 }
 
 test('a year that is over keeps its profit and its balance sheet, whatever becomes of products and orders', async () => {
-  const { db, ask, must, kettle, told, earned } = await secondYear()
+  const { db, ask, must, kettle, order, told, earned } = await secondYear()
   expect(await told()).toEqual([300, 9300])
   await must('addProductBatch_desk', { batch: { prod_id: kettle, cp: 180, barcode_type: 'none' } })
   await must('updateProduct_desk', { product: { id: kettle, prod_name: 'Electric kettle', opening_qty: 40 } })
   expect(await told()).toEqual([300, 9300])
-  expect((await ask('saveOpeningStockBulk_desk', { rows: [{ prod_id: kettle, qty: 1240 }] })).success).toBe(false)
+  expect(await ask('saveOpeningStockBulk_desk', { rows: [{ prod_id: kettle, qty: 1240 }] })).toMatchObject({ fy_locked: true })
   await must('addProduct_desk', { product: { prod_name: 'Toaster', cp: 100, opening_qty: 1000, barcode_type: 'none' } })
   expect([await told(), await earned()]).toEqual([[300, 9300], { profit: 0, loss: 0 }])
 
-  const items = [{ prod_id: kettle, qty: 5, price: 250, productDiscount: 0, totalPrice: 1250, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
-  const totals = { subtotal: 1250, cgst: 0, sgst: 0, grandTotal: 1250 }
-  await must('soSave_desk', { soMasId: null, customerId: 1000, soDate: today(new Date()), discountAmt: 0, totals, items })
+  await order(today(new Date()))
   expect([await told(), await earned()]).toEqual([[300, 9300], { profit: 0, loss: 0 }])
   const [row] = (await must('getStockReport_desk', { prod_id: kettle })).data
   expect(row).toMatchObject({ closing_qty: 25, closing_amt: 3750, kept_amt: 750 })
+  const { products, lines } = (await must('getStockReportNew_desk', { from: financialYear(now).from, to: null, loc: 'all' })).data
+  expect(products.find(({ prod_id }: Request) => prod_id === kettle)).toMatchObject({ opening: 30, closing: 30, closing_amt: 4500 })
+  expect(lines).toEqual([])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('an order of March can be cancelled while the new year is still to be added', async () => {
+  const { db, must, kettle, order, year } = await secondYear()
+  await year(first.from)
+  const soMasId = await order(first.to)
+  await db.remove('fy_mas', { from_dt: financialYear(now).from })
+  await must('soCancel_desk', { soMasId })
+  expect(await stockOf(db, kettle, today(new Date()))).toBe(30)
 })
