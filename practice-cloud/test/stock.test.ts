@@ -231,7 +231,7 @@ test.each([
   )
   await db.update('pur_order_mas', { id: line!.pur_id }, { gst_price_mode: 1 })
   await db.update('pur_order_det', { bill_mas_id: line!.pur_id }, { tax_percent: 18 })
-  await must('saveStockRowpurchase_desk', { data: { ...line, qty: 1, amt: 59, date: today(new Date()) } })
+  await inThePast(db, () => must('saveStockRowpurchase_desk', { data: { ...line, qty: 1, amt: 59, date: today(new Date()) } }))
   const kept = await db.query(
     "SELECT stock_amt FROM stock_mas WHERE kind = 'purchase' AND doc_id = ? AND prod_id = ? AND del_flag = 0",
     line!.pur_id,
@@ -256,7 +256,7 @@ test('parts of a paisa that were there before a span are not lost to the stockâ€
   const { db } = await openTill()
   const day = today(new Date())
   const prod_id = await db.insert('prod_mas', { prod_name: 'Cloves' })
-  await bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.004, day: addDays(day, -1) })
+  await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.004, day: addDays(day, -1) }))
   await bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.002, day })
   const { debit, credit } = await ledgerAccount(db, { kind: 'stock', id: 0 }, { from: day, to: day })
   const sum = (lines: typeof debit) => lines.reduce((all, { amount }) => all + amount, 0)
