@@ -4,6 +4,7 @@ import type { Boot } from '../../src/hr/rules/boot.ts'
 import type { Exit, SettlementFound } from '../../src/hr/rules/exits.ts'
 import { askers } from '../../src/hr/rules/rights.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { screens } from '../../src/toolkit/rules/screens.ts'
 import { openTill } from './till.ts'
 
 const [owner, accounts, manager, employee, lead] = [1, 3, 7, 8, 9]
@@ -16,8 +17,10 @@ async function open() {
   const statOf = async (id: number) => (await db.query<{ emp_stat: string }>('SELECT emp_stat FROM emp_profile WHERE emp_id = ?', id))[0]!.emp_stat
   const settle = (emp_id: number) =>
     till.must('harloExitSave_desk', { emp_id, exit_type: 'termination', status: '3', resign_date: now, notice_days: 0, lwd: now, id: 0, clearance: [] })
+  const opened = async (as: number) =>
+    (await till.must('getMenuAccess', {}, as)).data.flatMap(({ menu_id, stat }: { menu_id: number; stat: number }) => (stat ? [menu_id] : []))
   const [deepika, raju, rekha, basavaraj] = await Promise.all(['Deepika Poojary', 'Raju Poojary', 'Rekha Bhat', 'Basavaraj Chikkanagoudar'].map(idOf))
-  return { ...till, db, statOf, settle, deepika: deepika!, raju: raju!, rekha: rekha!, basavaraj: basavaraj! }
+  return { ...till, db, statOf, settle, opened, deepika: deepika!, raju: raju!, rekha: rekha!, basavaraj: basavaraj! }
 }
 
 test('who resigns twice has one exit; HR takes it from there, and what he is follows its stage', async () => {
@@ -49,7 +52,7 @@ test('who resigns twice has one exit; HR takes it from there, and what he is fol
 })
 
 test('who has left finds his payslips and letters; his people turn to whoever is above him', async () => {
-  const { ask, must, db, settle, basavaraj, deepika } = await open()
+  const { ask, must, db, settle, opened, basavaraj, deepika } = await open()
   await must('harloClaimSave_desk', { claim_date: now, category: 'Travel', amount: 300, descr: 'Bus' }, employee)
   await must('harloLeaveApply_desk', { lt_id: 1, from_date: addDays(now, 9), to_date: addDays(now, 9), reason: 'Wedding' }, lead)
   await settle(basavaraj)
@@ -62,8 +65,8 @@ test('who has left finds his payslips and letters; his people turn to whoever is
   expect({ role, me, has_left, employees }).toMatchObject({ role: 'employee', me: { emp_id: basavaraj }, has_left: true, employees: [{ emp_id: basavaraj }] })
   expect((await must('harloNotifList_desk', {}, lead)).data).toEqual([]) // "Deepika Poojary claims an expense"
   expect(new Set((await must('getEmployees', {}, lead)).data.map(({ phone }: { phone: string }) => phone))).toEqual(new Set(['']))
-  expect(await ask('getMenuAccess', {}, lead)).toMatchObject({ data: [{ menu_id: 0, stat: 0 }, { stat: 1 }] })
-  expect(await ask('getDashboardWidgets', {}, lead)).toMatchObject({ data: [{ widg_id: 0, stat: 0 }] })
+  expect(await opened(lead)).toEqual([screens.hr.menu])
+  expect((await must('getDashboardWidgets', {}, lead)).data).toEqual([{ widg_id: 0, stat: 0 }])
 
   const told = async () => (await db.query<{ user_id: number }>("SELECT user_id FROM harlo_notif WHERE ntype = 'advance'")).map(({ user_id }) => user_id)
   await must('harloAdvReqSave_desk', { amount: 1_000, recover_months: 1, reason: 'School fees' }, employee)
@@ -74,7 +77,7 @@ test('who has left finds his payslips and letters; his people turn to whoever is
 })
 
 test('HR gives the login of somebody who has left to another employee, but doesn’t open it again; an owner isn’t locked out, nor by a record made twice', async () => {
-  const { ask, must, db, settle, basavaraj, deepika, raju } = await open()
+  const { ask, must, db, settle, opened, basavaraj, deepika, raju } = await open()
   const isIn = async (as: number) => (await ask('harloEmployees_desk', {}, as)).success
   await settle(basavaraj)
   for (const link_user_id of [0, owner])
@@ -88,7 +91,7 @@ test('HR gives the login of somebody who has left to another employee, but doesn
 
   await must('harloLinkLogin_desk', { emp_id: basavaraj, link_user_id: 4 })
   await settle(deepika)
-  const hasMenu = async (as: number) => (await must('getMenuAccess', {}, as)).data.length > 2
+  const hasMenu = async (as: number) => (await opened(as)).length > 1
   expect([await isIn(4), await hasMenu(4), await hasMenu(employee)]).toEqual([true, true, false])
   await must('harloLinkLogin_desk', { emp_id: deepika, link_user_id: 5 })
   expect(await hasMenu(5)).toBe(false)

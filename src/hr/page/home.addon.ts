@@ -14,7 +14,7 @@ function look() {
   if (shown) return
   the('.tiles').insertAdjacentHTML(
     'beforebegin',
-    html`<p id="${ID}"><a class="btn btn-primary me-2" href="/hr">Open HR</a><span class="muted">Your days, your leave and your documents</span></p>`.text,
+    html`<p id="${ID}"><a class="btn btn-primary me-2" href="/hr">Open HR</a><span class="muted">Your payslips, letters and more</span></p>`.text,
   )
   the(`#${ID} a`).focus()
 }
