@@ -1,6 +1,7 @@
 // Bills that nobody thought of: made, corrected, paid and deleted by chance, while the server refuses requests or loses its answers.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { chances } from '../../../practice-cloud/test/chances.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { heads } from '../../books/heads.ts'
 import type { Party } from '../../masters/operations.ts'
@@ -15,16 +16,6 @@ import { billing } from '../operations.ts'
 import { newSale, salesInvoice } from '../rules/sales-invoice.ts'
 import { saleFromSaved as billFromSaved } from '../rules/saved-sale.ts'
 import { openSaves } from './saves.ts'
-
-/** The same chances for the same seed. */
-function chances(seed: number) {
-  const next = () => {
-    seed = (seed * 48_271) % 2_147_483_647
-    return seed / 2_147_483_647
-  }
-  const whole = (from: number, to: number) => from + Math.floor(next() * (to - from + 1))
-  return { whole, once: (share: number) => next() < share, of: <T>(list: readonly T[]) => list[whole(0, list.length - 1)]! }
-}
 
 const writes = {
   sale: ['generateInvoice_desk', 'saveStockSales_desk', 'saveStockSalesBatch_desk', 'getInvoiceProducts_desk'],

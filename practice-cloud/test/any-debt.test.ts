@@ -1,0 +1,116 @@
+// Debts that nobody thought of: billed, returned, paid, corrected and taken back by chance. Whatever came of them, the lists lead to nothing owed.
+import { expect, test } from 'vitest'
+import { documents, postings, type Trade } from '../../src/books/documents.ts'
+import { heads } from '../../src/books/heads.ts'
+import { owed } from '../../src/books/pending.ts'
+import type { Request } from '../../src/server/answers.ts'
+import { sumOf, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { disagreements } from '../agree/disagreements.ts'
+import { parties as partiesAgree } from '../agree/parties.ts'
+import { chances } from './chances.ts'
+import { day, onHead, onParty, openDebts } from './on-credit.ts'
+
+/** How the pages of each kind send one payment, open it again, and send one for several bills. */
+const pages = {
+  sale: { one: 'saveDebtorPayment_desk', id: 'acc_id', saved: 'getGroupPaymentData_desk', many: 'saveFullSettlement_desk', whose: 'cus_id' },
+  purchase: { one: 'savePurchasePayment_desk', id: 'exp_id', saved: 'getGroupPurchaseData_Desk', many: 'saveFullSettlementCreditor_desk', whose: 'cus_id_par' },
+  feeBill: { one: 'saveFeePayment_desk', id: 'acc_id', saved: 'getFeeGroupPaymentData_desk', many: 'saveFeeFullSettlement_desk', whose: 'cus_id' },
+} as const
+const trades = Object.keys(pages) as Trade[]
+
+test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', async seed => {
+  const { db, must, newParty, bill, giveBack, journal, listed } = await openDebts({ company: 'NIVRA4' })
+  const { whole, once, of } = chances(seed * 7919)
+  const people = {
+    sale: [await newParty('Kaveri Stores'), await newParty('Udaya Books', 1), await newParty('Asha', 3)],
+    purchase: [await newParty('Malnad Paper', 1), await newParty('Nandi Sports')],
+    feeBill: [await newParty('Bhavana', 3)],
+  }
+  people.purchase.push(people.sale[1]!) // who buys and sells
+  people.feeBill.push(people.sale[2]!)
+  const everybody = [...new Set(Object.values(people).flat())]
+  const billed: { trade: Trade; id: number; left: number }[] = []
+  const received: { trade: Trade; group_id: number; acc_id: number }[] = []
+
+  const steps = [
+    async function bills() {
+      const [trade, amount] = [of(trades), whole(1, 9) * 100]
+      const { id } = await bill(trade, of(people[trade]), amount, once(0.5) ? amount : whole(0, amount))
+      billed.push({ trade, id, left: amount })
+    },
+    async function returns() {
+      const sold = of(billed.filter(({ trade, left }) => trade !== 'feeBill' && left > 0))
+      if (!sold) return
+      const amount = whole(1, sold.left)
+      sold.left = 0 // another return of it might be refused
+      await giveBack(sold.trade as 'sale' | 'purchase', sold.id, amount)
+    },
+    async function onAccount() {
+      const [side, amount] = [whole(0, 1), whole(1, 60_000) / 100]
+      await journal(onParty(side, of(everybody), amount), onHead(1 - side, heads.cash, amount))
+    },
+    async function opens() {
+      const [side, amount] = [whole(0, 1), whole(1, 500)]
+      await journal(onParty(side, of(everybody), amount, 1), onHead(1 - side, heads.discountAllowed, amount))
+    },
+    async function settles() {
+      const [side, party] = [whole(0, 1), of(everybody)]
+      const open = of((await must('jvPartyBills_desk', { cus_id: party, side: side ? 2 : 1, jv_id: 0 })).data as Request[])
+      if (!open) return
+      const amount = once(0.5) ? open.pending : toPaise(open.pending / 3)
+      if (amount > 0) await journal(onParty(side, party, amount, 2, open.acc_id), onHead(1 - side, heads.discountAllowed, amount))
+    },
+    async function receives() {
+      const trade = of(trades)
+      const open = of(await listed(trade, of(people[trade])))
+      if (!open) return
+      const money = { in_cash: once(0.5) ? open.final_credit : toPaise(open.final_credit / 3), in_bank: trade === 'sale' && once(0.2) ? 10 : 0, org_bank_id: 1 }
+      const { group_id } = await must(pages[trade].one, { [pages[trade].id]: open.acc_id, cus_id: open.cus_id, entry_date: day, discount: 0, ...money })
+      const { header, money: rows } = documents[trade]
+      const [paid] = await db.query<{ id: number }>(`SELECT h.id FROM ${header} h JOIN ${rows} m ON m.acc_id = h.id WHERE m.group_id = ?`, group_id)
+      received.push({ trade, group_id, acc_id: paid!.id })
+    },
+    async function corrects() {
+      const saved = of(received)
+      if (!saved) return
+      const { trade, group_id, acc_id } = saved
+      const { data } = await must(pages[trade].saved, { group_id, acc_id })
+      const in_cash = toPaise(data.original_credit * of([0, 0.3, 1]))
+      await must(pages[trade].one, { [pages[trade].id]: acc_id, cus_id: data.cus_id, entry_date: day, discount: 0, group_id, in_cash, in_bank: 0 })
+      if (in_cash === 0) received.splice(received.indexOf(saved), 1)
+    },
+    async function setsOff() {
+      const sale = of(billed.filter(({ trade }) => trade === 'sale'))
+      const { data } = sale ? await must('getPartySetOffInfo_desk', { side: 'sale', inv_id: sale.id }) : {}
+      if (data?.setOffAmount > 0) await must('applyPartySetOff_desk', { side: 'sale', inv_id: sale!.id, amount: data.setOffAmount, entry_date: day })
+    },
+  ]
+  for (let step = 1; step <= 120; step++) {
+    const next = of(steps)
+    await next()
+    const found = await partiesAgree(db)
+    if (found.length > 0) throw new Error(`After step ${step}, ${next.name}: ${found.join('\n')}`)
+  }
+  expect(await disagreements(db)).toEqual([])
+
+  for (const trade of trades) {
+    // Who pays the net of a card has paid all.
+    const credits: Request[] = trade === 'sale' ? (await must('getDebtorsReturnCredits_desk')).data : []
+    for (const party of new Set((await listed(trade)).map(({ cus_id }) => cus_id))) {
+      const amount = sumOf([...(await listed(trade, party)).map(row => row.final_credit), -(credits.find(({ cus_id }) => cus_id === party)?.credit ?? 0)])
+      await must(pages[trade].many, { [pages[trade].whose]: party, type: 'purchase', mode: 'cash', amount, entry_date: day })
+    }
+  }
+  // What somebody holds beyond that is paid out, or comes in.
+  for (const trade of ['sale', 'purchase'] as const)
+    for (const { cus_id, credit } of (await owed(db, trade, {}, true)).credits) {
+      const side = Number(trade === 'sale')
+      await journal(onParty(side, cus_id, credit, 1), onHead(1 - side, heads.cash, credit))
+    }
+
+  expect(await Promise.all(trades.map(trade => listed(trade)))).toEqual([[], [], []])
+  const left = await db.query<{ balance: number }>(
+    `SELECT head, ROUND(SUM(amount), 2) AS balance FROM ${postings} p WHERE head IN (${heads.debtors}, ${heads.purchaseCreditors}) GROUP BY head`,
+  )
+  expect([left.filter(({ balance }) => balance !== 0), await disagreements(db)]).toEqual([[], []])
+})

@@ -1,0 +1,9 @@
+/** The same chances for the same seed. */
+export function chances(seed: number) {
+  const next = () => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed / 2_147_483_647
+  }
+  const whole = (from: number, to: number) => from + Math.floor(next() * (to - from + 1))
+  return { whole, once: (share: number) => next() < share, of: <T>(list: readonly T[]) => list[whole(0, list.length - 1)]! }
+}
