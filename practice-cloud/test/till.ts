@@ -11,6 +11,7 @@ import type { Request } from '../../src/server/answers.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { type PracticeCloud, practiceCloud } from '../cloud.ts'
+import { type Company, openCompany } from '../companies.ts'
 import { openOnBoth } from './both.ts'
 
 export interface Sale {
@@ -32,7 +33,8 @@ interface Near {
 
 /** `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
 export async function openTill({ onBoth = false, company = 'NIVRA1', near = undefined as Near | undefined } = {}) {
-  const cloud = near?.cloud ?? (await practiceCloud({ open: onBoth ? openOnBoth : undefined }))
+  const open = onBoth ? (one: Company) => (one.code === company ? openOnBoth(one) : openCompany(one)) : undefined
+  const cloud = near?.cloud ?? (await practiceCloud({ open }))
   if (!near) onTestFinished(() => cloud.close())
   const { base, headers } = near ?? { base: cloud.base, headers: {} }
   const db = cloud.books(company)
