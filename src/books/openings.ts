@@ -72,7 +72,6 @@ export async function saveOpening(db: Database, cus_id: number, opening: Opening
   const [before] = await partyOpenings(db, opening.side, cus_id)
   if (before && before[owed] === amounts.owed && before[paid] === amounts.paid && (isUsed(before) || before.date === opening.date)) return
   if (before) await removeOpening(db, cus_id, opening.side)
-  await needOpenYear(db, opening.date)
 
   if (amounts.owed > 0) {
     await rebook(db, kind, null, async () => {
@@ -97,7 +96,6 @@ export async function removeOpening(db: Database, cus_id: number, side: PartySid
   if (!opening) throw new Refusal('This opening balance no longer exists')
   const why = whyUsed(side, opening)
   if (why) throw new Refusal(`The opening balance is used: ${why}`)
-  await needOpenYear(db, opening.date)
   for (const { id } of await db.find<{ id: number }>(header, { cus_id, inv_id: 0, del_flag: 0 }))
     await rebook(db, kind, id, () => db.update(header, { id }, { del_flag: 1 }))
   for (const { id } of await db.find<{ id: number }>('adv_pay', { cus_id, opening: 1, per_sub_id: advance, del_flag: 0 }))

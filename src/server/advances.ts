@@ -175,8 +175,7 @@ export const advances: Subsystem = {
       return done()
     },
     async deleteAdvance_desk({ id }, { db }) {
-      const { adv_date } = await needFree(db, Number(id), 'deleted')
-      await needOpenYear(db, adv_date)
+      await needFree(db, Number(id), 'deleted')
       await cancelAdvance(db, Number(id))
       return done()
     },

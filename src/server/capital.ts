@@ -154,7 +154,6 @@ export const capital: Subsystem = {
     },
     async deleteInvestment_desk({ id }, { db }) {
       const found = await findInvestment(db, id)
-      await needOpenYear(db, found.invest_date)
       if (found.opening_amt) throw new Refusal('This is an opening balance. It is deleted there.')
       if (await isDrawnOn(db, id)) throw new Refusal('A withdrawal is adjusted against it')
       await rebook(db, 'investment', found.id, () => db.update('invest_mas', { id: found.id }, { del_flag: 1 }))
@@ -186,7 +185,6 @@ export const capital: Subsystem = {
     /** All that it has moved goes back with it. */
     async deleteWithdrawal_desk({ id }, { db }) {
       const found = await findWithdrawal(db, id)
-      await needOpenYear(db, found.withdraw_date)
       await rebook(db, 'withdrawal', found.id, () => db.update('withdrawal_mas', { id: found.id }, { del_flag: 1 }))
       if (found.invest_own_id) await moveInvestment(db, found.invest_own_id, found.amt - found.interest)
       return done()

@@ -163,7 +163,6 @@ export const depositBooks: Subsystem = {
     async deleteDeposit_desk({ id }, { db }) {
       const found = await findDeposit(db, id)
       needUntouched(found)
-      await needOpenYear(db, found.deposit_date)
       await rebook(db, 'deposit', found.id, () => db.update('deposit_mas', { id: found.id }, { del_flag: 1 }))
       return done()
     },

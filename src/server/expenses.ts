@@ -100,8 +100,7 @@ export const expenses: Subsystem = {
       return done()
     },
     async deleteExpense_desk({ id }, { db }) {
-      const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
-      await needOpenYear(db, exp_date)
+      const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
       if (await isPaidLater(db, 'expense', id)) throw new Refusal('This expense was paid later and stays')
       await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
       await useAdvance(db, adv_id, -adv_inv_amt)
@@ -119,7 +118,6 @@ export const expenses: Subsystem = {
       done(await db.query('SELECT id, p_name FROM per_mas WHERE apply_show = 1 AND del_flag = 0 ORDER BY p_name')),
     async mapExpenseParticular_desk({ exp_id, per_id }, { db }) {
       const expense = await findEntry(db, 'expense', exp_id)
-      await needOpenYear(db, expense.exp_date)
       if (expense.per_sub_id !== heads.unmapped || !expense.exp_amt) throw new Refusal('There is nothing to map here')
       await rebook(db, 'expense', Number(exp_id), () => db.update('exp_mas', { id: Number(exp_id) }, { per_sub_id: Number(per_id) }))
       return done()

@@ -82,8 +82,7 @@ export const otherIncome: Subsystem = {
       return done()
     },
     async deleteOtherIncome_desk({ id }, { db }) {
-      const { other_date } = await findEntry(db, 'otherIncome', id)
-      await needOpenYear(db, other_date)
+      await findEntry(db, 'otherIncome', id)
       if (await isPaidLater(db, 'otherIncome', id)) throw new Refusal('A payment for this income has come in: it stays')
       await rebook(db, 'otherIncome', Number(id), () => db.update('other_income', { id: Number(id) }, { del_flag: 1 }))
       return done()
