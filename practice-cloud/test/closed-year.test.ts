@@ -1,5 +1,6 @@
 // A shop's first year, worked out by hand. In the second one masters change, and the first keeps its figures.
 import { expect, onTestFinished, test } from 'vitest'
+import { ledgerAccount } from '../../src/books/ledgers.ts'
 import { stockOf } from '../../src/books/stock.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
@@ -65,6 +66,7 @@ async function secondYear() {
 test('a year that is over keeps its profit and its balance sheet, whatever becomes of products and orders', async () => {
   const { db, ask, must, kettle, order, told, earned } = await secondYear()
   expect(await told()).toEqual([300, 9300])
+  expect((await ledgerAccount(db, { kind: 'stock', id: 0 }, first)).debit).toMatchObject([{ particulars: 'To Balance B/D', amount: 6000 }])
   await must('addProductBatch_desk', { batch: { prod_id: kettle, cp: 180, barcode_type: 'none' } })
   await must('updateProduct_desk', { product: { id: kettle, prod_name: 'Electric kettle', opening_qty: 40 } })
   expect(await told()).toEqual([300, 9300])
