@@ -135,7 +135,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const id = saved ? saved.id : await db.insert(tables.bill, { ...(await besideTwin(db, tables.bill)), ...made })
   const isSale = trade !== 'purchase' && Number(sent.salesType) === 1
   const write = async () => {
-    const before = isSale && saved ? await db.find<BookedAsset>(tables.lines, { bill_mas_id: id }) : []
+    const before = isSale && saved?.sales_type === 1 ? await db.find<BookedAsset>(tables.lines, { bill_mas_id: id }) : []
     if (saved) {
       await db.update(tables.bill, { id }, { ...record, ...corrected })
       await db.remove(tables.lines, { bill_mas_id: id })

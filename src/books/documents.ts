@@ -484,6 +484,8 @@ const table = {
 export type Kind = keyof typeof table
 /** The kinds with money rows. */
 export type Paid = { [K in Kind]: (typeof table)[K] extends { money: string } ? K : never }[Kind]
+/** The kinds whose balances the host moves, when it saves them. `any-entry.test.ts` enters one of each. */
+export type MovedByHost = { [K in Kind]: (typeof table)[K] extends { balances: 'screen' } ? K : never }[Kind]
 export const documents: Record<Paid, PaidKind> & Record<Exclude<Kind, Paid>, DocumentKind> = table
 export const kinds = Object.keys(table) as Kind[]
 const hasMoney = (document: DocumentKind | PaidKind): document is PaidKind => 'money' in document

@@ -118,7 +118,8 @@ export interface OldInvoiceDetails {
   /** The party and the kind of tax (1: IGST) of then, whose heads hold the tax. */
   cus_id?: number
   tax_type?: number
-  /** Of a purchase; 1: it bought fixed assets. */
+  /** Of a sale, of a purchase; 1: of fixed assets. */
+  sales_type?: number
   purchase_type?: number
   date?: string
 }

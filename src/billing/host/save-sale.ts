@@ -12,7 +12,7 @@ import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
-import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
+import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, tellBill } from './made-bill.ts'
@@ -49,11 +49,13 @@ async function saveSale(
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
   // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
-  const onBlocks = old?.acc_id && Number(before?.salesType) === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
+  const soldAssets = Number(before?.salesType) === 1
+  const onBlocks = old?.acc_id && soldAssets ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const was = contentOfSaved(before)
   await tellBill(record, was)
-  const stock = bill.salesType === 0 ? await planStock(cloud, record, { ...sale, bill }, before?.inv_date) : nothingMoves
+  const hasGoods = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
+  const stock = hasGoods ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
   const fixed = forbidden || whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
@@ -130,12 +132,13 @@ interface Stock {
 }
 const nothingMoves: Stock = { moves: [], says: {}, checked: false, created_usr: 0, names: {}, leaves: false, left: false }
 
-async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill, names }: SaleToSave, savedDate?: string): Promise<Stock> {
-  const { invoiceId, items } = bill
+async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill, names }: SaleToSave, before: SavedInvoice | null): Promise<Stock> {
+  const { invoiceId } = bill
+  const items = bill.salesType === 1 ? [] : bill.items // fixed assets lie in no stock, and their ids are none of products
   const { after } = record.now.own
   const [settings, saved, skipped] = await Promise.all([
     cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
-    invoiceId ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
+    invoiceId && Number(before?.salesType) !== 1 ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
   const left = after && record.last('bill')?.fate === 'stands' ? after.leaves : skipped // the server doesn't know it yet
@@ -144,7 +147,7 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
   const booked = new Map(said)
   for (const [prod_id, owed] of owedOf(record, 'stock')) booked.set(prod_id, Number(((said.get(prod_id) ?? 0) - owed).toFixed(4)))
   const leaves = leavesStock(settings)
-  const holding = { saved, skipped: left, booked: after ? booked : undefined, onOtherDay: savedDate !== undefined && savedDate.slice(0, 10) !== bill.invDate }
+  const holding = { saved, skipped: left, booked: after ? booked : undefined, onOtherDay: before !== null && before.inv_date.slice(0, 10) !== bill.invDate }
   const wanted = quantities(leaves ? [] : items)
   return {
     moves: leaves ? stockReturned(holding) : stockPlan(items, holding),

@@ -37,4 +37,21 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   await till.generate()
   await till.pay({ bank: 15_340 })
   expect([await computers(), await till.wrong()]).toEqual([before - 10_000, []])
+
+  // It should have been goods, and then it is another asset after all.
+  const sell = async (name: string) => {
+    await till.reopen()
+    await page.click('#billingTableBody [data-does=remove]')
+    await page.click('#salesTypeToggle')
+    await till.add(name, 1)
+    await till.generate()
+    await till.press('f')
+    await till.pay()
+  }
+  const furniture = async () => (await db.query<{ blk_amt: number }>("SELECT blk_amt FROM block_mas WHERE block_name LIKE 'Furniture%'"))[0]!.blk_amt
+  const worth = await furniture()
+  await sell('Aashirvaad')
+  expect([await computers(), await till.wrong()]).toEqual([before, []])
+  await sell('Steel Shelf')
+  expect([await furniture(), await till.wrong()]).toEqual([worth - 4_500, []])
 })

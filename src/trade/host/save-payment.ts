@@ -172,7 +172,7 @@ async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, 
 /** What the bill says to the ledgers as it was saved before. */
 const postedBefore = (
   split: Split,
-  { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type, purchase_type }: Before,
+  { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type, sales_type, purchase_type }: Before,
   { taxType, salesType }: Paying,
 ): Posted => ({
   ...split,
@@ -181,7 +181,7 @@ const postedBefore = (
   sgst: tot_sgst,
   taxType: tax_type ?? taxType,
   advance: adv_inv_amt,
-  assets: purchase_type ?? salesType,
+  assets: purchase_type ?? sales_type ?? salesType,
 })
 const posted = ({ split, total, cgst, sgst, taxType, applied, salesType }: Paying): Posted => ({
   ...split,

@@ -1,0 +1,347 @@
+// Whatever the host posts, entered, corrected and deleted by chance. What such a document posts stands in `documents.ts`, and once more as the heads that
+// the host moves when it saves one: the books agree as long as both say the same.
+import { expect, test } from 'vitest'
+import { billingWork } from '../../src/billing/host/work.ts'
+import { billing } from '../../src/billing/operations.ts'
+import { saleMoney } from '../../src/billing/rules/sale-money.ts'
+import { newSale, salesInvoice } from '../../src/billing/rules/sales-invoice.ts'
+import { advanceKind, saveAdvance } from '../../src/books/advances.ts'
+import { rebook } from '../../src/books/balances.ts'
+import { CAPITAL, type MovedByHost, postingsOf } from '../../src/books/documents.ts'
+import { heads } from '../../src/books/heads.ts'
+import { saveLedgerOpenings } from '../../src/books/openings.ts'
+import { ownersEntries } from '../../src/capital/host/owners-entries.ts'
+import { capital } from '../../src/capital/operations.ts'
+import { AT_BANK, IN_HAND, LOAN_FROM } from '../../src/capital/rules/withdrawal.ts'
+import { feesWork } from '../../src/fees/host/work.ts'
+import { fees } from '../../src/fees/operations.ts'
+import { feeMoney } from '../../src/fees/rules/fee-money.ts'
+import type { Party, Product } from '../../src/masters/operations.ts'
+import { isWalkIn } from '../../src/masters/rules/party.ts'
+import { wagesOfDay } from '../../src/payroll/host/save-wages.ts'
+import { netOf } from '../../src/payroll/rules/wages.ts'
+import { purchaseWork } from '../../src/purchase/host/work.ts'
+import { purchase } from '../../src/purchase/operations.ts'
+import { purchaseMoney } from '../../src/purchase/rules/purchase-money.ts'
+import { newPurchase, purchaseRecord } from '../../src/purchase/rules/purchase-record.ts'
+import { stockRows } from '../../src/purchase/rules/stock-rows.ts'
+import { monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../src/trade/operations.ts'
+import { asProduct } from '../../src/trade/rules/assets.ts'
+import { blockAmounts } from '../../src/trade/rules/balance-deltas.ts'
+import { type BillingItem, newLine } from '../../src/trade/rules/line.ts'
+import type { Money } from '../../src/trade/rules/money.ts'
+import { type BillTotals, billTotals } from '../../src/trade/rules/trade-math.ts'
+import { vouchersWork } from '../../src/vouchers/host/work.ts'
+import type { Advance, VoucherAnswer } from '../../src/vouchers/operations.ts'
+import { taxOf } from '../../src/vouchers/rules/expense.ts'
+import { disagreements } from '../agree/disagreements.ts'
+import { chances } from './chances.ts'
+import { openTill } from './till.ts'
+
+const page = { tell: () => {} }
+const day = today(new Date())
+
+async function openDesk(company = 'NIVRA1') {
+  const till = await openTill({ company })
+  const { whole, once, of } = chances(62)
+  /** An amount, shared out among ways to pay it: some get nothing, and the last gets the rest. */
+  function parts<Way extends string>(amount: number, ...ways: Way[]) {
+    let left = amount
+    const shares = ways.map((way, place) => {
+      const share = place === ways.length - 1 ? left : once(0.7) ? toPaise(left * of([0.25, 0.5, 1])) : 0
+      left = toPaise(left - share)
+      return [way, share]
+    })
+    return Object.fromEntries(shares) as Record<Way, number>
+  }
+  const chance = { whole, once, of, parts, amount: (most: number) => whole(1, most * 100) / 100, day: () => of([day, monthStart(day)]) }
+  /** There is one to be used. */
+  async function advanceOf(per_sub_id: number, cus_id: number, more: Partial<Advance> = {}) {
+    const advance = { per_sub_id, cus_id, adv_date: day, in_cash: 500, in_bank: 250, org_bank_id: 1, ...more }
+    return rebook(till.db, advanceKind(advance), null, () => saveAdvance(till.db, null, advance as never))
+  }
+  return { ...till, ...chance, unfinished: till.openSaves(), advanceOf }
+}
+type Desk = Awaited<ReturnType<typeof openDesk>>
+
+interface Entries {
+  /** Enters one, or corrects the one with this id. */
+  save(id: number | null): Promise<number>
+  remove(id: number): Promise<unknown>
+}
+
+function saved(answer: VoucherAnswer) {
+  if (!answer.success) throw new Error(answer.message)
+  return answer.id
+}
+
+interface TradeKind {
+  money: Money
+  goods: Product[]
+  assets: Product[]
+  parties: Party[]
+  save(bill: { id: number | null; party: Party; lines: BillingItem[]; date: string; salesType: 0 | 1; totals: BillTotals }): Promise<SaveAnswer>
+  pay(payment: SalePayment): Promise<PaymentAnswer>
+  remove(invoiceId: number): Promise<unknown>
+}
+const pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
+
+/** Goods or fixed assets, of this state or another, paid in all ways and by an advance. */
+function trade({ whole, once, of, parts, day, host, advanceOf }: Desk, { money, goods, assets, parties, ...kind }: TradeKind): Entries {
+  return {
+    remove: kind.remove,
+    async save(id) {
+      const tax_type = of([0, 1])
+      const party = of(parties.filter(party => party.tax_type === tax_type && !isWalkIn(party)))
+      const salesType = once(0.3) ? 1 : 0
+      const lines = Array.from({ length: whole(1, 3) }, () => newLine(of(salesType ? assets : goods), whole(1, 3), null, pricing))
+      const totals = billTotals(lines, { taxed: true, overallDiscount: 0 })
+      const date = day()
+      const answer = await kind.save({ id, party, lines, date, salesType, totals })
+      if (!answer.success) throw new Error(answer.message)
+
+      const cus_id = Number(party.id)
+      await advanceOf(money.accounts.advanceSide ? heads.advancePaid : heads.advanceReceived, cus_id)
+      const [advance] = await host.must(money.accounts.advances, { cus_id, exclude_invoice_adv_id: answer.invoiceId })
+      const applied = once(0.3) ? 0 : Math.min(advance!.rem_adv_amt, whole(1, 300), totals.rounded)
+      const payment = await kind.pay({
+        invoiceId: answer.invoiceId,
+        number: answer.number,
+        date,
+        cus_id,
+        taxType: tax_type,
+        salesType,
+        blocks: blockAmounts(lines),
+        total: totals.rounded,
+        cgst: toPaise(totals.cgst),
+        sgst: toPaise(totals.sgst),
+        split: parts(totals.rounded - applied, 'in_cash', 'in_bank', 'in_credit'),
+        clears: { in_cash: 0, in_bank: 0 },
+        keeps: { in_cash: 0, in_bank: 0 },
+        applied,
+        advances: applied > 0 ? [{ id: advance!.id, amount: applied }] : [],
+        org_bank_id: of([1, 2]),
+      })
+      if (!payment.success) throw new Error(payment.message)
+      return answer.invoiceId
+    },
+  }
+}
+const invoice = ({ id, ...bill }: Parameters<TradeKind['save']>[0]) => ({
+  bill: {
+    ...salesInvoice(
+      { ...newSale, ...bill, savedId: id, number: '', inclusive: false, discountReason: '', note: '' },
+      { taxed: true, userId: 1, customerType: 0, totals: bill.totals },
+    ),
+    blocks: blockAmounts(bill.lines),
+  },
+  names: {},
+  party: bill.party.cus_name,
+  draft: 'one',
+})
+
+/** One that is corrected may become another kind. */
+function advance({ amount, once, of, parts, day, unfinished, must, db }: Desk, own: Pick<Advance, 'per_sub_id' | 'adv_stat'>): Entries {
+  const { saveVoucher } = vouchersWork(unfinished)
+  const kinds = [13, 12, 32].map(per_sub_id => ({ per_sub_id, adv_stat: 0 }))
+  return {
+    async save(id) {
+      const kind = id && once(0.5) ? of([...kinds, { per_sub_id: heads.advancePaid, adv_stat: 1 }]) : own
+      const owners = await db.query<{ id: number }>(
+        kind.adv_stat
+          ? 'SELECT id FROM per_mas WHERE apply_show = 1'
+          : kind.per_sub_id === heads.employeeAdvance
+            ? 'SELECT id FROM emp_mas'
+            : 'SELECT id FROM cus_mas WHERE cus_cat < 3',
+      )
+      const adv_amt = amount(5000)
+      const voucher = {
+        id,
+        ...kind,
+        adv_date: day(),
+        adv_amt,
+        description: '',
+        cus_id: of(owners).id,
+        ...parts(adv_amt, 'in_cash', 'in_bank'),
+        org_bank_id: of([1, 2]),
+      }
+      return saved(await saveVoucher({ kind: 'advance', voucher, party: '', draft: 'one' }, page))
+    },
+    remove: id => must('deleteAdvance_desk', { id }),
+  }
+}
+
+const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
+  async sale(desk) {
+    const { host, unfinished, must } = desk
+    const work = billingWork(unfinished)
+    const { products, customers } = await host.must(billing.getBillingData, { inv_date: day })
+    return trade(desk, {
+      money: saleMoney,
+      goods: products,
+      assets: (await host.must(billing.getActiveBlockSubssalesdrop, { date_d: day })).map(asProduct),
+      parties: customers,
+      save: async bill => work.saveSale(invoice(bill), page),
+      pay: async payment => work.saveSalePayment(payment, page),
+      remove: invoiceId => must('markInvoiceDeleted_desk', { invoiceId }),
+    })
+  },
+  async feeBill(desk) {
+    const { db, host, unfinished, must } = desk
+    const work = feesWork(unfinished, {} as never)
+    await saveLedgerOpenings(db, 'fixed_assets', day, [{ key: 'block:1', amount: 90_000 }], 1)
+    const { products, customers } = await host.must(fees.getBillingDataedu, { inv_date: day })
+    return trade(desk, {
+      money: feeMoney,
+      goods: products,
+      assets: (await host.must(billing.getActiveBlockSubssalesdrop, { date_d: day })).map(asProduct),
+      parties: customers,
+      save: async bill => work.saveFeeBill(invoice(bill), page),
+      pay: async payment => work.saveFeeAccounts(payment, page),
+      remove: invoiceId => must('markInvoiceDeletededu_desk', { invoiceId }),
+    })
+  },
+  async purchase(desk) {
+    const { host, unfinished, ask, whole } = desk
+    const work = purchaseWork(unfinished)
+    const { products, customers } = await host.must(purchase.getBillingpurchaseDataother, {})
+    return trade(desk, {
+      money: purchaseMoney,
+      goods: products,
+      assets: (await host.must(purchase.getActiveBlockSubs, undefined)).map(asProduct),
+      parties: customers,
+      async save({ id, totals, ...bill }) {
+        const now = {
+          ...newPurchase,
+          ...bill,
+          savedId: id,
+          number: `ANY/${whole(1, 1_000_000)}`,
+          inclusive: false,
+          overallDiscount: 0,
+          discountReason: '',
+          note: '',
+        }
+        const record = purchaseRecord(now as never, pricing, totals, { autoInvNum: false, uploaded_invoice_base64: null })
+        const stock = bill.salesType ? [] : stockRows(bill.lines, false, bill.date)
+        return work.savePurchase({ bill: { ...record, stock, blocks: blockAmounts(bill.lines) }, names: {}, party: bill.party.cus_name, draft: 'one' }, page)
+      },
+      pay: async payment => work.savePurchaseAccounts(payment, page),
+      remove: invoiceId => ask('markPurchaseDeleted_desk', { invoiceId }), // one of fixed assets stays
+    })
+  },
+  advanceReceived: desk => advance(desk, { per_sub_id: heads.advanceReceived, adv_stat: 0 }),
+  advancePaid: desk => advance(desk, { per_sub_id: heads.advancePaid, adv_stat: 0 }),
+  employeeAdvance: desk => advance(desk, { per_sub_id: heads.employeeAdvance, adv_stat: 0 }),
+  prepaid: desk => advance(desk, { per_sub_id: heads.advancePaid, adv_stat: 1 }),
+  async expense({ amount, once, of, parts, day, unfinished, must, advanceOf }) {
+    const { saveVoucher } = vouchersWork(unfinished)
+    const prepaid = await advanceOf(heads.advancePaid, 110, { adv_stat: 1, adv_name: 'Rent' })
+    return {
+      async save(id) {
+        const [exp_amt, tax_type] = [amount(9000), of([0, 1])]
+        const tax = taxOf(exp_amt, of([0, 5, 18]), tax_type === 1)
+        const adv_inv_amt = once(0.4) ? toPaise(Math.min(exp_amt, 300)) : 0
+        const due = toPaise(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
+        const told = { exp_date: day(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id: of([110, 111, heads.unmapped]) }
+        const paid = {
+          ...parts(due, 'in_cash', 'in_bank', 'in_credit', 'in_provision'),
+          org_bank_id: of([1, 2]),
+          adv_id: adv_inv_amt ? prepaid : 0,
+          adv_inv_amt,
+        }
+        return saved(
+          await saveVoucher({ kind: 'expense', voucher: { id, exp_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid }, party: '', draft: 'one' }, page),
+        )
+      },
+      remove: id => must('deleteExpense_desk', { id }),
+    }
+  },
+  otherIncome({ amount, of, parts, day, unfinished, must }) {
+    const { saveVoucher } = vouchersWork(unfinished)
+    return {
+      async save(id) {
+        const [other_amt, tax_type] = [amount(9000), of([0, 1])]
+        const tax = taxOf(other_amt, of([0, 5, 18]), false)
+        const told = { other_date: day(), inc_id: of([2, 4, 5]), inc_descr: '', cus_id: of([1001, 1002]), other_cus_name: '' }
+        const paid = { ...parts(toPaise(other_amt + tax.cgst + tax.sgst), 'in_cash', 'in_bank', 'in_credit'), org_bank_id: of([1, 2]) }
+        return saved(
+          await saveVoucher({ kind: 'otherIncome', voucher: { id, other_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid }, party: '', draft: 'one' }, page),
+        )
+      },
+      remove: id => must('deleteOtherIncome_desk', { id }),
+    }
+  },
+  /** Nobody deletes wages: they are corrected to nothing. */
+  async payroll({ whole, of, unfinished, advanceOf }) {
+    const saveDay = wagesOfDay(unfinished)
+    const staff = [1, 2, 3]
+    for (const emp_id of staff) await advanceOf(heads.employeeAdvance, emp_id)
+    async function save(gross: () => number) {
+      const rows = staff.map(emp_id => {
+        const wages = { gross: gross(), pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0 }
+        if (wages.gross > 0)
+          Object.assign(wages, { pf: of([0, toPaise(wages.gross * 0.12)]), esi: of([0, 11.25]), rfd: of([0, 250]), lwf: of([0, 20]), pf2: of([0, 200]) })
+        return { emp_id, emp_name: '', ...wages, net: netOf(wages) }
+      })
+      await saveDay({ date: day, rows }, page)
+      return 1
+    }
+    return { save: () => save(() => whole(100_000, 2_000_000) / 100), remove: () => save(() => 0) }
+  },
+  /** The type and where it is taken from stay, whose it is may change. */
+  async withdrawal({ amount, of, day, unfinished, host, must }) {
+    const saveWithdrawal = ownersEntries(unfinished).withdrawal
+    const loan = {
+      invest_date: monthStart(today(new Date())),
+      invest_type: 2,
+      investor_name: 'Canara Bank',
+      invest_amt: 50_000,
+      in_cash: 0,
+      in_bank: 50_000,
+      org_bank_id: 1,
+    }
+    for (let count = 0; count < 2; count++) await must('addInvestment_desk', { data: loan })
+    return {
+      async save(id) {
+        const before = id ? (await host.must(capital.getWithdrawalById, id))! : undefined
+        const type = before?.invest_withdrawal_id ?? of([CAPITAL, CAPITAL, 2])
+        const asset_type = before?.asset_type ?? (type === CAPITAL ? of([IN_HAND, AT_BANK, 'Computers']) : LOAN_FROM)
+        const owners = (await host.must(capital.getInvestments, undefined)).filter(({ invest_type }) => invest_type === type)
+        const owner = of([...owners.map(({ id }) => id), ...(type === CAPITAL ? [0] : [])])
+        const [amt, interest] = [amount(9000), type === CAPITAL ? 0 : of([0, 0.5])]
+        const paid = {
+          in_cash: asset_type === IN_HAND ? amt : 0,
+          in_bank: /bank/i.test(asset_type) ? toPaise(amt - interest) : 0,
+          interest,
+          org_bank_id: of([1, 2]),
+        }
+        const withdrawal = { id, withdraw_date: day(), invest_withdrawal_id: type, invest_own_id: owner, owner_name: 'Asha Rao', asset_type, amt, ...paid }
+        return saved(await saveWithdrawal(withdrawal, '', 'one', page))
+      },
+      remove: id => must('deleteWithdrawal_desk', { id }),
+    }
+  },
+}
+
+test.each(Object.entries(rows))(
+  '%s: what the host moves is what the books post',
+  async (kind, open) => {
+    const desk = await openDesk(kind === 'feeBill' ? 'NIVRA4' : undefined)
+    const { save, remove } = await open(desk)
+    const posted = async () => (await desk.db.query(`SELECT doc FROM ${postingsOf[kind as MovedByHost]} p WHERE amount <> 0`)).length
+    const agree = async (...step: unknown[]) => expect([...step, await disagreements(desk.db)]).toEqual([...step, []])
+    for (let entry = 1; entry <= 3; entry++) {
+      const before = await posted()
+      const id = await save(null)
+      expect(await posted()).toBeGreaterThan(before)
+      await agree(entry, 'entered')
+      await save(id)
+      await agree(entry, 'corrected')
+      await remove(id)
+      await agree(entry, 'deleted')
+    }
+  },
+  60_000,
+)
