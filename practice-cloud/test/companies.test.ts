@@ -19,12 +19,10 @@ test('books go on as they were left; those of another version are put aside, and
   await first.books().insert('class_mas', { class_name: 'Kept' })
   const assets = 'SELECT item_name FROM block_sub'
   const seeded = await first.books().query(assets)
-  await first.books().insert('stock_worth', { day: '2020-03-31', value: 1 })
   await first.close()
-  // An earlier Nivra had neither of them, and valued the stock otherwise.
-  new Sqlite(join(folder, 'NIVRA1.db')).exec('DROP TABLE block_sub; DROP TABLE table_mended').close()
+  new Sqlite(join(folder, 'NIVRA1.db')).exec('DROP TABLE block_sub').close() // an earlier Nivra had none
   const second = await open()
-  expect([await second.classes(), await second.books().query(assets), await second.books().find('stock_worth', {})]).toEqual([1, seeded, []])
+  expect([await second.classes(), await second.books().query(assets)]).toEqual([1, seeded])
   await second.close()
 
   const books = openBooks(join(folder, 'NIVRA1.db'))

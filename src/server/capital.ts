@@ -5,6 +5,7 @@ import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
+import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -45,7 +46,8 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   needAmounts(amounts.in_cash, amounts.in_bank)
   if (total <= 0) throw new Refusal('Enter the amount')
   if (before?.opening_amt) throw new Refusal('This is an opening balance. It is changed there.')
-  const drawn = before ? toPaise(before.invested - before.invest_amt) : 0
+  const gone = before ? toPaise(before.invested - before.invest_amt) : 0
+  const drawn = before ? Math.min(Math.max(gone, await drawnFrom(db, before.id)), before.invested) : 0
   if (drawn > 0 && (total < drawn || Number(sent.invest_type) !== before!.invest_type)) throw new Refusal(`₹ ${money(drawn)} of it went out again`)
   const record = {
     invest_date,
@@ -55,7 +57,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
     invest_descr,
     bank_ref_no,
     ...amounts,
-    invest_amt: toPaise(total - drawn),
+    invest_amt: toPaise(total - gone),
     org_bank_id: Number(sent.org_bank_id) || 0,
     ...unmatched(before?.in_bank ?? 0, amounts.in_bank),
   }
@@ -68,8 +70,18 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
 const withdrawals = (db: Database, id?: number) =>
   db.query<Request>('SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY withdraw_date DESC, id DESC', id ?? null, id ?? null)
 
+/** What was drawn from an investment. Its `invest_amt` follows by a request of its own, which may be late. */
+async function drawnFrom(db: Database, investment: number, without = 0) {
+  const [all] = await db.query<{ drawn: number }>(
+    'SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE invest_own_id = ? AND id <> ? AND del_flag = 0',
+    investment,
+    without,
+  )
+  return toPaise(all!.drawn)
+}
+
 /** Stored as it was sent, under the names that it is answered with. What follows from it the screen asks for itself. */
-async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number) {
+async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number, hasLimit: boolean) {
   const { withdrawDate: withdraw_date, owner_name_text: owner_name, asset: asset_type, bank_ref_no } = sent
   const figures = { amt: sent.amount, in_cash: sent.in_cash, in_bank: sent.in_bank, interest: sent.interest }
   const amounts = Object.fromEntries(Object.entries(figures).map(([name, figure]) => [name, Number(figure) || 0])) as Record<keyof typeof figures, number>
@@ -82,10 +94,17 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   const [block] = isMoney ? [] : await db.find<{ id: number }>('block_mas', { block_name: asset_type, del_flag: 0 })
   if (isMoney) needSum(amounts.amt, amounts.in_cash + amounts.in_bank + amounts.interest, 'The payment')
   else if (!block) throw new Refusal(`There is no block of assets called ${asset_type}`)
+  const invest_own_id = Number(sent.owner) || 0
+  if (hasLimit && invest_own_id > 0) {
+    const [from] = await investments(db, 'm.id = ?', invest_own_id)
+    const left = toPaise((from?.invested ?? 0) - (await drawnFrom(db, invest_own_id, before?.id)))
+    const refused = whyNotDrawn({ invest_withdrawal_id, invest_own_id, amt: amounts.amt }, left)
+    if (refused) throw new Refusal(refused)
+  }
   const record = {
     withdraw_date,
     invest_withdrawal_id,
-    invest_own_id: Number(sent.owner) || 0,
+    invest_own_id,
     owner_name,
     asset_type,
     bank_ref_no,
@@ -105,6 +124,16 @@ async function findWithdrawal(db: Database, id: unknown) {
   if (!found) throw new Refusal('This withdrawal no longer exists')
   return found
 }
+
+/** Where an owner's capital is one sum, an entry of it is no limit. */
+export const withdrawalEntries = (hasLimit: boolean) =>
+  ({
+    addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),
+    async updateWithdrawal_desk({ data }, { db, user }) {
+      await storeWithdrawal(db, await findWithdrawal(db, data.id), data, user.id, hasLimit)
+      return done()
+    },
+  }) satisfies Subsystem['answers']
 
 /** Raises or lowers what is left of an investment. */
 async function moveInvestment(db: Database, id: unknown, amount: number) {
@@ -177,11 +206,7 @@ export const capital: Subsystem = {
       const cash = Math.min(found?.in_cash ?? 0, found?.invest_amt ?? 0)
       return done({ cash, bank: toPaise((found?.invest_amt ?? 0) - cash) })
     },
-    addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id)),
-    async updateWithdrawal_desk({ data }, { db, user }) {
-      await storeWithdrawal(db, await findWithdrawal(db, data.id), data, user.id)
-      return done()
-    },
+    ...withdrawalEntries(true),
     /** All that it has moved goes back with it. */
     async deleteWithdrawal_desk({ id }, { db }) {
       const found = await findWithdrawal(db, id)

@@ -3,8 +3,9 @@ import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { needAmounts, needSum } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
+import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { keptNames } from './kept-names.ts'
@@ -87,11 +88,10 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   const [amt, interest] = [Number(sent.amt) || 0, Number(sent.interest) || 0]
   await needOpenYear(db, withdraw_date)
   const deposit = await findDeposit(db, sent.deposit_id)
-  const isBank = /bank/i.test(sent.asset_type)
-  if (!(amt > 0) || interest < 0 || interest > amt) throw new Refusal('Interest must be between 0 and the amount received')
-  if (isBank && !Number(sent.org_bank_id)) throw new Refusal('Please select bank')
+  const asset_type = isBank(sent.asset_type) ? AT_BANK : IN_HAND
   const left = toPaise(deposit.deposit_amt + (before?.deposit_id === deposit.id ? before.amt - before.interest : 0))
-  if (compareMoney(amt - interest, left) > 0) throw new Refusal(`Only ₹ ${money(left)} of this deposit is left`)
+  const refused = whyNotReceived({ amt, interest, asset_type, org_bank_id: sent.org_bank_id }, left)
+  if (refused) throw new Refusal(refused)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)
   const record = {
     withdraw_date,
@@ -100,10 +100,10 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
     deposit_id: deposit.id,
     amt,
     interest,
-    asset_type: isBank ? 'Cash At Bank' : 'Cash In Hand',
-    in_cash: isBank ? 0 : amt,
-    in_bank: isBank ? amt : 0,
-    org_bank_id: isBank ? Number(sent.org_bank_id) : 0,
+    asset_type,
+    in_cash: asset_type === IN_HAND ? amt : 0,
+    in_bank: asset_type === AT_BANK ? amt : 0,
+    org_bank_id: asset_type === AT_BANK ? Number(sent.org_bank_id) : 0,
   }
   return rebook(db, 'depositWithdrawal', before?.id ?? null, async () => {
     if (before) await db.update('deposit_withdrawal_mas', { id: before.id }, record)

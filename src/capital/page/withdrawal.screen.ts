@@ -11,7 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Withdrawal } from '../operations.ts'
-import { AT_BANK, IN_HAND, isLoan, LOAN_FROM } from '../rules/withdrawal.ts'
+import { AT_BANK, IN_HAND, isLoan, LOAN_FROM, whyNotDrawn } from '../rules/withdrawal.ts'
 import { amountIn, box, type Choice, choose, entryBody, isMissing, offer, putAmount, readFor, saveEntry, select } from './entry-form.ts'
 
 type Row = Withdrawal & { id: number }
@@ -173,11 +173,8 @@ const form: Editor<Withdrawal> = {
       await ui.alert('Error', text, 'error')
       return false
     }
-    if (!isLoan(withdrawal) && withdrawal.invest_own_id > 0) {
-      const left = await leftOf(withdrawal)
-      if (compareMoney(withdrawal.amt, left) > 0)
-        return error(`Withdrawal ₹${withdrawal.amt.toFixed(2)} is more than the investment outstanding ₹${left.toFixed(2)}.`)
-    }
+    const tooMuch = !isLoan(withdrawal) && withdrawal.invest_own_id > 0 && whyNotDrawn(withdrawal, await leftOf(withdrawal))
+    if (tooMuch) return error(tooMuch)
     if ((isLoan(withdrawal) || withdrawal.asset_type === AT_BANK) && !withdrawal.org_bank_id) return error('Please select bank')
     if (isLoan(withdrawal) && compareMoney(withdrawal.in_bank + withdrawal.interest, withdrawal.amt) !== 0) return error('Bank + Interest must equal Amount')
     return true

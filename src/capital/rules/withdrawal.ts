@@ -1,8 +1,8 @@
 // What a withdrawal moves beside itself: cash or bank, the interest on loans, the investment that it is taken from, or a block of assets.
 import { CAPITAL } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { Withdrawal } from '../operations.ts'
+import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import type { DepositWithdrawal, Withdrawal } from '../operations.ts'
 
 export const IN_HAND = 'Cash In Hand'
 export const AT_BANK = 'Cash At Bank'
@@ -12,6 +12,26 @@ export const LOAN_FROM = 'Cash At BANK'
 export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdrawal_id'>) => Number(invest_withdrawal_id) !== CAPITAL
 /** What of it lowers the investment. */
 export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withdrawal.in_bank : withdrawal.amt)
+
+/** Why an owner can't draw so much; `left`: of the investment, as if this withdrawal weren't there. Loans have no limit, nor has who draws without an investment. */
+export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
+  !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
+    ? `Withdrawal ₹${amt.toFixed(2)} is more than the investment outstanding ₹${left.toFixed(2)}.`
+    : undefined
+
+export const isBank = (asset: string) => /bank/i.test(asset)
+/** Why so much can't come back from a deposit. What is more than its balance is interest. */
+export function whyNotReceived(
+  { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
+  left = Infinity,
+) {
+  const principal = toPaise(amt - interest)
+  if (!(amt > 0)) return 'Enter the amount received'
+  if (interest < 0 || interest > amt) return 'Interest must be between 0 and the amount received'
+  if (isBank(asset_type) && !Number(org_bank_id)) return 'Please select bank'
+  if (compareMoney(principal, left) > 0)
+    return `Principal ₹${principal.toFixed(2)} is more than the deposit balance ₹${left.toFixed(2)}. Put the extra amount in Interest.`
+}
 
 interface Move {
   mark: string

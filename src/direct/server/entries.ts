@@ -4,6 +4,7 @@ import { CAPITAL, type Due, documents, dueKinds, invested } from '../../books/do
 import { heads } from '../../books/heads.ts'
 import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../../books/returns.ts'
 import { done, type Request } from '../../server/answers.ts'
+import { withdrawalEntries } from '../../server/capital.ts'
 import { contraEntries } from '../../server/contra.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -252,8 +253,8 @@ export const entered: Differently = {
   getInvoiceForSalesReturn_desk: withReturn('salesReturn'),
   getInvoiceForPurchaseReturn: withReturn('purchaseReturn'),
 
-  addWithdrawal_desk: drawnByName,
-  updateWithdrawal_desk: drawnByName,
+  addWithdrawal_desk: () => drawnByName(withdrawalEntries(false).addWithdrawal_desk),
+  updateWithdrawal_desk: () => drawnByName(withdrawalEntries(false).updateWithdrawal_desk),
   deleteInvestment_desk: keepDrawn,
   deleteWithdrawal_desk: giveBack,
   updateInvestorAmount_desk: moveCapital,

@@ -52,7 +52,7 @@ export async function writeSteps<T>(
     }
     if (place !== undefined) record.ended(place, isDone(reply) ? 'stands' : 'refused')
     if (reply.status === 423) throw new Paused(reply.message || 'The server takes no entries now')
-    if (!isDone(reply)) throw new Refusal(`${what} was not saved: ${reply.message || 'the server refused it'}`)
+    if (!isDone(reply)) throw new Refusal(`${what} was not saved: ${reply.message || 'the server refused it'}`, reply)
     if (undo && place !== undefined)
       undos.push(() =>
         send(what, row, undo, { ...noted, by: noted.by && -noted.by, was: noted.is, is: noted.was }).then(

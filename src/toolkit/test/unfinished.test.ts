@@ -9,7 +9,7 @@ import { atOneServer } from '../../test/at-one-server.ts'
 import type { Made } from '../host/made.ts'
 import { openUnfinished } from '../host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../host/write-steps.ts'
-import { type ApiReply, accepted, Refusal, refused, write as writing } from '../rules/operations.ts'
+import { type ApiReply, accepted, refused, write as writing } from '../rules/operations.ts'
 
 const yes: ApiReply = { status: 200, success: true }
 const no: ApiReply = { status: 403, success: false, message: 'The year is locked' }
@@ -88,7 +88,7 @@ test('a refused write takes back what went before it and leaves no trace; all th
       .catch(error => error)
 
   replies.C = [no]
-  expect(await save()).toEqual(new Refusal('The bill was not saved: The year is locked'))
+  expect(await save()).toMatchObject({ message: 'The bill was not saved: The year is locked', reply: no })
   expect([sent.map(([name, by]) => name + by), nivra.list()]).toEqual([['A3', 'B0', 'C0', 'A-3'], []])
 
   Object.assign(replies, { A: [silence], B: [silence], C: [silence] })

@@ -113,7 +113,9 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       record.change({ why: error.message })
       if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
       const left = owed(record, voucher).map(({ name }) => name)
-      if (record.last('entry')?.fate !== 'stands' || left.length === 0) return { success: false, message: error.message }
+      const fate = record.last('entry')?.fate
+      if (fate === 'refused') return { success: false, message: error.reply?.message || error.message } // its page says that it isn't saved
+      if (fate !== 'stands' || left.length === 0) return { success: false, message: error.message }
       return {
         success: false,
         title: 'Ledgers Not Moved',
