@@ -54,7 +54,7 @@ export async function practiceCloud({
   /** What a Shop Server runs; without it no pack is published. */
   shopProgram?: string
 } = {}) {
-  const log: { endpoint: string; request: Request; success?: boolean }[] = []
+  const log: { endpoint: string; request: Request; success?: boolean; status?: number }[] = []
   const outbox: Letter[] = []
   const feed = openFeed()
   const faults = new Map<string, { fault: Fault; times: number }>()
@@ -161,7 +161,7 @@ export async function practiceCloud({
     if (isLate(fault)) await new Promise(done => setTimeout(done, late[fault]))
     const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'odd' && !isLate(fault)
     const reply = isRefused ? misbehaviour[fault] : await done(endpoint, request).catch(failed)
-    entry.success = reply.success
+    Object.assign(entry, { success: reply.success, status: reply.status })
     if (fault === 'lost') return incoming.socket.destroy()
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(fault === 'odd' ? { ...reply, data: oddly(reply.data) } : reply))
   }
@@ -179,7 +179,7 @@ export async function practiceCloud({
 
   return {
     base: base(),
-    /** Every request that came in, and whether it was done. */
+    /** Every request that came in, whether it was done, and the status of its answer. */
     log,
     outbox,
     feed,

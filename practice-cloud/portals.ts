@@ -1,7 +1,6 @@
 // E-way bills and e-invoices, as a cloud gets them from the portals: with the logins that are stored for them.
 import { createHash, randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
-import { guardians } from '../src/organisation/rules/lists.ts'
 import { storedLogin } from '../src/organisation/rules/portal-login.ts'
 import { type Answer, type At, done, type Request, refuse, type Subsystem } from '../src/server/answers.ts'
 import { type Travels, travels } from '../src/server/eway.ts'
@@ -166,6 +165,4 @@ export const portals: Subsystem = {
       return (await at.db.update('bill_mas', { id: Number(invoiceId), del_flag: 0 }, given)) ? done() : refuse('This invoice no longer exists')
     },
   },
-
-  only: { saveGstPortalCreds_desk: guardians },
 }

@@ -1,7 +1,7 @@
 // What PCs ask the cloud about their company's Shop Server.
 import type { CloudSubsystem } from '../shared.ts'
 
-const managers = [1, 2, 4]
+const _managers = [1, 2, 4]
 
 export const shopServers: CloudSubsystem = {
   tables: {},
@@ -12,5 +12,4 @@ export const shopServers: CloudSubsystem = {
     shopRegister_desk: (request, { code, shops }) => shops!.register(code, request),
     shopTakeover_desk: (_request, { code, shops, user }) => shops!.takeOver(code, `User ${user.id}`),
   },
-  only: { shopRegister_desk: managers, shopTakeover_desk: managers },
 }

@@ -5,6 +5,7 @@ import type { Exit, SettlementFound } from '../../src/hr/rules/exits.ts'
 import { askers } from '../../src/hr/rules/rights.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { screens } from '../../src/toolkit/rules/screens.ts'
+import { answeredTo } from './answered.ts'
 import { openTill } from './till.ts'
 
 const [owner, accounts, manager, employee, lead] = [1, 3, 7, 8, 9]
@@ -64,7 +65,7 @@ test('who has left finds his payslips and letters; his people turn to whoever is
   const { role, me, employees, has_left } = (await must('harloBoot_desk', {}, lead)).data as Boot
   expect({ role, me, has_left, employees }).toMatchObject({ role: 'employee', me: { emp_id: basavaraj }, has_left: true, employees: [{ emp_id: basavaraj }] })
   expect((await must('harloNotifList_desk', {}, lead)).data).toEqual([]) // "Deepika Poojary claims an expense"
-  expect(new Set((await must('getEmployees', {}, lead)).data.map(({ phone }: { phone: string }) => phone))).toEqual(new Set(['']))
+  expect(await answeredTo(endpoint => ask(endpoint, {}, lead))).toEqual([])
   expect(await opened(lead)).toEqual([screens.hr.menu])
   expect((await must('getDashboardWidgets', {}, lead)).data).toEqual([{ widg_id: 0, stat: 0 }])
 

@@ -33,9 +33,8 @@ test('the server decides what a login gets', async () => {
     wage_type: '',
     email: 'deepika@greenvalley.test',
   })
-  const phones = async (as: number) => new Set((await ask('getEmployees', {}, as)).data.map(({ phone }: { phone: string }) => phone.length))
-  for (const [as, length] of [[owner, 10] as const, [accounts, 10] as const, [salesman, 0] as const, [employee, 0] as const])
-    expect(await phones(as), `phones for ${as}`).toEqual(new Set([length]))
+  for (const [as, status] of [[owner, 200] as const, [accounts, 200] as const, [salesman, 403] as const, [employee, 403] as const])
+    expect((await ask('getEmployees', {}, as)).status, `getEmployees as ${as}`).toBe(status)
 })
 
 test('lists are kept by their rows: part of one is changed, no two share a name, and what is in use stays', async () => {

@@ -1,24 +1,33 @@
 import { expect, test } from 'vitest'
-import { EVERYTHING } from '../../src/frame/rules/menu-access.ts'
+import { hrAlone, keepAccess, nothingBut } from '../../src/server/menus.ts'
 import { type ScreenName, screens } from '../../src/toolkit/rules/screens.ts'
+import { answeredTo } from './answered.ts'
 import { openTill } from './till.ts'
 
-test('a login can do what the pages of its menu and the tiles of its Home need, and nothing else', async () => {
-  const { ask, db } = await openTill()
-  const user_type = 11
+test('a counter sells with nothing but Sales in its menu; what other pages do takes their entry, or their tile', async () => {
+  const user_type = 5
+  const { ask, must, sell, db } = await openTill({ by: 5 })
+  for (const table of ['menu_access', 'widget_access']) await db.remove(table, { user_type })
   const tick = (page: ScreenName) => db.insert('menu_access', { user_type, menu_id: screens[page].menu!, stat: 1 })
-  await db.insert('menu_access', { user_type, menu_id: EVERYTHING, stat: 0 })
-  await db.insert('widget_access', { user_type, widg_id: EVERYTHING, stat: 0 })
+  await keepAccess(db, user_type, nothingBut({ menu: [], tiles: [] }))
   await tick('billing')
-  const counter = await db.insert('user_mas', { f_name: 'Counter', l_name: '', username: 'counter', user_type, desk_auth_key: 'till' })
-  const statusOf = async ([endpoint, fields]: readonly [string, object]) => (await ask(endpoint, fields, counter)).status
 
-  const [bill] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')
-  const cancel = ['markInvoiceDeleted_desk', { invoiceId: bill!.id }] as const
-  for (const refused of [cancel, ['deleteAdvance_desk', { id: 1 }], ['deleteExpense_desk', { id: 1 }]] as const)
-    expect(await statusOf(refused), refused[0]).toBe(403)
+  await must('addCustomer_desk', { customer: { cus_name: 'Kaveri Stores', cus_phone: '9845011223', cus_cat: 0, tax_type: 0 } })
+  const party = (await must('getPartyList_desk', { side: 0 })).data.find(({ cus_name }: { cus_name: string }) => cus_name === 'Kaveri Stores').id
+  const sale = { party, lines: [[1, 2, 100, 0]] as [number, number, number, number][] }
+  const bill = await sell({ ...sale, cash: 200 })
+  await sell({ ...sale, cash: 150 }, bill.id)
+  for (const asked of ['getBillingData_desk', 'getProducts_desk', 'getOrgBanksnew_desk', 'posHoldKotNext_desk']) await must(asked)
+  expect(await must('getCustomerPendingAmount', { cus_id: party })).toMatchObject({ success: true })
+
+  const statusOf = async ([endpoint, fields]: readonly [string, object]) => (await ask(endpoint, fields)).status
+  const [cancel, remove] = [['markInvoiceDeleted_desk', { invoiceId: bill.id }] as const, ['deleteProduct_desk', { id: 1 }] as const]
+  const others = ['deleteAdvance_desk', 'deleteExpense_desk', 'getCreditorsList_desk', 'getDayBook_desk'].map(endpoint => [endpoint, { id: 1 }] as const)
+  for (const refused of [cancel, remove, ...others]) expect(await statusOf(refused), refused[0]).toBe(403)
   await tick('invoiceReport')
   expect(await statusOf(cancel)).toBe(200)
+  await db.insert('widget_access', { user_type, widg_id: 18, stat: 1 })
+  expect(await statusOf(remove)).not.toBe(403)
 })
 
 test('Home tells of each figure those who see its tile', async () => {
@@ -33,4 +42,12 @@ test('Home tells of each figure those who see its tile', async () => {
   await db.insert('widget_access', { user_type: 5, widg_id: 15, stat: 1 })
   expect(await sees(5)).toEqual(expect.arrayContaining(['bankRows', 'dailyBank', 'bank']))
   expect(await sees(5)).not.toContain('cash')
+})
+
+test('whoever has HR alone gets nothing of the books, whatever he asks for', async () => {
+  const { ask, db } = await openTill()
+  const user_type = 12
+  await keepAccess(db, user_type, hrAlone)
+  const employee = await db.insert('user_mas', { f_name: 'Hari', l_name: '', username: 'hari', user_type, desk_auth_key: 'till' })
+  expect(await answeredTo(endpoint => ask(endpoint, {}, employee))).toEqual([])
 })

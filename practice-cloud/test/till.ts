@@ -31,8 +31,8 @@ interface Near {
   headers: Record<string, string>
 }
 
-/** `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
-export async function openTill({ onBoth = false, company = 'NIVRA1', near = undefined as Near | undefined } = {}) {
+/** `by`: the user who stands there. `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
+export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, near = undefined as Near | undefined } = {}) {
   const open = onBoth ? (one: Company) => (one.code === company ? openOnBoth(one) : openCompany(one)) : undefined
   const cloud = near?.cloud ?? (await practiceCloud({ open }))
   if (!near) onTestFinished(() => cloud.close())
@@ -41,12 +41,12 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', near = unde
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
   const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => company } as unknown as Session
 
-  const ask = async (endpoint: string, fields: object = {}, as = 1): Promise<Request> => {
+  const ask = async (endpoint: string, fields: object = {}, as = by): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
     return response.json() as Promise<Request>
   }
-  const must = async (endpoint: string, fields: object = {}, as = 1) => {
+  const must = async (endpoint: string, fields: object = {}, as = by) => {
     const reply = await ask(endpoint, fields, as)
     if (!reply.success) throw new Error(`${endpoint}: ${reply.message}`)
     return reply

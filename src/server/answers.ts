@@ -73,8 +73,6 @@ export interface Subsystem<More = unknown> {
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
   answers: { [Name in Endpoint]?: Answer<More, RequestTo<Name>> }
-  /** The user types that may ask, or what tells of a user whether he may; an endpoint that isn't named is for everybody. */
-  only?: Partial<Record<Endpoint, number[] | ((db: Database, user: User) => Promise<boolean>)>>
 }
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })

@@ -3,7 +3,6 @@
 import type { Kind as BankKind } from '../bank/rules/entries.ts'
 import { documents, entriesOf, type Kind } from '../books/documents.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
-import { seesBooks } from './menus.ts'
 
 /** The kinds of documents behind each list; what the list calls them. */
 const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amount'; says: string }> = {
@@ -76,5 +75,4 @@ export const bankBooks: Subsystem = {
     updateBankRef: mark(1),
     unmatchBankRef: mark(0),
   } satisfies Record<string, (request: Request, at: Parameters<Answer>[1]) => unknown>,
-  only: { getPayroll_recon: seesBooks },
 }

@@ -5,7 +5,7 @@ import { among, type Database } from '../books/database.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
-import { clock, fieldUsers, openVisitFor, posters, salesmanFor, salesmenNames, visitFor } from './beat-runs.ts'
+import { clock, openVisitFor, salesmanFor, salesmenNames, visitFor } from './beat-runs.ts'
 import { narrowedBy } from './reports.ts'
 import { columns } from './tables.ts'
 
@@ -171,11 +171,5 @@ export const beatClaims: Subsystem = {
       )
       return done({ so: { so_num: so.so_num, grand_tot_amt: so.grand_tot_amt, spec_note: so.spec_note }, items })
     },
-  },
-
-  only: {
-    ...Object.fromEntries('Claim Posted Release Reject'.split(' ').map(name => [`beatCollection${name}_desk`, posters])),
-    beatReturnSetStatus_desk: posters,
-    ...Object.fromEntries('CollectionSave CollectionDelete ReturnSave PhotoAdd PhotoDelete'.split(' ').map(name => [`beat${name}_desk`, fieldUsers])),
   },
 }

@@ -380,11 +380,4 @@ export const beats: Subsystem = {
       } satisfies CustomerInfo)
     },
   },
-
-  only: {
-    ...Object.fromEntries(['beatSave_desk', 'beatDelete_desk'].map(name => [name, managers])),
-    ...Object.fromEntries(
-      'PlanStart PlanComplete VisitStart VisitEnd VisitNote Track VisitGeo CusGeoSave'.split(' ').map(name => [`beat${name}_desk`, fieldUsers]),
-    ),
-  },
 }

@@ -3,7 +3,6 @@ import { randomBytes } from 'node:crypto'
 import type { Database } from '../books/database.ts'
 import { isPassword } from '../core/host/password.ts'
 import { settingSentAs } from '../core/rules/settings.ts'
-import { managers } from '../organisation/rules/lists.ts'
 import { done, isText, noted, refuse, type Subsystem } from './answers.ts'
 import { noteLogin } from './history.ts'
 import { accessOf } from './menus.ts'
@@ -90,8 +89,6 @@ export const core: Subsystem = {
     getMenuAccess: async (_request, { db, user }) => done((await accessOf(db, user)).menu),
     getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
   },
-
-  only: { saveSettings: managers },
 }
 
 export const states: [id: number, code: string, name: string][] = [

@@ -187,5 +187,4 @@ export const depositBooks: Subsystem = {
       return done()
     },
   },
-  only: types.only,
 }

@@ -140,16 +140,4 @@ export const dining: Subsystem = {
       return done(await areasOf(db))
     },
   },
-
-  only: Object.fromEntries(
-    [
-      'storeDineInSettings',
-      'storeDiningTable',
-      'removeDiningTable',
-      'createDiningTablesBulk',
-      'storeDiningTableOrder',
-      'storeDiningArea',
-      'removeDiningArea',
-    ].map(name => [`${name}_desk`, managers]),
-  ),
 }

@@ -22,7 +22,6 @@ async function shownTo(db: Database, user: User, found: Employee[]) {
   const isWhole = await seesStaff(db, user, 'view', staffPages)
   return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
 }
-const keepsStaff = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employeeMas'])
 const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
 
 async function find(db: Database, id: unknown) {
@@ -167,13 +166,5 @@ export const employeeBooks: Subsystem = {
     deleteEmpDepartment_desk: deleteDepartment,
     saveEmpType_desk: saveType,
     deleteEmpType_desk: deleteType,
-  },
-  only: {
-    ...Object.fromEntries(
-      ['Designation', 'Department', 'Type'].flatMap(name => [`saveEmp${name}_desk`, `deleteEmp${name}_desk`]).map(name => [name, managers]),
-    ),
-    ...Object.fromEntries(
-      ['insertEmployee', 'updateEmployee', 'bulkInsertEmployees', 'deleteEmployee', 'saveEmployeeJob_desk'].map(name => [name, keepsStaff]),
-    ),
   },
 }

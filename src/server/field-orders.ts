@@ -8,7 +8,7 @@ import { today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
-import { addToBeat, fieldUsers, openVisitFor, visitFor } from './beat-runs.ts'
+import { addToBeat, openVisitFor, visitFor } from './beat-runs.ts'
 import { beatFor, companyOf, keepPlace } from './beats.ts'
 import { saveParty } from './masters.ts'
 import { listedProduct, withBatch } from './products.ts'
@@ -107,6 +107,4 @@ export const fieldOrders: Subsystem = {
       return done({ cus_id })
     },
   },
-
-  only: Object.fromEntries('OrderSave OrderCancel CustomerAdd'.split(' ').map(name => [`beat${name}_desk`, fieldUsers])),
 }

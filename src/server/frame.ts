@@ -108,7 +108,6 @@ export const frame: Subsystem = {
     },
   },
 
-  only: { deleteDemoData: [1] },
   answers: {
     getDashboardStats_desk: async (_request, { db, user }) => done(await shown(db, user, figures)),
     getDailyCashBank_desk: async (_request, { db, user }) =>

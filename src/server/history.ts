@@ -7,9 +7,10 @@ import { hasEditLog } from '../reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../reports/rules/versions.ts'
 import { addDays, type Day, indiaClock, storedTime } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
-import { screens } from '../toolkit/rules/screens.ts'
+import { recordKinds } from '../toolkit/rules/records.ts'
+import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
-import { seesStaff, staffPages } from './menus.ts'
+import { goodsPages, opensOne, seesStaff, staffPages } from './menus.ts'
 import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
 
@@ -382,6 +383,18 @@ const told = ['msg', 'info', 'chg', 'goods']
 /** So many days are told at once. */
 const DAYS = 92
 
+/** Pages that list records of a kind, beside the one on which they open and those that lead there. */
+const listedOn: Record<string, readonly ScreenName[]> = {
+  product: goodsPages,
+  party: ['studentcreate', 'community', 'opening_import'],
+  expense: ['unmapped_particulars'],
+  booking: ['booking'],
+}
+const mayList = (db: Database, user: User, module: string) => {
+  const { screen } = Object.values(recordKinds).find(({ rk }) => rk === module) ?? {}
+  return opensOne(db, user, [...(screen ? [screen] : []), ...(listedOn[module] ?? [])])
+}
+
 export const history: Subsystem = {
   tables: {
     audit: columns({ whole: 'usr_id row_id life v', text: 'day time usr src module act msg info chg goods kind lvl' }),
@@ -390,9 +403,10 @@ export const history: Subsystem = {
   indexes: { audit: ['day'], version: ['row_id'] },
 
   answers: {
-    async getCreatedInfo_desk({ module, ids }, { db }) {
+    async getCreatedInfo_desk({ module, ids }, { db, user }) {
       const kind = kinds[module]
-      if (!kind) return done({ rows: {} })
+      const isOfHr = user.role !== undefined && ['employee', 'advance'].includes(module)
+      if (!kind || !(isOfHr || (await mayList(db, user, module)))) return done({ rows: {} })
       const made = await madeBy(db, kind.table, ids)
       const found = await db.query<{ id: number; at: string | null; created_usr: number }>(
         `SELECT r.id, r.${kind.made} AS at, r.created_usr FROM ${kind.table} r WHERE r.id IN ${among(ids)}`,
@@ -405,8 +419,9 @@ export const history: Subsystem = {
       return done({ rows: Object.fromEntries(told.filter(([, { at }]) => at)) })
     },
     async getDeepFilterData_desk({ module, ids }, { db, user }) {
-      const kind = module !== 'employee' || (await seesStaff(db, user, 'view', staffPages)) ? kinds[module] : undefined
-      return done(kind ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
+      const kind = kinds[module]
+      const sees = await (module === 'employee' ? seesStaff(db, user, 'view', staffPages) : mayList(db, user, module))
+      return done(kind && sees ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
     },
 
     async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db, user }) {

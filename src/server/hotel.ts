@@ -116,8 +116,6 @@ export const hotel: Subsystem = {
   },
   indexes: { hotel_booking: ['room_id', 'bill_id'], hotel_booking_fac: ['booking_id'], hotel_booking_item: ['booking_id'] },
 
-  only: { hotelRoomSave_desk: managers, hotelRoomCheckDelete_desk: managers, hotelFacilitySave_desk: managers, hotelFacilityDelete_desk: managers },
-
   answers: {
     async hotelMeta_desk(_request, { db, user }) {
       const offered = await db.query<Request>(

@@ -112,11 +112,4 @@ export const investorMaster: Subsystem = {
 
     ...types.answers,
   },
-  only: {
-    ...types.only,
-    addInvestor_desk: managers,
-    saveInvestorShares_desk: managers,
-    setInvestorActive_desk: managers,
-    deleteInvestor_desk: removers,
-  },
 }

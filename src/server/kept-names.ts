@@ -30,7 +30,7 @@ interface Master {
   endpoints: Record<'read' | 'save' | 'turn' | 'remove', string>
 }
 
-export function keptNames({ word, table, column, used, fixed, fresh, endpoints }: Master): Pick<Subsystem, 'answers' | 'only'> {
+export function keptNames({ word, table, column, used, fixed, fresh, endpoints }: Master): Pick<Subsystem, 'answers'> {
   const list = async (db: Database): Promise<Kept[]> =>
     (
       await db.query<Kept & { inactive: number }>(
@@ -71,6 +71,5 @@ export function keptNames({ word, table, column, used, fixed, fresh, endpoints }
   }
   return {
     answers: Object.fromEntries(Object.entries(answers).map(([name, answer]) => [endpoints[name as keyof typeof answers], answer])),
-    only: { [endpoints.save]: managers, [endpoints.turn]: managers, [endpoints.remove]: removers },
   }
 }

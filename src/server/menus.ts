@@ -1,8 +1,9 @@
 // What a user type's menu opens. Pages go by it themselves; here stands what the books go by, too.
 import type { Database } from '../books/database.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
+import type { WidgetAccessRow } from '../frame/operations.ts'
 import { EVERYTHING, menuAccess } from '../frame/rules/menu-access.ts'
-import type { Access } from '../frame/rules/open-pages.ts'
+import { type Access, openPages } from '../frame/rules/open-pages.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -37,26 +38,40 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
   }
 }
 
-/** Answers for a page whether it opens; one that no menu has is nobody's to lock. */
-const opensBy = (rows: MenuAccessRow[]) => (page: ScreenName) => screens[page].menu === undefined || menuAccess(screens[page].menu, rows) === 'open'
-
 /** Whoever doesn't manage the company's users makes no login that opens more of the books than his own; HR itself doesn't count. */
 export async function mayGive(db: Database, own: number) {
   if (managers.includes(own)) return () => true
-  const rows = await db.query<MenuAccessRow & { user_type: number }>('SELECT user_type, menu_id, stat FROM menu_access')
-  const menus = groupsOf(rows, ({ user_type }) => user_type)
-  const opens = (user_type: number) => opensBy(menus.get(user_type) ?? [])
+  const menus = groupsOf(await db.query<MenuAccessRow & { user_type: number }>('SELECT user_type, menu_id, stat FROM menu_access'), typeOf)
+  const tiles = groupsOf(await db.query<WidgetAccessRow & { user_type: number }>('SELECT user_type, widg_id, stat FROM widget_access'), typeOf)
+  const opens = (user_type: number) => openPages({ user_type }, { menu: menus.get(user_type) ?? [], tiles: tiles.get(user_type) ?? [] })
   const isOwn = opens(own)
-  const others = (Object.keys(screens) as ScreenName[]).filter(page => page !== 'hr' && !isOwn(page))
-  return (user_type: number) => !managers.includes(user_type) && !others.some(opens(user_type))
+  return (user_type: number) => !managers.includes(user_type) && [...opens(user_type)].every(page => page === 'hr' || isOwn.has(page))
+}
+const typeOf = ({ user_type }: { user_type: number }) => user_type
+
+/** Whether somebody may open one of these pages. */
+export async function opensOne(db: Database, user: User, pages: readonly ScreenName[]) {
+  if (managers.includes(user.user_type)) return true
+  const open = openPages({ user_type: user.user_type, isHr: holdsRight(user, 'hr') }, await accessOf(db, user))
+  return pages.some(page => open.has(page))
 }
 
 export const holdsRight = ({ role }: User, right: HrRight) => role !== undefined && holds(role, right)
 
+async function hasInMenu(db: Database, user: User, pages: readonly ScreenName[]) {
+  const { menu } = await accessOf(db, user)
+  return pages.some(page => menuAccess(screens[page].menu!, menu) === 'open')
+}
+
 /** What is kept of people is for those to whom HR has given a right, and for whoever's menu opens a page that shows it. */
 export async function seesStaff(db: Database, user: User, right: HrRight, pages: readonly ScreenName[]) {
-  return holdsRight(user, right) || pages.some(opensBy((await accessOf(db, user)).menu))
+  return holdsRight(user, right) || hasInMenu(db, user, pages)
 }
+
+export const keepsStaff = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employeeMas'])
+/** Nobody else sees what people earn, or pays it. */
+export const mayPay = (db: Database, user: User) => seesStaff(db, user, 'hr', ['payroll'])
+export const seesWages = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employee', 'payroll'])
 
 /** Pages that show how people are reached. */
 export const staffPages = ['employeeMas', 'payroll', 'advance'] as const satisfies ScreenName[]
@@ -64,3 +79,28 @@ export const staffPages = ['employeeMas', 'payroll', 'advance'] as const satisfi
 const accounts = (Object.keys(screens) as ScreenName[]).filter(page => screens[page].group === 'Accounts' && screens[page].menu !== undefined)
 /** Who reads the whole books reads wages, too. */
 export const seesBooks = (db: Database, user: User) => seesStaff(db, user, 'hr', accounts)
+
+/** Pages that show goods. */
+export const goodsPages = [
+  'billing',
+  'educationbill',
+  'purchaseorder',
+  'sales_return',
+  'purchase_return',
+  'warranty_return',
+  'dc',
+  'beat_today',
+  'product',
+  'services',
+  'hotel_menu_master',
+  'fee_frequency',
+  'stock',
+  'stocktransfer',
+  'opening_stock',
+  'stock_report',
+  'stock_report_new',
+  'bagentry',
+  'productionentry',
+  'productionreport',
+  'daily_sales_report',
+] as const satisfies ScreenName[]

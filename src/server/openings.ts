@@ -210,26 +210,4 @@ export const openingBooks: Subsystem = {
       return done()
     },
   },
-
-  only: Object.fromEntries(
-    [
-      'saveOpeningAccounts',
-      'deleteOpeningAccount',
-      'addOwnerFund',
-      'deleteOwnerFund',
-      'saveOpeningInvest',
-      'deleteOpeningInvest',
-      'deletePartyOpening',
-      'importDebtorsOpening',
-      'importCreditorsOpening',
-      'importExpenseOpening',
-      'importLiabilitiesOpening',
-      'importLiabilitiesNormalOpening',
-      'importFixedAssetsOpening',
-      'importCurrentAssetsOpening',
-      'importEmployeeSalaryOpening',
-      'importOpening',
-      'addExpenseLedger',
-    ].map(name => [`${name}_desk`, managers]),
-  ),
 }

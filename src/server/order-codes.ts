@@ -46,6 +46,4 @@ export const orderCodes: Subsystem = {
       return done()
     },
   },
-
-  only: { saveTableQrTokens_desk: managers },
 }

@@ -3,7 +3,7 @@ import { randomInt } from 'node:crypto'
 import type { Database } from '../books/database.ts'
 import type { Year } from '../books/years.ts'
 import { hashed, isPassword } from '../core/host/password.ts'
-import { guardians, managers, superAdmin } from '../organisation/rules/lists.ts'
+import { managers } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -155,23 +155,6 @@ export const organisation: Subsystem = {
       const set = isText(otp) && (await db.update('org_mas', { edit_otp: otp, del_flag: 0 }, { edit_password: hashed(String(newPassword)), edit_otp: null }))
       return set ? { ...done(), message: 'Password saved' } : wrongOtp(db, 'org_mas', (await mailed(db))?.id)
     },
-  },
-
-  only: {
-    addOrganisation_desk: managers,
-    updateOrganisation_desk: managers,
-    deleteOrg_desk: managers,
-    deleteOrgBank_desk: managers,
-    addGodown_desk: managers,
-    updateGodown_desk: managers,
-    deleteGodown_desk: managers,
-    getUsersForGodownMap_desk: [superAdmin],
-    mapUserGodown_desk: [superAdmin],
-    addFy_desk: managers,
-    setActiveFy_desk: managers,
-    getEditDeletePasswordStatus_desk: guardians,
-    sendEditDeletePasswordOtp_desk: guardians,
-    setEditDeletePassword_desk: guardians,
   },
 }
 

@@ -8,10 +8,10 @@ import { type Earner, earnedIn, monthOfWage, monthPaid, suggested } from '../pay
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem, type User } from './answers.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
 import { attendedBetween } from './hr-days.ts'
-import { seesStaff } from './menus.ts'
+import { mayPay } from './menus.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -172,91 +172,6 @@ const received = ({ in_cash, in_bank, org_bank_id, bank_ref_no }: Request, creat
   created_usr,
 })
 
-/** Nobody else sees what people earn, or pays it. */
-const mayPay = (db: Database, user: User) => seesStaff(db, user, 'hr', ['payroll'])
-const forPayers: Subsystem['answers'] = {
-  getPayrollByDate: async ({ date }, { db }) => done(await wagesOn(db, dayOf(date))),
-  getPayroll: async (_request, { db }) => done(await db.query('SELECT *, pay_date AS date FROM payroll WHERE del_flag = 0 ORDER BY pay_date, emp_id')),
-  payrollWageGross_desk: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
-  async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
-    await needOpenYear(db, dayOf(date_d))
-    await recover(db, Number(emp_id), toPaise(Number(rfd_amt) || 0))
-    return done()
-  },
-  async savePayroll({ date, rows = [] }, { db, user }) {
-    const day = dayOf(date)
-    const forMonth = await paysFor(db, day)
-    const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, pays_for: forMonth(row.emp_id) }))
-    await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
-    return done()
-  },
-
-  getPayrollPaymentList: async ({ date }, { db }) => done(await wagesDue(db, dayOf(date))),
-  async savePayrollPayment(sent, { db, user }) {
-    const payment = { ...received(sent, user.id), emp_id: Number(sent.emp_id), payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
-    return done({ id: await payWages(db, payment) })
-  },
-  getPayrollPayments_desk: async ({ emp_id, payroll_date }, { db }) =>
-    done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', Number(emp_id), dayOf(payroll_date))),
-  async updatePayrollPayment_desk(sent, { db, user }) {
-    await changePayment(db, Number(sent.id), { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
-    return done()
-  },
-  async deletePayrollPayment_desk({ id }, { db }) {
-    await deletePayment(db, Number(id))
-    return done()
-  },
-  async getActiveBank(_request, { db }) {
-    const [bank] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE bank_active = 1 AND del_flag = 0 ORDER BY id DESC LIMIT 1')
-    return done(bank?.id ?? null)
-  },
-
-  async payrollAutoInfo_desk(_request, { db }) {
-    const settings = await settingsOf(db)
-    const now = today(new Date())
-    const [latest] = await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE jv_id = 0 AND opening = 0 AND del_flag = 0')
-    const [wages] = await db.query<{ count: number }>(
-      'SELECT COUNT(*) AS count FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.wage_rate > 0 AND p.del_flag = 0',
-    )
-    return done({
-      settings: settings ? { ...settings, enabled: settings.enabled === 1 } : null,
-      employees: (await ownSchedules(db)).map(own => ({
-        ...own,
-        next_due_date: own.mode === 'off' ? null : nextDue(scheduleOf(own), own.start_date > now ? own.start_date : addDays(now, 1)),
-      })),
-      log: await db.query('SELECT payroll_date, src_date, emp_count, net_total FROM payroll_fill WHERE emp_id = 0 AND del_flag = 0 ORDER BY payroll_date DESC'),
-      emp_log: await db.query(
-        'SELECT f.payroll_date, f.emp_id, e.emp_name FROM payroll_fill f JOIN emp_mas e ON e.id = f.emp_id WHERE f.del_flag = 0 ORDER BY f.payroll_date DESC, f.emp_id',
-      ),
-      next_due_date: settings?.enabled ? nextDue(settings, settings.start_date > now ? settings.start_date : addDays(now, 1)) : null,
-      last_entry_date: latest?.day ?? null,
-      wage_count: wages!.count,
-    })
-  },
-  async payrollAutoSettingsSave_desk({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
-    if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
-    await db.remove('payroll_auto', {})
-    await db.insert('payroll_auto', { enabled, frequency, week_day: Number(week_day), month_day: Number(month_day), start_date: start_date || '' })
-    if (!Array.isArray(own)) return done()
-    await db.remove('payroll_auto_emp', {})
-    for (const { emp_id, mode, week_day, month_day, start_date } of own as Request[]) {
-      if (mode !== 'off' && !isDay(start_date)) throw new Refusal('Choose the start date of every schedule.')
-      await db.insert('payroll_auto_emp', { emp_id, mode, week_day, month_day, start_date: start_date || '' })
-    }
-    return done()
-  },
-  payrollPendingDates_desk: async (_request, { db }) =>
-    done(
-      await db.query(
-        `SELECT date, ROUND(SUM(open), 2) AS pending, MAX(auto) AS auto FROM (
-             SELECT h.pay_date AS date, h.emp_id, SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END) AS open,
-               (SELECT COUNT(*) FROM payroll_fill f WHERE f.payroll_date = h.pay_date AND f.del_flag = 0) AS auto
-             FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 WHERE h.del_flag = 0 GROUP BY h.pay_date, h.emp_id
-           ) o WHERE open >= 0.005 GROUP BY date ORDER BY date DESC`,
-      ),
-    ),
-}
-
 export const payrollBooks: Subsystem = {
   tables: {
     payroll: columns({
@@ -283,7 +198,88 @@ export const payrollBooks: Subsystem = {
       const filled = await fill(db, dayOf(now), user.id)
       return done((await mayPay(db, user)) ? filled : { created: [], emp_created: [] })
     },
-    ...forPayers,
+
+    getPayrollByDate: async ({ date }, { db }) => done(await wagesOn(db, dayOf(date))),
+    getPayroll: async (_request, { db }) => done(await db.query('SELECT *, pay_date AS date FROM payroll WHERE del_flag = 0 ORDER BY pay_date, emp_id')),
+    payrollWageGross_desk: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
+    async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
+      await needOpenYear(db, dayOf(date_d))
+      await recover(db, Number(emp_id), toPaise(Number(rfd_amt) || 0))
+      return done()
+    },
+    async savePayroll({ date, rows = [] }, { db, user }) {
+      const day = dayOf(date)
+      const forMonth = await paysFor(db, day)
+      const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, pays_for: forMonth(row.emp_id) }))
+      await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
+      return done()
+    },
+
+    getPayrollPaymentList: async ({ date }, { db }) => done(await wagesDue(db, dayOf(date))),
+    async savePayrollPayment(sent, { db, user }) {
+      const payment = { ...received(sent, user.id), emp_id: Number(sent.emp_id), payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
+      return done({ id: await payWages(db, payment) })
+    },
+    getPayrollPayments_desk: async ({ emp_id, payroll_date }, { db }) =>
+      done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', Number(emp_id), dayOf(payroll_date))),
+    async updatePayrollPayment_desk(sent, { db, user }) {
+      await changePayment(db, Number(sent.id), { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
+      return done()
+    },
+    async deletePayrollPayment_desk({ id }, { db }) {
+      await deletePayment(db, Number(id))
+      return done()
+    },
+    async getActiveBank(_request, { db }) {
+      const [bank] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE bank_active = 1 AND del_flag = 0 ORDER BY id DESC LIMIT 1')
+      return done(bank?.id ?? null)
+    },
+
+    async payrollAutoInfo_desk(_request, { db }) {
+      const settings = await settingsOf(db)
+      const now = today(new Date())
+      const [latest] = await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE jv_id = 0 AND opening = 0 AND del_flag = 0')
+      const [wages] = await db.query<{ count: number }>(
+        'SELECT COUNT(*) AS count FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.wage_rate > 0 AND p.del_flag = 0',
+      )
+      return done({
+        settings: settings ? { ...settings, enabled: settings.enabled === 1 } : null,
+        employees: (await ownSchedules(db)).map(own => ({
+          ...own,
+          next_due_date: own.mode === 'off' ? null : nextDue(scheduleOf(own), own.start_date > now ? own.start_date : addDays(now, 1)),
+        })),
+        log: await db.query(
+          'SELECT payroll_date, src_date, emp_count, net_total FROM payroll_fill WHERE emp_id = 0 AND del_flag = 0 ORDER BY payroll_date DESC',
+        ),
+        emp_log: await db.query(
+          'SELECT f.payroll_date, f.emp_id, e.emp_name FROM payroll_fill f JOIN emp_mas e ON e.id = f.emp_id WHERE f.del_flag = 0 ORDER BY f.payroll_date DESC, f.emp_id',
+        ),
+        next_due_date: settings?.enabled ? nextDue(settings, settings.start_date > now ? settings.start_date : addDays(now, 1)) : null,
+        last_entry_date: latest?.day ?? null,
+        wage_count: wages!.count,
+      })
+    },
+    async payrollAutoSettingsSave_desk({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
+      if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
+      await db.remove('payroll_auto', {})
+      await db.insert('payroll_auto', { enabled, frequency, week_day: Number(week_day), month_day: Number(month_day), start_date: start_date || '' })
+      if (!Array.isArray(own)) return done()
+      await db.remove('payroll_auto_emp', {})
+      for (const { emp_id, mode, week_day, month_day, start_date } of own as Request[]) {
+        if (mode !== 'off' && !isDay(start_date)) throw new Refusal('Choose the start date of every schedule.')
+        await db.insert('payroll_auto_emp', { emp_id, mode, week_day, month_day, start_date: start_date || '' })
+      }
+      return done()
+    },
+    payrollPendingDates_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          `SELECT date, ROUND(SUM(open), 2) AS pending, MAX(auto) AS auto FROM (
+               SELECT h.pay_date AS date, h.emp_id, SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END) AS open,
+                 (SELECT COUNT(*) FROM payroll_fill f WHERE f.payroll_date = h.pay_date AND f.del_flag = 0) AS auto
+               FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 WHERE h.del_flag = 0 GROUP BY h.pay_date, h.emp_id
+             ) o WHERE open >= 0.005 GROUP BY date ORDER BY date DESC`,
+        ),
+      ),
   },
-  only: Object.fromEntries(Object.keys(forPayers).map(name => [name, mayPay])),
 }

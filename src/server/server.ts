@@ -31,7 +31,6 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
   }
   const first = joined(...subsystems.map(subsystem => subsystem.first ?? {}))
   const mends = joined(...subsystems.map(subsystem => subsystem.mends ?? {}))
-  const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) as NonNullable<Subsystem['only']>
 
   return {
     endpoints: [open, answers].flatMap(table => Object.keys(table)),
@@ -72,8 +71,6 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
         const [user] = isText(key) ? await loginsOf(db, 'u.id = ? AND u.desk_auth_key = ?', Number(user_id), key) : []
         if (!user) return refuse('Please log in again', 401)
-        const may = only[endpoint as Endpoint]
-        if (may && !(typeof may === 'function' ? await may(db, user) : may.includes(user.user_type))) return refuse('You are not allowed to do this', 403)
         if (!(await mayAsk(db, user, endpoint as Endpoint))) return refuse('You are not allowed to do this', 403)
         const watch = watched(db, user)
         const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })

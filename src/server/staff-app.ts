@@ -2,8 +2,8 @@
 import type { Database } from '../books/database.ts'
 import { addDays, type Day, isDay, monthEnd } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem, type User } from './answers.ts'
-import { seesStaff } from './menus.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { seesWages } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Session {
@@ -53,8 +53,6 @@ export async function takeAttendance(db: Database, attendance: unknown) {
     })
   }
 }
-
-const seesWages = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employee', 'payroll'])
 
 export const staffApp: Subsystem = {
   tables: {
@@ -121,5 +119,4 @@ export const staffApp: Subsystem = {
       return done(rows)
     },
   },
-  only: { importEmployeesFromFirebase_desk: seesWages },
 }

@@ -13,7 +13,6 @@ import { student } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
-import { seesBooks } from './menus.ts'
 
 /** Answers for a financial year, or a part of it. */
 const ofPeriod =
@@ -256,14 +255,4 @@ export const statements: Subsystem = {
       return done(amounts)
     },
   },
-  only: Object.fromEntries(
-    [
-      'getBalanceSheet_desk',
-      'getTrialBalance_desk',
-      'getLedgerBalance_desk',
-      'getDayBook_desk',
-      'getParticularTransactionsl_desk',
-      'getParticularTransactionslemployee_desk',
-    ].map(name => [name, seesBooks]),
-  ),
 }

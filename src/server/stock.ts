@@ -5,6 +5,7 @@ import { lockOn } from '../books/years.ts'
 import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
+import { goodsPages, opensOne } from './menus.ts'
 import { openingStock, openings, withBatch } from './products.ts'
 import { settingOf } from './settings.ts'
 import { stockReports } from './stock-reports.ts'
@@ -121,7 +122,9 @@ export const stock: Subsystem = {
       return done()
     },
 
-    async getLowStockStatus_desk(_request, { db }) {
+    /** Every page asks; it is told to whoever may see goods. */
+    async getLowStockStatus_desk(_request, { db, user }) {
+      if (!(await opensOne(db, user, goodsPages))) return done(undefined, { enabled: false, limits: {}, alerts: [] })
       const limits = await db.query<{ prod_id: number; min_qty: number }>('SELECT prod_id, min_qty FROM low_stock_mas WHERE del_flag = 0')
       return done(undefined, {
         enabled: limits.length > 0,

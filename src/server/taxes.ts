@@ -79,6 +79,4 @@ export const taxes: Subsystem = {
       return done({ taxes: await rates(db) })
     },
   },
-
-  only: { saveTax_desk: managers, setTaxActive_desk: managers, deleteTax_desk: removers },
 }

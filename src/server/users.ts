@@ -5,7 +5,7 @@ import type { MenuAccessRow } from '../core/operations.ts'
 import type { WidgetAccessRow } from '../frame/operations.ts'
 import { isClosed, menuAccess } from '../frame/rules/menu-access.ts'
 import { tiles } from '../frame/rules/tiles.ts'
-import { managers, permitters, salesPerson, superAdmin, userTypes } from '../organisation/rules/lists.ts'
+import { salesPerson, superAdmin, userTypes } from '../organisation/rules/lists.ts'
 import { menuGroups, screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -16,7 +16,6 @@ import { columns } from './tables.ts'
 const users = collection('user_mas', 'username')
 const types = collection('user_type_mas', 'user_type_name')
 
-const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUserTypeCreate orgUserTypeDelete orgAuditorLockGet orgAuditorLockSet'.split(' ')
 const auditor = 10
 
 const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: Request) => ({
@@ -160,8 +159,6 @@ export const people: Subsystem = {
     accessPermGet_desk: async ({ target_type }, { db, user }) => done(await permissions(db, target_type, user.user_type)),
     accessPermSave_desk: (request, { db, user }) => keepPermissions(db, request, user.user_type),
   },
-
-  only: { ...Object.fromEntries(managed.map(name => [`${name}_desk`, managers])), accessPermGet_desk: permitters, accessPermSave_desk: permitters },
 }
 
 /** Whether auditors are kept from opening this company. */

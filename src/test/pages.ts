@@ -23,5 +23,12 @@ export default async function setup(project: TestProject) {
   project.provide('pages', await buildPages(folder, ['page', 'test']))
   project.provide('shopProgram', await shopProgram)
   project.provide('speechProgram', await speechProgram)
-  return () => rmSync(folder, { recursive: true, force: true })
+  return async () => {
+    const refused = (await import('./ways.ts')).refusedWays(folder)
+    if (refused.length > 0) {
+      console.error(`Pages ask for what their users don't get ("A new endpoint" in ARCHITECTURE.md):\n\n${refused.join('\n')}\n`)
+      process.exitCode = 1
+    }
+    rmSync(folder, { recursive: true, force: true })
+  }
 }

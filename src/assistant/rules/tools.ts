@@ -3,7 +3,8 @@
 
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { WidgetAccessRow } from '../../frame/operations.ts'
-import { isAllowedTile, menuAccess } from '../../frame/rules/menu-access.ts'
+import { isAllowedTile } from '../../frame/rules/menu-access.ts'
+import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
@@ -328,6 +329,6 @@ export function whyNot({ isDated }: Tool, given: Given) {
   if (!isDay(given.fromDate) || !isDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
   if (given.fromDate > given.toDate) return 'fromDate is after toDate.'
 }
-export function whyHidden({ shownOn }: Tool, { menu }: Known) {
-  if (shownOn && menuAccess(screens[shownOn].menu!, menu) !== 'open') return `"${screens[shownOn].title}": ${hidden}`
+export function whyHidden({ shownOn }: Tool, { menu, widgets: tiles }: Known) {
+  if (shownOn && !openPages({ user_type: 0 }, { menu, tiles }).has(shownOn)) return `"${screens[shownOn].title}": ${hidden}`
 }

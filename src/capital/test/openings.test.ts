@@ -166,7 +166,7 @@ test('a loan is opened and changed; who may only look sees no boxes', async () =
   expect(await db.query('SELECT opening_amt FROM invest_mas WHERE opening_amt > 0 AND del_flag = 0')).toEqual([{ opening_amt: 32000 }])
   expect(await disagreements(db)).toEqual([])
 
-  const looker = await openScreen('opening_accounts', { as: 5 })
+  const looker = await openScreen('opening_accounts', { as: 3 })
   await looker.page.waitForSelector('#tableBody tr[data-rk]')
   expect(await looker.page.$$('#tableBody input, #btnSave')).toEqual([])
 })

@@ -2,7 +2,6 @@
 import type { Database } from '../../books/database.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
-import { seesBooks } from '../../server/menus.ts'
 import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -110,7 +109,6 @@ export const more: Subsystem = {
       return done({ debitRows: untimed(debit), creditRows: untimed(credit) })
     },
   },
-  only: { getParticularTransactions: seesBooks },
 }
 
 /** By the class of the customer, and not by the rate of tax. */

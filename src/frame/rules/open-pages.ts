@@ -1,7 +1,7 @@
 // Who may open a page. Menu, Home and pages offer by it, and the server answers by it what a page asks for.
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { managers } from '../../core/rules/managers.ts'
-import { recordScreens } from '../../toolkit/rules/records.ts'
+import { recordKinds } from '../../toolkit/rules/records.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import type { WidgetAccessRow } from '../operations.ts'
 import { isAllowedTile, menuAccess } from './menu-access.ts'
@@ -14,7 +14,8 @@ export interface Access {
 }
 
 const names = Object.keys(screens) as ScreenName[]
-const records = [...recordScreens].filter(name => name !== undefined)
+/** Where what the books hold is opened again, to be corrected. */
+const records = Object.values(recordKinds).flatMap(({ called, screen, later }) => (called ? [screen, later?.screen].filter(name => name !== undefined) : []))
 
 /**
  * Pages that hand their work on to others, to which whoever may open them gets too: it is billed there, paid there or corrected there. So do those below
@@ -26,6 +27,7 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   booking: ['billing', 'advance'],
   so_order: ['billing'],
   salesOrderReport: ['so_order', 'billing'],
+  beat: ['beat_today'],
   po_order: ['purchaseorder'],
   dc_report: ['billing', 'dc'],
   proforma: ['billing'],
@@ -41,6 +43,7 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   trail_balance: [...records, 'trail_balance_old'],
   combined: [...records, 'combined_old', 'balance_sheet', 'trading_account'],
   npo_report: records,
+  bank_reconciliation: records, // what the bank knows and the books don't is entered there
   ratio_analysis: ['ratio_old'],
   advance: ['advance_old'],
 

@@ -4,7 +4,7 @@ import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
 import { EVERYTHING, menuAccess } from '../rules/menu-access.ts'
 import { netResult } from '../rules/net-result.ts'
 import { connection } from '../rules/network.ts'
-import { type Access, openPages } from '../rules/open-pages.ts'
+import { type Access, openPages, reached } from '../rules/open-pages.ts'
 import { type Arrow, tileBeside } from '../rules/tiles.ts'
 
 test('menu entries open, lock or hide by their row, by the entry they came from, or by their age', () => {
@@ -43,10 +43,13 @@ test('a page opens for whoever finds it in the menu or on Home, and for whoeverâ
   const opens = (user: Parameters<typeof openPages>[0], access: Access, ...pages: ScreenName[]) => pages.filter(page => openPages(user, access).has(page))
   const clerk = { user_type: 11 }
   expect(opens(clerk, tick(['booking']), 'booking', 'billing', 'advance', 'invoiceReport')).toEqual(['booking', 'billing', 'advance'])
-  expect(opens(clerk, tick(['daybook']), 'journal_entry', 'combined', 'product')).toEqual(['journal_entry', 'product'])
+  expect(opens(clerk, tick(['daybook']), 'journal_entry', 'combined', 'product')).toEqual(['journal_entry'])
   expect(opens(clerk, tick([], [14, 18]), 'daybook', 'product', 'services')).toEqual(['product', 'services']) // cash is a figure, its books are none
   expect(opens({ ...clerk, isHr: true }, tick(['hr']), 'payroll', 'statutory', 'attendance')).toEqual(['payroll', 'statutory'])
   expect(opens({ user_type: 4 }, tick([]), 'daybook', 'organisation')).toEqual(['daybook', 'organisation'])
+  const all = Object.keys(screens) as ScreenName[]
+  const doors = reached(['home', ...all.filter(page => screens[page].menu)])
+  expect(all.filter(page => !screens[page].bare && !screens[page].hr && !doors.has(page))).toEqual([]) // each page opens from somewhere
   expect(opens(clerk, { menu: [], tiles: [] }, 'billing', 'daybook', 'particular')).toEqual(['billing']) // a database without rights: its tiles are how it works
 })
 

@@ -74,7 +74,7 @@ test('once a filter hides the row that is being changed, what is typed for a new
 })
 
 test('who may not manage taxes only reads them', async () => {
-  const { page } = await openScreen('tax_master', { as: 5 })
+  const { page } = await openScreen('tax_master', { as: 3 })
   await page.waitForSelector('#taxRows [role=switch]:disabled')
   expect(await page.$$('#taxRows button')).toEqual([])
   expect(await page.$eval('#taxForm', form => (form as HTMLElement).hidden)).toBe(true)

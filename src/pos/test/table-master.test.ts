@@ -77,7 +77,7 @@ test('a renamed area takes its tables along; who manages no tables sees them and
   await page.locator('#severalAtOnce').click()
   await said(page, 'A table can now have several parties (T1-A, T1-B)')
 
-  const { page: other } = await openScreen('table_master', { company: 'NIVRA3', cloud, as: 5 })
+  const { page: other } = await openScreen('table_master', { company: 'NIVRA3', cloud, as: 3 })
   await other.waitForSelector('.table-card')
   await other.click('.table-card')
   await press(other, 'Alt+n')

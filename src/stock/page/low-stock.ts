@@ -1,5 +1,6 @@
 // The products below their Low Stock Limit: the first of them on a card, all in a list, and from both to a purchase order.
 
+import { mayOpen } from '../../frame/page/menu.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -19,6 +20,7 @@ const withUnit = (qty: number, uom: string) => `${round2(qty)}${uom && ` ${uom}`
 const filled = ({ available, limit }: LowProduct) => (limit > 0 ? Math.round(Math.min(Math.max(available / limit, 0), 1) * 100) : 0)
 const ids = (low: readonly LowProduct[]) => low.map(({ prod_id }) => prod_id)
 
+const mayOrder = () => isBuilt('po_order') && mayOpen('po_order')
 /** For the page that orders them. */
 function order(chosen: readonly LowProduct[]) {
   if (chosen.length === 0) return
@@ -53,7 +55,7 @@ export function openCard(low: readonly LowProduct[]) {
     )}</ul>
     ${more > 0 && html`<p class="more">+ ${more} more product${more > 1 && 's'}</p>`}
     <footer><button type="button" class="btn btn-quiet" id="lowStockLater">Remind me later</button><button type="button" class="btn btn-quiet" id="lowStockAll">View all (${low.length})</button>
-    ${isBuilt('po_order') && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</footer>`.text
+    ${mayOrder() && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</footer>`.text
   const putAside = () => {
     sessionStorage.setItem(ASIDE, JSON.stringify(ids(low)))
     card.remove()
@@ -97,7 +99,7 @@ async function openList(low: readonly LowProduct[]) {
     entries: low,
     buttons: [
       { id: 'lowStockClose', label: 'Close', act: () => true },
-      ...(isBuilt('po_order') ? [{ id: 'lowStockRaise', label: '🛒 Raise Purchase Order', main: true as const, act: () => order([...chosen]) }] : []),
+      ...(mayOrder() ? [{ id: 'lowStockRaise', label: '🛒 Raise Purchase Order', main: true as const, act: () => order([...chosen]) }] : []),
     ],
     opened() {
       const modal = the('#lowStockModal')

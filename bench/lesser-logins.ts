@@ -1,0 +1,46 @@
+// Logins that may open little, for the walk that looks for what the server refuses them on their own pages.
+import type { PracticeCloud } from '../practice-cloud/cloud.ts'
+import { EVERYTHING } from '../src/frame/rules/menu-access.ts'
+import { openPages, reached } from '../src/frame/rules/open-pages.ts'
+import type { OpenHost } from '../src/host.ts'
+import { accessOf } from '../src/server/menus.ts'
+import { isGiven, watchWays } from '../src/test/ways.ts'
+import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
+
+const user_type = 99
+const all = Object.keys(screens) as ScreenName[]
+
+/** A login without an entry in its menu and a tile on Home. */
+export async function newcomer(cloud: PracticeCloud, company: string) {
+  const db = cloud.books(company)
+  await db.insert('widget_access', { user_type, widg_id: EVERYTHING, stat: 0 })
+  return db.insert('user_mas', { f_name: 'New', l_name: '', username: 'new', user_type })
+}
+
+/** It gets one entry: that of a screen, or of one that leads to it. */
+export async function letOpen(cloud: PracticeCloud, company: string, name: ScreenName) {
+  const db = cloud.books(company)
+  const door = screens[name].menu ? name : all.find(other => screens[other].menu && reached([other]).has(name))
+  await db.remove('menu_access', { user_type })
+  await db.insert('menu_access', { user_type, menu_id: EVERYTHING, stat: 0 })
+  if (door) await db.insert('menu_access', { user_type, menu_id: screens[door].menu, stat: 1 })
+}
+
+/** What the company's own users find in their menu and on Home. */
+export const pagesOf = async (cloud: PracticeCloud, company: string, type: number) =>
+  openPages({ user_type: type }, await accessOf(cloud.books(company), { user_type: type }))
+
+/** Answers for a screen what it was refused since it was last asked. What another one asks to which a key has led doesn't count. */
+export function refusals(cloud: PracticeCloud, host: OpenHost) {
+  const asked = new Map<string, readonly string[]>()
+  watchWays(host, (pages, endpoint) => void asked.set(`${pages[0]} ${endpoint}`, pages))
+  return (name: ScreenName) => {
+    const refused = cloud.log.filter(({ endpoint, status }) => {
+      const pages = status === 403 && asked.get(`${name} ${endpoint}`)
+      return pages && !isGiven(pages, endpoint)
+    })
+    cloud.log.length = 0
+    asked.clear()
+    return [...new Set(refused.map(({ endpoint }) => `${endpoint} is refused`))]
+  }
+}
