@@ -1,6 +1,7 @@
 // Money that employees ask for: expenses to be paid back, and advances on their salary. It is paid in the books; here stands only that it was.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
+import { billKinds } from '../hr/rules/files.ts'
 import { type AdvanceRequest, type Claim, claimCategories } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -90,7 +91,7 @@ export const hrClaims: Subsystem = {
     harloClaimList: async ({ status }, { db, who }) => done(await listed(db, who, await claimsOf(db, '1 = 1'), status)),
     async harloClaimSave({ id, emp_id, claim_date, category, amount, descr, file_b64, file_ext }, { db, who }) {
       if (!isDay(claim_date)) throw new Refusal('Expense date is required')
-      if (file_b64) checkFile(file_b64, file_ext)
+      if (file_b64) checkFile(file_b64, file_ext, billKinds)
       const claim = {
         claim_date,
         category: claimCategories.includes(category) ? category : 'Other',

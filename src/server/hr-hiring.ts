@@ -1,6 +1,7 @@
 // Who applies for work here, and what awaits those who have got it.
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
+import { resumeKinds } from '../hr/rules/files.ts'
 import type { Candidate, Interview, Job, Joiner } from '../hr/rules/hiring.ts'
 import { listIn, type OnboardTask } from '../hr/rules/settings.ts'
 import { addDays, indiaTime, today } from '../toolkit/rules/calendar.ts'
@@ -14,8 +15,6 @@ import { columns } from './tables.ts'
 /** How long somebody counts as a new joiner, and how long he has for his list. */
 const NEW_DAYS = 90
 const DUE_DAYS = 7
-
-const resumeKinds = ['pdf', 'doc', 'docx', 'jpg', 'png']
 
 export async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find<Candidate>('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })

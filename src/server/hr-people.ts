@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { hashed } from '../core/host/password.ts'
 import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
 import { documentTypes, profileFields } from '../hr/rules/employee.ts'
-import { uploadKinds } from '../hr/rules/files.ts'
+import { whyNotUploaded } from '../hr/rules/files.ts'
 import { seenBy, type Who } from '../hr/rules/rights.ts'
 import { holds, isRole, roleOfType, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
@@ -106,10 +106,9 @@ const documents = (db: Database, which: string, ...values: number[]) =>
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
 
-const LARGEST_FILE = 10 * 1024 * 1024
-export function checkFile(file_b64: unknown, file_ext: unknown, kinds: readonly string[] = uploadKinds) {
-  const size = (String(file_b64 ?? '').length * 3) / 4
-  if (size === 0 || size > LARGEST_FILE + 2 || !kinds.includes(String(file_ext))) throw new Refusal('File must be 10 MB or smaller')
+export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly string[]) {
+  const refused = whyNotUploaded({ size: Buffer.byteLength(String(file_b64 ?? ''), 'base64'), ext: String(file_ext) }, kinds)
+  if (refused) throw new Refusal(refused)
 }
 
 /** HR sees everybody's papers, others their own. */

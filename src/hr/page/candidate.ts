@@ -7,6 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
+import { resumeKinds } from '../rules/files.ts'
 import { type Board, type Candidate, type Interview, modes, movesFrom, resultPill, type Stage, stagePill, stages, stars } from '../rules/hiring.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText, momentText } from '../rules/words.ts'
@@ -16,8 +17,6 @@ import { openFile, pickFile } from './files.ts'
 import { can } from './harlo.ts'
 import { hire } from './hire.ts'
 import './profile.css'
-
-const resumes = '.pdf,.doc,.docx,.jpg,.png'
 
 export const jobChoices = ({ jobs }: Board) => ({
   job_id: [{ value: 0, text: '— General —' }, ...jobs.map(({ id, job_title }) => ({ value: id, text: job_title }))],
@@ -93,7 +92,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     edit: () => then(() => editEntity('candidate', candidate, { choices: jobChoices(board) })),
     schedule: () => schedule({ cand_id: id, round_name: `Round ${rounds.length + 1}` }),
     async upload() {
-      const file = await pickFile(resumes)
+      const file = await pickFile(resumeKinds)
       if (file) await sent(() => ask('harloCandidateResume', { id, file_b64: file.b64, file_ext: file.ext }), 'Resume uploaded')
     },
     resume: () => openFile('resume', id),

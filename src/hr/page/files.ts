@@ -7,10 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { EmployeeDocument, FileKind } from '../operations.ts'
 import { documentTypes } from '../rules/employee.ts'
-import { extensionOf, uploadKinds } from '../rules/files.ts'
-
-const kinds = uploadKinds.map(kind => `.${kind}`).join()
-const LARGEST = 10 * 1024 * 1024
+import { extensionOf, uploadKinds, whyNotUploaded } from '../rules/files.ts'
 
 export interface Picked {
   name: string
@@ -18,19 +15,21 @@ export interface Picked {
   b64: string
 }
 
-/** The user picks a file; nothing when none was picked, or one that is too large. */
-export function pickFile(accept = kinds): Promise<Picked | undefined> {
-  const picker = Object.assign(document.createElement('input'), { type: 'file', accept })
+/** The user picks a file; nothing when none was picked, or one that can't be uploaded. */
+export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
+  const picker = Object.assign(document.createElement('input'), { type: 'file', accept: kinds.map(kind => `.${kind}`).join() })
   return new Promise(done => {
     picker.addEventListener('cancel', () => done(undefined))
     picker.addEventListener('change', async () => {
       const [file] = picker.files!
       if (!file) return done(undefined)
-      if (file.size > LARGEST) {
-        ui.toast('File must be 10 MB or smaller', 'error', '', 5200)
+      const ext = extensionOf(file.name)
+      const refused = whyNotUploaded({ size: file.size, ext }, kinds)
+      if (refused) {
+        ui.toast(refused, 'error', '', 5200)
         return done(undefined)
       }
-      done({ name: file.name, ext: extensionOf(file.name), b64: (await dataUrl(file)).split(',')[1] ?? '' })
+      done({ name: file.name, ext, b64: (await dataUrl(file)).split(',')[1] ?? '' })
     })
     picker.click()
   })

@@ -5,6 +5,7 @@ import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { AdvanceAsked, ClaimAsked } from '../operations.ts'
+import { billKinds } from '../rules/files.ts'
 import { type Claim, claimCategories } from '../rules/requests.ts'
 import { type Picked, pickFile } from './files.ts'
 import { can, employeeOptions } from './harlo.ts'
@@ -34,7 +35,7 @@ export async function claimForm(claim?: Claim) {
     placed(_form, popup) {
       const attach = the('[data-does=attach]', popup)
       attach.addEventListener('click', async () => {
-        file = (await pickFile('.pdf,.jpg,.jpeg,.png,.webp')) ?? file
+        file = (await pickFile(billKinds)) ?? file
         if (file) attach.nextElementSibling!.textContent = file.name
       })
     },
