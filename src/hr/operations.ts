@@ -93,6 +93,16 @@ export interface SalarySheet {
   other_ded?: { emp_name: string; amount: number }[]
   /** Who works here and has neither a wage nor a structure. */
   no_wage?: string[]
+  /** Whose wages are entered already: when first, and how much. */
+  paid?: { emp_name: string; day: string; gross: number }[]
+  /** Days that aren't over, and count as worked for monthly wages. */
+  open_days?: number
+  /** Why these wages can't be entered now. */
+  locked?: string
+  /** Whose salary structure begins after this month: nothing is kept back by it. */
+  begins_later?: { emp_name: string; from: string }[]
+  /** Names that several employees have: payroll's import can't tell them apart. */
+  namesakes?: string[]
 }
 export interface Compliance {
   totals: Record<'pf' | 'esi' | 'pt' | 'lwf' | 'pf_emps' | 'esi_emps' | 'pt_emps', number>

@@ -1,7 +1,19 @@
 // Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
 import { type HrEmployee, isWorking, type Shift } from '../hr/rules/boot.ts'
-import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, shiftLength } from '../hr/rules/days.ts'
+import {
+  type DayLeave,
+  type Entry,
+  isOver,
+  type Judged,
+  judged,
+  monthOf,
+  type Planned,
+  paidFor,
+  planned,
+  type RosterDay,
+  shiftLength,
+} from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
@@ -38,17 +50,33 @@ export interface DayFound extends Judged {
   holiday?: Holiday
 }
 
-/** The last day of whoever leaves, for as long as it holds: who thought better of it or came back has none. */
-async function lastDays(db: Database) {
-  const exits = await db.query<{ emp_id: number; lwd: Day; status: string }>(
-    "SELECT emp_id, lwd, status FROM harlo_exit WHERE lwd <> '' AND status <> ? AND del_flag = 0 ORDER BY id",
-    WITHDRAWN,
-  )
+/** The last working day of whoever leaves, for as long as it holds: who thought better of it or came back has none. Pay goes by it, whatever his status is. */
+export async function lastDays(db: Database) {
+  const [exits, worked] = await Promise.all([
+    db.query<{ emp_id: number; lwd: Day; status: string }>(
+      "SELECT emp_id, lwd, status FROM harlo_exit WHERE lwd <> '' AND status <> ? AND del_flag = 0 ORDER BY id",
+      WITHDRAWN,
+    ),
+    db.query<{ emp_id: number; day: Day }>(
+      `SELECT a.emp_id, MAX(a.att_date) AS day FROM harlo_attendance a JOIN emp_profile p ON p.emp_id = a.emp_id AND p.emp_stat IN ('0', '3') AND p.del_flag = 0
+       WHERE (a.status IN ('P', 'HD', 'OD') OR (a.status = '' AND a.clock_in <> '')) AND a.del_flag = 0 GROUP BY a.emp_id`,
+    ),
+  ])
   const last = new Map(exits.map(exit => [exit.emp_id, exit]))
-  return (person: HrEmployee) => {
+  const lastWorked = new Map(worked.map(({ emp_id, day }) => [emp_id, day]))
+  return (person: Pick<HrEmployee, 'emp_id' | 'doj' | 'emp_stat'>) => {
     const exit = last.get(person.emp_id)
-    return exit && exit.lwd >= person.doj && !(exit.status === SETTLED && isWorking(person)) ? exit.lwd : undefined
+    if (exit && exit.lwd >= person.doj && !(exit.status === SETTLED && isWorking(person))) return exit.lwd
+    // Without an exit he left on the day on which he worked last. Of whom no day is kept, none is paid.
+    return isWorking(person) ? undefined : (lastWorked.get(person.emp_id) ?? '')
   }
+}
+
+/** The leave of a day, of which two halves may be different ones. */
+function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
+  const [one, other] = found
+  if (!one || !other) return one
+  return { ...one, half_day: 0, is_paid: (one.is_paid + other.is_paid) / 2, lt_name: [...new Set([one.lt_name, other.lt_name])].join(', ') }
 }
 
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
@@ -83,14 +111,15 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
     const last = lastDay(person) ?? '9999-12-31'
     return (day: Day): DayFound | undefined => {
       if (day < doj) return
-      const hasLeft = day > last // nobody is paid for the Sundays after that
+      const hasLeft = day > last // nothing is paid after that: no Sunday, and no day for which everybody was marked at once
       const { shift_id, free } = planOn(day)
       const plan = planned(day, { shift_id, free: hasLeft ? [] : free }, shiftsOn(day), hasLeft ? undefined : rosterOn.get(day))
       const entry = entryOn.get(day)
-      const leaveOn = leavesOf.get(emp_id)?.find(leave => leave.from_date <= day && leave.to_date >= day)
+      const leaveOn = hasLeft ? undefined : leaveOf(leavesOf.get(emp_id)?.filter(leave => leave.from_date <= day && leave.to_date >= day))
       const holiday = hasLeft ? undefined : holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
       // Not spread: a month of 500 people takes half the time.
-      return Object.assign(judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), { plan, entry, leaveOn, holiday })
+      const found = Object.assign(judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), { plan, entry, leaveOn, holiday })
+      return hasLeft ? Object.assign(found, { worked: 0, pays: 0 }) : found
     }
   }
 
@@ -111,18 +140,22 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
 }
 
-/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. Late marks count by the month, so they cost those who are paid by it. */
-export async function attendedBetween(db: Database, from: Day, to: Day) {
-  const { staff, daysOf, lateMarksIn, today } = await daysBetween(db, from, to)
-  const days = eachDay(from, to).filter(day => day <= today)
-  const found = new Map(staff.map(person => [person.emp_id, { person, on: daysOf(person) }]))
-  return (emp_id: number, byMonth: boolean): Attended[] => {
+/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. `byMonth`: he has a monthly wage. Late marks count by the month, so they
+ * cost those, and so does a day that isn't over: it counts as worked, unless he is on leave without pay. */
+export async function attendedBetween(db: Database, first: Day, last: Day) {
+  const { staff, daysOf, lateMarksIn, lastDay, today, now } = await daysBetween(db, first, last)
+  const found = new Map(staff.map(person => [person.emp_id, { on: daysOf(person), leaves: lastDay(person) ?? last }]))
+  return (emp_id: number, byMonth: boolean, from = first, to = last): Attended[] => {
     const one = found.get(emp_id)
     if (!one) return []
+    const days = eachDay(from, byMonth || to < today ? to : today)
     return [...groupsOf(days, day => day.slice(0, 7)).values()].flatMap(month => {
       const known = month.flatMap(att_date => {
         const day = one.on(att_date)
-        return day ? { att_date, day } : []
+        if (!day) return []
+        const isOpen = !isOver(att_date, day.plan.shift, day.entry, now)
+        const countsAsWorked = isOpen && byMonth && !day.entry?.status && att_date <= one.leaves
+        return { att_date, isOpen, day: countsAsWorked ? { ...day, pays: 1 - day.leave + day.paidLeave } : day }
       })
       const pays = paidFor(
         known.map(({ day }) => day),
@@ -130,10 +163,13 @@ export async function attendedBetween(db: Database, from: Day, to: Day) {
       )
       return [
         ...month.slice(0, month.length - known.length).map(att_date => ({ att_date, work_min: 0, pays: 0 })),
-        ...known.map(({ att_date, day }, place) => ({ att_date, work_min: workedIn(day), pays: pays[place]!, onLeave: day.paidLeave > 0 })),
+        ...known.map(({ att_date, isOpen, day }, place) => ({ att_date, work_min: paidTime(day), pays: pays[place]!, isOpen })),
       ]
     })
   }
 }
-/** Whoever is marked as there without any times has worked what his shift asks for. */
-const workedIn = ({ worked, work_min, plan: { shift } }: DayFound) => (worked ? work_min || worked * (shift ? shiftLength(shift) : 480) : 0)
+/** Minutes that are paid. Whoever is marked as there without any times has worked what his shift asks for, and so much is a day of paid leave. */
+function paidTime({ worked, work_min, paidLeave, plan: { shift } }: DayFound) {
+  const whole = shift ? shiftLength(shift) : 480
+  return (worked ? work_min || worked * whole : 0) + paidLeave * whole
+}

@@ -14,9 +14,10 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { nameOf } from './hr-decide.ts'
 import { balancesOf } from './hr-leave.ts'
-import { payOf, unpaidOf } from './hr-pay.ts'
+import { unpaidOf } from './hr-pay.ts'
 import { employeeOf, hrSettings, keepProfile, staffOf } from './hr-people.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
+import { payOf } from './pay-due.ts'
 import { columns } from './tables.ts'
 
 type Stored = Omit<Exit, 'clearance' | 'net_settlement'> & { clearance: string }
@@ -37,7 +38,7 @@ const ENCASHED = 'EL'
 async function found(db: Database, emp_id: number, lwd: string) {
   const person = (await staffOf(db)).find(one => one.emp_id === emp_id)!
   const [{ monthly, basic }, balances, advances, pending] = await Promise.all([
-    payOf(db, lwd.slice(0, 7)).then(payFor => payFor(emp_id)),
+    payOf(db).then(payFor => payFor(emp_id, lwd.slice(0, 7))),
     balancesOf(db, emp_id, Number(lwd.slice(0, 4))),
     employeeAdvances(db, 'a.cus_id = ?', emp_id),
     unpaidOf(db, emp_id),

@@ -4,14 +4,14 @@ import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
-import { type Earner, earnedIn, monthOfWage, monthPaid, suggested } from '../payroll/rules/suggested.ts'
+import { hintFor, monthPaid } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
-import { attendedBetween } from './hr-days.ts'
 import { mayPay } from './menus.ts'
+import { copiedMonths, monthsOn, payBetween, type Time } from './pay-due.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -19,39 +19,32 @@ const dayOf = (sent: unknown): Day => {
   return sent
 }
 
-/** Who has a wage, with the attendance that it goes by. */
-async function earners(db: Database, from: Day, to: Day) {
-  const found = await db.query<Earner>(
-    `SELECT p.emp_id, p.wage_type, p.wage_rate, p.week_off FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
-     WHERE p.wage_rate > 0 AND p.del_flag = 0 ORDER BY p.emp_id`,
-  )
-  const attendedBy = await attendedBetween(db, from, to)
-  return found.map(earner => ({ earner, attended: attendedBy(earner.emp_id, earner.wage_type === 'monthly') }))
-}
-
-/** The days on which a month is paid already, by employee. */
-async function paidIn(db: Database, month: string, but: Day) {
-  const rows = await db.query<{ emp_id: number; day: Day }>(
-    'SELECT emp_id, MIN(pay_date) AS day FROM payroll WHERE pays_for = ? AND pay_date <> ? AND gross_salary > 0 AND del_flag = 0 GROUP BY emp_id',
-    month,
-    but,
-  )
-  return new Map(rows.map(({ emp_id, day }) => [emp_id, day]))
-}
-
-const lastMonth = (day: Day) => monthPaid('monthly', day)
-
+/** What is suggested for a day, for everybody who has a wage. A month is suggested once its last day has come, or his. */
 async function hints(db: Database, day: Day) {
-  const month = monthOfWage('monthly', day)
-  const paid = await paidIn(db, month, day)
-  return (await earners(db, `${month}-01`, day)).map(({ earner, attended }) => suggested(earner, day, attended, paid.get(earner.emp_id)))
+  const [own, before] = [day.slice(0, 7), monthPaid('monthly', day)]
+  const [monthFor, pay, waged] = await Promise.all([
+    monthsOn(db, day),
+    payBetween(db, `${before}-01`, day),
+    db.query<{ id: number }>(
+      'SELECT e.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.wage_rate > 0 AND p.del_flag = 0 ORDER BY e.id',
+    ),
+  ])
+  return waged.map(({ id }) => {
+    const isMonthly = pay.payFor(id, own).earner.wage_type === 'monthly'
+    const { ym, last } = monthFor(id)
+    const isOver = day === monthEnd(day) || (last !== undefined && last <= day)
+    const from = isMonthly ? `${ym === own && !isOver ? before : ym}-01` : day
+    const { earner, earned, others, gross, pf, esi, rfd, lwf, pt } = pay.due(id, { from, to: isMonthly ? monthEnd(from) : day }, day)
+    const hint = hintFor(earner, day, from, { ...earned, gross }, isMonthly ? others[0]?.pay_date : undefined)
+    return pf + esi + rfd + lwf + pt > 0 ? { ...hint, kept: { pf, esi, rfd, lwf, pt } } : hint
+  })
 }
 
 /** Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. */
 async function paysFor(db: Database, day: Day) {
-  const types = new Map((await db.query<Earner>('SELECT emp_id, wage_type FROM emp_profile WHERE del_flag = 0')).map(row => [row.emp_id, row.wage_type]))
-  const known = new Map((await wagesOn(db, day)).flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
-  return (emp_id: number) => known.get(emp_id) ?? monthOfWage(types.get(emp_id) ?? '', day)
+  const [monthFor, saved] = await Promise.all([monthsOn(db, day), wagesOn(db, day)])
+  const known = new Map(saved.flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
+  return (emp_id: number) => known.get(emp_id) ?? monthFor(emp_id).ym
 }
 
 // ---- wages that fill themselves in
@@ -70,40 +63,50 @@ const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', { del_fl
 const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /** The time that a schedule pays on a day. */
-function spanFor(frequency: Frequency, day: Day): [from: Day, to: Day] {
-  if (frequency === 'daily') return [day, day]
-  if (frequency === 'weekly') return [addDays(day, -7), addDays(day, -1)]
-  return [`${lastMonth(day)}-01`, monthEnd(`${lastMonth(day)}-01`)]
+function spanFor(frequency: Frequency, day: Day): Time {
+  if (frequency === 'daily') return { from: day, to: day }
+  if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }
+  const from = `${monthPaid('monthly', day)}-01`
+  return { from, to: monthEnd(from) }
 }
 
-/** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. */
-async function wagesFor(db: Database, frequency: Frequency, day: Day, ids: readonly number[]) {
-  const [from, to] = spanFor(frequency, day)
-  const month = frequency === 'monthly' ? lastMonth(day) : day.slice(0, 7)
-  const paid = frequency === 'monthly' ? await paidIn(db, month, day) : new Map()
-  const byWage = new Map((await earners(db, from, to)).map(({ earner, attended }) => [earner.emp_id, earnedIn(earner, from, to, attended).gross]))
+type Filled = Wages & { pays_for: string; gross_before?: number }
+/** The latest wages of people without a wage in HR once more, for whoever has worked to the end of that time and hasn't got it yet. */
+async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const [last] = await db.query<{ day: Day | null }>(
     `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
     day,
   )
-  const before = new Map((last?.day ? await wagesOn(db, last.day) : []).map(row => [row.emp_id, row]))
-  const nothing = { gross_salary: 0, pf: 0, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: 0 }
-  const rows: (Wages & { pays_for: string })[] = []
-  let isCopied = false
-  for (const emp_id of ids) {
-    const gross = byWage.get(emp_id)
-    const copy = before.get(emp_id)
-    if (gross !== undefined) {
-      const gross_salary = paid.has(emp_id) ? 0 : gross
-      if (gross_salary > 0) rows.push({ ...nothing, emp_id, pays_for: month, gross_salary, net_wages: gross_salary })
-    } else if (copy && copy.gross_salary > 0) {
-      isCopied = true
-      // What was recovered of an advance is not owed again.
-      const { gross_salary, pf, esi, lwf, other_pf } = copy
-      rows.push({ emp_id, pays_for: month, gross_salary, pf, esi, lwf, other_pf, rfd: 0, net_wages: toPaise(gross_salary - pf - esi - lwf - other_pf) })
-    }
-  }
-  return { rows, src_date: isCopied ? last!.day : null }
+  if (!last?.day) return { rows: [], src_date: null }
+  const monthFor = await copiedMonths(db, day, ids)
+  const rows = (await wagesOn(db, last.day)).flatMap(({ emp_id, gross_salary, pf, esi, lwf, other_pf }) => {
+    if (!ids.includes(emp_id) || gross_salary <= 0) return []
+    const { ym, isPaid, last: left } = monthFor(emp_id)
+    const isMonthly = frequency === 'monthly'
+    if (isMonthly && isPaid) return []
+    if (left !== undefined && left < (isMonthly ? monthEnd(`${ym}-01`) : spanFor(frequency, day).to)) return []
+    // What was recovered of an advance is not owed again.
+    const net_wages = toPaise(gross_salary - pf - esi - lwf - other_pf)
+    return [{ emp_id, pays_for: isMonthly ? ym : day.slice(0, 7), gross_salary, pf, esi, rfd: 0, lwf, other_pf, net_wages }]
+  })
+  return { rows, src_date: rows.length > 0 ? last.day : null }
+}
+
+/** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. Nobody has any while more may come to that attendance. */
+async function wagesFor(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
+  const time = spanFor(frequency, day)
+  const pay = await payBetween(db, time.from, time.to)
+  const pays_for = time.to.slice(0, 7)
+  const attending = ids.filter(id => pay.payFor(id, pays_for).hasWage)
+  if (attending.some(id => pay.isOpen(id, time.to))) return { rows: [], src_date: null }
+  const earned = attending.flatMap(emp_id => {
+    const { gross, gross_before, pf, esi, lwf, pt } = pay.due(emp_id, time, day)
+    const net_wages = toPaise(gross - pf - esi - lwf - pt)
+    return gross > 0 ? [{ emp_id, pays_for, gross_before, gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages }] : []
+  })
+  const others = ids.filter(id => !attending.includes(id))
+  const { rows, src_date } = others.length > 0 ? await copies(db, frequency, day, others) : { rows: [], src_date: null }
+  return { rows: [...earned, ...rows], src_date }
 }
 
 /** The server moves the heads of what it fills in. */
@@ -177,7 +180,7 @@ export const payrollBooks: Subsystem = {
     payroll: columns({
       entered: true,
       whole: 'emp_id jv_id opening created_usr',
-      money: 'gross_salary pf esi rfd lwf other_pf net_wages',
+      money: 'gross_salary gross_before pf esi rfd lwf other_pf net_wages',
       text: 'pay_date pays_for',
     }),
     payroll_pay: columns({

@@ -103,6 +103,7 @@ export interface Entry {
 export interface DayLeave {
   /** 1 the first half of the day, 2 the second. */
   half_day: number
+  /** How much of it is paid: all, nothing, or one of two halves. */
   is_paid: number
 }
 interface Facts {
@@ -126,10 +127,20 @@ export interface Judged {
 
 const beyond = (minutes: number, grace: number) => (minutes > Number(grace) ? minutes : 0)
 
+type Times = Pick<Entry, 'clock_in' | 'clock_out'>
+/** He has come, and may still punch out. */
+const isAtWork = (day: Day, shift: Shift | undefined, { clock_in, clock_out }: Times, now: string) =>
+  clock_in !== '' && !clock_out && since(day, now) < DAY + turn(shift, shift)
+
+/** Nothing more comes to a day once it has passed, a night shift with its morning, and he has gone home. */
+export const isOver = (day: Day, shift: Shift | undefined, times: Times | undefined, now: string) =>
+  since(day, now) >= Math.max(DAY, shift ? hours(shift).to : 0) && !(times && isAtWork(day, shift, times, now))
+
 /** `half`: which half of the day he is on leave. On a free day nobody is late. */
-function timesOf(day: Day, shift: Shift | undefined, { clock_in, clock_out }: Entry, half: number, isFree: boolean, now: string) {
+function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number, isFree: boolean, now: string) {
+  const { clock_in, clock_out } = times
   const came = since(day, clock_in)
-  const isThere = !clock_out && since(day, now) < DAY + turn(shift, shift)
+  const isThere = isAtWork(day, shift, times, now)
   const left = clock_out ? since(day, clock_out) : isThere ? since(day, now) : came // whoever forgot to punch out asks for a correction
   const office = Math.max(left - came, 0)
   if (!shift) return { code: 'P' as Code, work_min: office, late_min: 0, early_min: 0, ot_min: 0 }
@@ -137,7 +148,8 @@ function timesOf(day: Day, shift: Shift | undefined, { clock_in, clock_out }: En
   const late = isFree || half === 1 ? 0 : Math.max(came - from, 0)
   const early = isFree || half === 2 || !clock_out ? 0 : Math.max(to - left, 0)
   const [late_min, early_min] = [beyond(late, shift.grace_min), beyond(early, shift.early_grace_min)]
-  const work_min = Math.max(office - (half ? 0 : Number(shift.break_min)), 0) // half a day has no break
+  // Half a day has no break. While somebody is there, it comes off what goes beyond half his shift.
+  const work_min = office - (half ? 0 : Math.min(Number(shift.break_min), isThere ? Math.max(office - (to - from) / 2, 0) : office))
   const counts = work_min + (late - late_min) + (early - early_min) // what is forgiven costs nobody half a day either
   const code: Code = isThere || counts >= Number(shift.full_day_min) ? 'P' : counts >= Number(shift.half_day_min) ? 'HD' : 'A'
   return { code, work_min, late_min, early_min, ot_min: Math.max(office - Number(shift.ot_after_min), 0) }
@@ -163,7 +175,7 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   const code = codeOf()
   const [worked, rest] = [parts[code] ?? 0, code === 'WO' || code === 'H' ? 1 : 0]
   const away = code === 'L' ? 1 : half && !rest ? 0.5 : 0
-  const paidLeave = Number(leave?.is_paid) === 1 ? away : 0
+  const paidLeave = away * Number(leave?.is_paid ?? 0)
   const { work_min = 0, late_min = 0, early_min = 0, ot_min = 0 } = times ?? {}
   return { code, work_min, late_min, early_min, ot_min, worked, leave: away, paidLeave, pays: Math.min(worked + paidLeave + rest, 1) }
 }

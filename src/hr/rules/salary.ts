@@ -1,6 +1,6 @@
 // What a month's work comes to: what is kept back of its gross, how a gross that is paid is made up, and which month a payment is for.
 import { addDays, addMonths, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { listIn, type TaxSlab } from './settings.ts'
 
 // ---- the structure of a salary
@@ -105,16 +105,20 @@ export interface Salary {
   pt: number
   net: number
 }
+interface Terms {
+  structure?: Structure | undefined
+  rates: Rates
+  advances?: readonly Recovery[]
+  /** Whether ESI covers him. */
+  isInsured: boolean
+}
 /** Provident fund is a part of the basic pay that was earned, ESI of the gross. Without a structure nothing is known to apply. */
-export function salaryOf(
-  gross: number,
-  { structure, rates, advances = [] }: { structure?: Structure | undefined; rates: Rates; advances?: readonly Recovery[] },
-): Salary {
+export function salaryOf(gross: number, { structure, rates, advances = [], isInsured }: Terms): Salary {
   const whole = monthlyGross(structure)
   const basic = whole > 0 ? (gross * Number(structure!.basic)) / whole : 0
   const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
   const pf = applies('pf_applicable') ? toPaise((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0
-  const esi = applies('esi_applicable') && gross <= rates.esi_gross_ceiling ? toPaise((gross * rates.esi_rate) / 100) : 0
+  const esi = applies('esi_applicable') && isInsured ? toPaise((gross * rates.esi_rate) / 100) : 0
   const slab = rates.pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
   const pt = applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
   const left = toPaise(gross - pf - esi - pt)
@@ -125,6 +129,35 @@ export function salaryOf(
     ),
   )
   return { gross, pf, esi, rfd, lwf: 0, pt, net: toPaise(left - rfd) }
+}
+
+/** ESI covers somebody for the law's whole half-year, from April or October on, once a monthly wage of it is within the ceiling. Days without pay cover nobody. */
+export function insuredIn(ym: string, wageIn: (ym: string) => number, { esi_gross_ceiling }: Rates) {
+  const since = (Number(ym.slice(5)) + 2) % 6 // months of the half-year before this one
+  return Array.from({ length: since + 1 }, (_, ago) => wageIn(addMonths(`${ym}-01`, -ago).slice(0, 7))).some(wage => wage > 0 && wage <= esi_gross_ceiling)
+}
+
+const kept = ['pf', 'esi', 'pt', 'lwf', 'rfd'] as const
+export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(kept.map(part => salary[part]))
+
+/** Whose salary has no structure, of him so much is kept back as of his last month: PF and ESI in proportion. */
+export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: boolean) {
+  const sum = (name: keyof Salary, rows = last) => sumOf(rows.map(row => row[name]))
+  const wages = isMonthly ? last.filter(({ pf, esi }) => pf + esi > 0) : last // a bonus beside them says nothing
+  const part = (name: 'pf' | 'esi') => (wages.length > 0 ? toPaise((gross * sum(name, wages)) / sum('gross', wages)) : 0)
+  return { pf: part('pf'), esi: part('esi'), pt: sum('pt'), lwf: sum('lwf') }
+}
+
+/** What is still kept back of wages beside others of their month: together as much as of a single one, and never more than there is. */
+export function beside(gross: number, whole: Omit<Salary, 'gross' | 'net'>, others: readonly Salary[]): Salary {
+  let net = gross
+  const take = (part: (typeof kept)[number]) => {
+    const amount = toPaise(Math.max(Math.min(whole[part] - sumOf(others.map(other => other[part])), net), 0))
+    net = toPaise(net - amount)
+    return amount
+  }
+  const [pf, esi, pt, lwf, rfd] = kept.map(take) as [number, number, number, number, number]
+  return { gross, pf, esi, rfd, lwf, pt, net }
 }
 
 /** What the company adds for ESI, of the same gross. */

@@ -1,4 +1,4 @@
-// What somebody has earned by wage and attendance. HR keeps both; the wages of a day and payslips go by it.
+// What somebody has earned by wage and attendance, and for which month a wage is. HR keeps both; the wages of a day and payslips go by it.
 import { addMonths, type Day, eachDay, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
@@ -12,11 +12,22 @@ export interface Earner {
 }
 export interface Attended {
   att_date: Day
+  /** The time that is paid by the hour: work, and leave that is paid. */
   work_min: number
   /** How much of the day is paid, also without work: leave, a holiday. Left out, any work pays the whole day. */
   pays?: number
-  /** On leave that is paid: a month of it is a month's wage. */
-  onLeave?: boolean
+  /** The day isn't over: more may come to it. */
+  isOpen?: boolean
+}
+
+/** What is kept back of wages. */
+export interface KeptBack {
+  pf: number
+  esi: number
+  /** Recovered from an advance. */
+  rfd: number
+  lwf: number
+  pt: number
 }
 
 /** Why a gross is suggested. */
@@ -31,12 +42,15 @@ export interface WageHint {
   absent: number
   from: Day
   paid_in?: Day | null
+  /** What HR would keep back of it. */
+  kept?: KeptBack
 }
 
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
-/** Earned from one day to another, both included. Only days with attendance count; free days are never taken off a month's wage. */
+/** Earned from one day to another, both included, of what is known of their months. Only days with attendance count; free days are never taken off a month's wage. */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
+  const isMonthly = earner.wage_type === 'monthly'
   const known = attended.filter(({ att_date }) => att_date >= from && att_date <= to)
   const worked = known.filter(({ work_min }) => work_min > 0)
   const hours = toPaise(worked.reduce((sum, { work_min }) => sum + work_min, 0) / 60)
@@ -46,8 +60,7 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const rate = earner.wage_rate
   const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
-  const isMonthly = earner.wage_type === 'monthly'
-  const present = worked.length > 0 || (isMonthly && known.some(({ onLeave }) => onLeave))
+  const present = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // the free days of a month are paid to whoever came in it
   const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
   return { gross: toPaise(gross), hours, absent, present }
 }
@@ -55,15 +68,35 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
 /** The month that is over on a day: what fills itself in by attendance pays a monthly wage for that. */
 export const monthPaid = (wage_type: string, day: Day) => (wage_type === 'monthly' ? addMonths(monthStart(day), -1) : monthStart(day)).slice(0, 7)
 
-/** The month for which wages of a day are. A monthly one that is dated on the last day of a month pays for that month, any other for the month before. */
-export const monthOfWage = (wage_type: string, day: Day) => (wage_type === 'monthly' && day === monthEnd(day) ? day.slice(0, 7) : monthPaid(wage_type, day))
-
-/** What is suggested for a day. `paid_in`: the other day on which that month's wage is saved already. */
-export function suggested(earner: Earner, day: Day, attended: readonly Attended[], paid_in?: Day): WageHint {
-  const { emp_id, wage_type, wage_rate: rate } = earner
-  const isMonthly = wage_type === 'monthly'
-  const from = isMonthly ? `${monthOfWage(wage_type, day)}-01` : day
-  const { gross, ...found } = earnedIn(earner, from, isMonthly ? monthEnd(from) : day, attended)
-  const isPaid = isMonthly && paid_in !== undefined
-  return { emp_id, wage_type, rate, from, week_off: isOff(earner, day), ...found, gross: isPaid ? 0 : gross, ...(isPaid && { paid_in }) }
+/** What the month of a monthly wage also goes by. */
+export interface Standing {
+  /** Whether the month before is done with: its wages are saved, or he has no day in it. */
+  isDone: boolean
+  joined: Day
+  /** His last working day, where he leaves. */
+  last?: Day | undefined
 }
+const FROM_DAY = '25'
+
+/** The month for which wages of a day are. A monthly one pays for the month before; on the last day of a month for that one, and once the month before is done
+ * with, already from the 25th on, or earlier for whoever has joined or left in it. */
+export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
+  const [own, before] = [day.slice(0, 7), monthPaid(wage_type, day)]
+  if (own === before || day === monthEnd(day)) return own
+  if (!his?.isDone || (his.last !== undefined && his.last < own)) return before
+  return day.slice(8) >= FROM_DAY || his.joined.startsWith(own) || (his.last !== undefined && his.last <= day) ? own : before
+}
+
+/** What is suggested for a day, out of what was earned from `from` on. `paid_in`: the other day on which that month's wage is saved already. */
+export const hintFor = (earner: Earner, day: Day, from: Day, { gross, hours, absent, present }: ReturnType<typeof earnedIn>, paid_in?: Day): WageHint => ({
+  emp_id: earner.emp_id,
+  wage_type: earner.wage_type,
+  rate: earner.wage_rate,
+  from,
+  week_off: isOff(earner, day),
+  hours,
+  absent,
+  present,
+  gross,
+  ...(paid_in && { paid_in }),
+})

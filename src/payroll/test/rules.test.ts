@@ -3,7 +3,7 @@ import { previewOf } from '../rules/auto-fill.ts'
 import { hintOf } from '../rules/hint.ts'
 import { payrollLines } from '../rules/payroll-sheet.ts'
 import { dueDays, nextDue } from '../rules/schedule.ts'
-import { suggested } from '../rules/suggested.ts'
+import { type Attended, type Earner, earnedIn, hintFor } from '../rules/suggested.ts'
 import { paidBeyond } from '../rules/wages.ts'
 
 test.each([
@@ -28,14 +28,17 @@ test('a schedule names each of its days once, and says what it will do', () => {
 })
 
 test('a suggested wage goes by attendance, and its hint says how', () => {
+  const suggested = (earner: Earner, day: string, attended: Attended[], [from, to] = [day, day] as [string, string]) =>
+    hintFor(earner, day, from, earnedIn(earner, from, to, attended))
+  const whole: [string, string] = ['2026-11-01', '2026-11-30']
   const worked = (...days: string[]) => days.map(att_date => ({ att_date, work_min: 570 }))
   const monthly = { emp_id: 1, wage_type: 'monthly', wage_rate: 30_000, week_off: '0,6' }
   const november = Array.from({ length: 28 }, (_, place) => `2026-11-${String(place + 3).padStart(2, '0')}`)
-  const hint = suggested(monthly, '2026-12-05', worked(...november))
+  const hint = suggested(monthly, '2026-12-05', worked(...november), whole)
   expect([hint.gross, hintOf(hint, undefined)?.text]).toEqual([29_000, 'Nov 2026 salary · ₹30,000/month − 1 absent day'])
   expect(hintOf(hint, { gross: 28_000 })).toEqual({ text: 'Nov 2026 salary · ₹30,000/month − 1 absent day = ₹29,000.00', use: true })
   expect(hintOf(hint, { gross: 28_999.999 })).toBeUndefined()
-  const paid = suggested(monthly, '2026-12-05', worked(...november), '2026-12-01')
+  const paid = { ...hint, gross: 0, paid_in: '2026-12-01' }
   expect([paid.gross, hintOf(paid, undefined)?.text, hintOf(paid, { gross: 1 })]).toEqual([0, 'Nov 2026 salary already in payroll on 01/12/2026', undefined])
   const hourly = suggested({ ...monthly, wage_type: 'hourly', wage_rate: 90 }, '2026-12-04', worked('2026-12-04'))
   expect([hourly.gross, hintOf(hourly, undefined)?.text]).toEqual([855, '9.5 hr × ₹90/hr'])

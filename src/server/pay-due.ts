@@ -1,0 +1,196 @@
+// What everybody is still to get for a time: the gross, what is kept back of it, and the month that it pays. Salary sheet, payroll page and automatic fill ask
+// here, so that nobody is paid twice, whichever way his wages are entered.
+import { among, type Database } from '../books/database.ts'
+import { beside, insuredIn, keptAsBefore, monthlyGross, ratesOf, type Salary, type Structure, salaryOf, structureIn } from '../hr/rules/salary.ts'
+import { type Earner, earnedIn, monthOfWage, monthPaid } from '../payroll/rules/suggested.ts'
+import { addMonths, type Day, monthEnd, monthStart, nearest } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { recoveries } from './hr-claims.ts'
+import { attendedBetween, lastDays } from './hr-days.ts'
+import { hrSettings } from './hr-people.ts'
+import { listOf } from './hr-rows.ts'
+import { statOf } from './logins.ts'
+
+const monthOf = (day: Day) => day.slice(0, 7)
+
+// ---- wages that are saved
+
+export interface Wage extends Salary {
+  emp_id: number
+  pay_date: Day
+  pays_for: string
+  /** Of the gross, what pays days of the month before. */
+  gross_before: number
+  wage_type: string
+  paid: number
+}
+/** Wages of the books, each with its month. Those that an older program has saved don't say it. */
+export async function savedWages(db: Database, which: string, ...values: (string | number)[]) {
+  const rows = await db.query<Wage>(
+    `SELECT h.emp_id, h.pay_date, h.pays_for, h.gross_before, COALESCE(p.wage_type, '') AS wage_type, h.gross_salary AS gross, h.pf, h.esi, h.rfd, h.lwf,
+       h.other_pf AS pt, h.net_wages AS net, COALESCE(m.paid, 0) AS paid
+     FROM payroll h LEFT JOIN emp_profile p ON p.emp_id = h.emp_id AND p.del_flag = 0
+     LEFT JOIN (SELECT payroll_id, SUM(in_credit) AS paid FROM payroll_pay WHERE entry_stat = 1 AND del_flag = 0 GROUP BY payroll_id) m ON m.payroll_id = h.id
+     WHERE h.gross_salary > 0 AND h.jv_id = 0 AND h.opening = 0 AND h.del_flag = 0 AND ${which} ORDER BY h.pay_date, h.id`,
+    ...values,
+  )
+  return rows.map(row => ({ ...row, gross_before: Math.min(row.gross_before, row.gross), ym: row.pays_for || monthOfWage(row.wage_type, row.pay_date) }))
+}
+type Saved = Awaited<ReturnType<typeof savedWages>>[number]
+
+/** A month is paid for within it or in the one after. */
+export const wagesFor = async (db: Database, ym: string) =>
+  (await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(addMonths(`${ym}-01`, 1)))).filter(row => row.ym === ym)
+
+// ---- which month the wages of a day are for
+
+/** When HR keeps days of somebody: whether it has any of a month. */
+async function keptDays(db: Database, from: Day, to: Day, which = '1 = 1') {
+  const rows = await db.query<{ emp_id: number; first: Day; last: Day }>(
+    `SELECT emp_id, MIN(att_date) AS first, MAX(att_date) AS last FROM harlo_attendance WHERE att_date BETWEEN ? AND ? AND ${which} AND del_flag = 0
+       GROUP BY emp_id, SUBSTR(att_date, 1, 7)
+     UNION ALL SELECT emp_id, from_date, to_date FROM harlo_leave WHERE status = 1 AND from_date <= ? AND to_date >= ? AND ${which} AND del_flag = 0`,
+    from,
+    to,
+    to,
+    from,
+  )
+  const byEmployee = groupsOf(rows, ({ emp_id }) => emp_id)
+  return (emp_id: number, ym: string) => byEmployee.get(emp_id)?.some(({ first, last }) => monthOf(first) <= ym && monthOf(last) >= ym) === true
+}
+
+async function standings(db: Database) {
+  const [profiles, lastDay] = await Promise.all([
+    db.query<{ emp_id: number; wage_type: string; doj: Day; emp_stat: string }>('SELECT emp_id, wage_type, doj, emp_stat FROM emp_profile WHERE del_flag = 0'),
+    lastDays(db),
+  ])
+  const known = new Map(profiles.map(profile => [profile.emp_id, profile]))
+  return (emp_id: number) => {
+    const { wage_type = '', doj: joined = '', emp_stat } = known.get(emp_id) ?? {}
+    return { wage_type, joined, last: lastDay({ emp_id, doj: joined, emp_stat: statOf(emp_stat) }) }
+  }
+}
+
+/** By employee, with his last working day. */
+export async function monthsOn(db: Database, day: Day) {
+  const before = monthPaid('monthly', day)
+  const [standingOf, paid, isKept] = await Promise.all([standings(db), wagesFor(db, before), keptDays(db, `${before}-01`, monthEnd(`${before}-01`))])
+  const isPaid = new Set(paid.flatMap(({ emp_id, pay_date }) => (pay_date === day ? [] : emp_id)))
+  return (emp_id: number) => {
+    const { wage_type, ...his } = standingOf(emp_id)
+    return { ym: monthOfWage(wage_type, day, { ...his, isDone: isPaid.has(emp_id) || !isKept(emp_id, before) }), last: his.last }
+  }
+}
+
+/** For wages that are copied, of people without one in HR: no wage type says which month theirs are for, so it goes by their dates, as of monthly ones. */
+export async function copiedMonths(db: Database, day: Day, ids: readonly number[]) {
+  const his = `emp_id IN ${among(ids)}`
+  const [standingOf, isKept, saved] = await Promise.all([
+    standings(db),
+    keptDays(db, '', '9999', his),
+    db.query<{ emp_id: number; pay_date: Day }>(
+      `SELECT emp_id, pay_date FROM payroll WHERE gross_salary > 0 AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND ${his} ORDER BY pay_date`,
+    ),
+  ])
+  const daysOf = groupsOf(saved, ({ emp_id }) => emp_id)
+  return (emp_id: number) => {
+    const { joined, last } = standingOf(emp_id)
+    const paid = new Set<string>()
+    const monthOn = (date: Day) => {
+      const before = monthPaid('monthly', date)
+      return monthOfWage('monthly', date, { joined, last, isDone: paid.has(before) || !isKept(emp_id, before) })
+    }
+    const days = (daysOf.get(emp_id) ?? []).map(({ pay_date }) => pay_date)
+    for (const date of days) if (date < day) paid.add(monthOn(date))
+    const ym = monthOn(day)
+    for (const date of days) if (date > day) paid.add(monthOn(date))
+    return { ym, isPaid: paid.has(ym), last }
+  }
+}
+
+// ---- what is earned and kept back
+
+/** What each employee earns in a month, as far as HR knows: by his wage, else by his structure. */
+export async function payOf(db: Database) {
+  const structures = groupsOf(await listOf<Structure>(db, 'salary_struct'), ({ emp_id }) => emp_id)
+  const profiles = new Map(
+    (await db.query<Earner>('SELECT emp_id, wage_type, wage_rate, week_off FROM emp_profile WHERE del_flag = 0')).map(row => [row.emp_id, row]),
+  )
+  return (emp_id: number, ym: string) => {
+    const profile = profiles.get(emp_id)
+    const revisions = structures.get(emp_id) ?? []
+    const structure = structureIn(revisions, ym)
+    const whole = monthlyGross(structure)
+    const byStructure = { emp_id, wage_type: 'monthly', wage_rate: whole, week_off: profile?.week_off ?? '' }
+    const hasWage = profile !== undefined && Number(profile.wage_rate) > 0
+    const earner: Earner = hasWage ? profile : byStructure
+    // The wage may have risen since the last structure was written; one that was revised says itself what he had.
+    const isRevised = whole > 0 && structure !== structureIn(revisions, '9999-12')
+    const monthly = earner.wage_type === 'monthly' && !isRevised ? Number(earner.wage_rate) : whole
+    return { structure, revisions, earner, hasWage, monthly, basic: whole > 0 ? toPaise((monthly * Number(structure!.basic)) / whole) : monthly }
+  }
+}
+
+/** Days of one month; where a week lies in two, of both. */
+export interface Time {
+  from: Day
+  to: Day
+}
+/** Reads once what pay follows from; the times that are then asked for lie between these days. */
+export async function payBetween(db: Database, from: Day, to: Day) {
+  const [first, last] = [monthStart(from), monthEnd(to)]
+  const [attendedBy, payFor, recoveriesOf, settings, saved] = await Promise.all([
+    attendedBetween(db, first, last),
+    payOf(db),
+    recoveries(db),
+    hrSettings(db),
+    savedWages(db, 'h.pay_date >= ?', addMonths(first, -12)),
+  ])
+  const rates = ratesOf(settings)
+  const savedBy = groupsOf(saved, ({ emp_id }) => emp_id)
+
+  /** What is kept back of a gross for a month, beside other wages for it. */
+  function salaryBeside(emp_id: number, ym: string, gross: number, others: readonly Saved[]) {
+    const { structure, earner } = payFor(emp_id, ym)
+    const whole = toPaise(gross + sumOf(others.map(other => other.gross)))
+    const isInsured = insuredIn(ym, month => payFor(emp_id, month).monthly, rates)
+    const single = salaryOf(whole, { structure, rates, advances: recoveriesOf(emp_id), isInsured })
+    if (structure) return beside(gross, single, others)
+    const known = (savedBy.get(emp_id) ?? []).filter(row => row.ym < ym)
+    const before = known.length > 0 ? known.filter(row => row.ym === known.at(-1)!.ym) : others
+    return beside(gross, { ...single, ...keptAsBefore(whole, before, earner.wage_type === 'monthly') }, others)
+  }
+
+  /** A monthly wage is paid once for a month, whatever its amount; of other wages, and of parts of a month, what is left. `date`: the day of these wages. */
+  function due(emp_id: number, { from, to }: Time, date: Day) {
+    const ym = monthOf(to)
+    const { earner } = payFor(emp_id, ym)
+    const isMonthly = earner.wage_type === 'monthly'
+    const attended = attendedBy(emp_id, isMonthly, monthStart(from), monthEnd(to))
+    const others = (savedBy.get(emp_id) ?? []).filter(({ pay_date }) => pay_date !== date)
+    const left = (part: Time) => {
+      const month = monthOf(part.to)
+      const paid = sumOf(
+        others.map(row => (row.ym === month ? row.gross - row.gross_before : monthPaid('monthly', row.pay_date) === month ? row.gross_before : 0)),
+      )
+      const isWhole = part.from === monthStart(part.from) && part.to === monthEnd(part.to)
+      if (isMonthly && isWhole && paid > 0) return 0
+      const whole = earnedIn(earner, monthStart(part.from), monthEnd(part.to), attended).gross
+      return Math.max(Math.min(earnedIn(earner, part.from, part.to, attended).gross, toPaise(whole - paid)), 0)
+    }
+    const gross_before = monthOf(from) === ym ? 0 : left({ from, to: monthEnd(from) })
+    const gross = toPaise(gross_before + left({ from: nearest(monthStart(to), from, ''), to }))
+    const beside = others.filter(row => row.ym === ym)
+    return { earner, attended, earned: earnedIn(earner, from, to, attended), others: beside, gross_before, ...salaryBeside(emp_id, ym, gross, beside) }
+  }
+
+  return {
+    payFor,
+    due,
+    salaryBeside,
+    savedBy: (emp_id: number) => savedBy.get(emp_id) ?? [],
+    /** Whether more can still come to a day of somebody. */
+    isOpen: (emp_id: number, day: Day) => attendedBy(emp_id, true, day, day).some(({ isOpen }) => isOpen),
+  }
+}
