@@ -51,13 +51,14 @@ test.each(['addWithdrawal_desk', 'changePerMasAmount_desk', 'updateInvestorAmoun
 )
 
 test('two PCs can’t draw more than is left of an investment, nor does a correction', async () => {
-  const { db, save, must, openSaves } = await aDesk()
+  const { db, save, must, openSaves, unfinished } = await aDesk()
   const brought = { invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Bina', invest_amt: 80_000, in_cash: 80_000, in_bank: 0 }
   const invest_own_id = (await must('addInvestment_desk', { data: brought })).data
   const draw = (amt: number, { pc = save, id = null as number | null } = {}) =>
     pc({ kind: 'withdrawal', entry: { ...drawing, id, invest_own_id, amt, in_cash: amt } })
   await draw(12_500.5)
-  const other = capitalWork(undefined as never, openSaves('office')).saveOwnersEntry
+  const office = openSaves('office')
+  const other = capitalWork(undefined as never, office).saveOwnersEntry
   const answers = await Promise.all([draw(40_000), draw(40_000, { pc: asked => other({ ...asked, party: 'Bina', draft: 'one' } as never, page) })])
   const [saved, refused] = answers.toSorted((one, other) => Number(other.success) - Number(one.success))
   expect([saved, refused]).toMatchObject([
@@ -69,7 +70,7 @@ test('two PCs can’t draw more than is left of an investment, nor does a correc
   expect(await draw(67_499.51, { id })).toMatchObject({ success: false })
   expect(await draw(67_499.5, { id })).toMatchObject({ success: true })
   expect(await db.query('SELECT invest_amt FROM invest_mas WHERE id = ?', invest_own_id)).toEqual([{ invest_amt: 0 }])
-  expect(await disagreements(db)).toEqual([])
+  expect([unfinished.list(), office.list(), await disagreements(db)]).toEqual([[], [], []])
 })
 
 test('a corrected withdrawal gives back what it took and takes the new amount, also from another loan and out of a block', async () => {
