@@ -34,7 +34,8 @@ import { type BillingItem, newLine } from '../../src/trade/rules/line.ts'
 import type { Money } from '../../src/trade/rules/money.ts'
 import { type BillTotals, billTotals } from '../../src/trade/rules/trade-math.ts'
 import { vouchersWork } from '../../src/vouchers/host/work.ts'
-import type { Advance, VoucherAnswer } from '../../src/vouchers/operations.ts'
+import type { Advance, VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../../src/vouchers/operations.ts'
+import { advanceTypes } from '../../src/vouchers/rules/advance.ts'
 import { taxOf } from '../../src/vouchers/rules/expense.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { chances } from './chances.ts'
@@ -56,7 +57,7 @@ async function openDesk(company = 'NIVRA1') {
     })
     return Object.fromEntries(shares) as Record<Way, number>
   }
-  const chance = { whole, once, of, parts, amount: (most: number) => whole(1, most * 100) / 100, day: () => of([day, monthStart(day)]) }
+  const chance = { whole, once, of, parts, amount: (most: number) => whole(1, most * 100) / 100, someDay: () => of([day, monthStart(day)]) }
   /** There is one to be used. */
   async function advanceOf(per_sub_id: number, cus_id: number, more: Partial<Advance> = {}) {
     const advance = { per_sub_id, cus_id, adv_date: day, in_cash: 500, in_bank: 250, org_bank_id: 1, ...more }
@@ -76,6 +77,10 @@ function saved(answer: VoucherAnswer) {
   if (!answer.success) throw new Error(answer.message)
   return answer.id
 }
+function voucher<Kind extends VoucherKind>({ unfinished }: Desk, kind: Kind) {
+  const { saveVoucher } = vouchersWork(unfinished)
+  return async (voucher: Vouchers[Kind]) => saved(await saveVoucher({ kind, voucher, party: '', draft: 'one' } as VoucherToSave, page))
+}
 
 interface TradeKind {
   money: Money
@@ -89,7 +94,7 @@ interface TradeKind {
 const pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 
 /** Goods or fixed assets, of this state or another, paid in all ways and by an advance. */
-function trade({ whole, once, of, parts, day, host, advanceOf }: Desk, { money, goods, assets, parties, ...kind }: TradeKind): Entries {
+function trade({ whole, once, of, parts, someDay, host, advanceOf }: Desk, { money, goods, assets, parties, ...kind }: TradeKind): Entries {
   return {
     remove: kind.remove,
     async save(id) {
@@ -98,7 +103,7 @@ function trade({ whole, once, of, parts, day, host, advanceOf }: Desk, { money, 
       const salesType = once(0.3) ? 1 : 0
       const lines = Array.from({ length: whole(1, 3) }, () => newLine(of(salesType ? assets : goods), whole(1, 3), null, pricing))
       const totals = billTotals(lines, { taxed: true, overallDiscount: 0 })
-      const date = day()
+      const date = someDay()
       const answer = await kind.save({ id, party, lines, date, salesType, totals })
       if (!answer.success) throw new Error(answer.message)
 
@@ -143,12 +148,13 @@ const invoice = ({ id, ...bill }: Parameters<TradeKind['save']>[0]) => ({
 })
 
 /** One that is corrected may become another kind. */
-function advance({ amount, once, of, parts, day, unfinished, must, db }: Desk, own: Pick<Advance, 'per_sub_id' | 'adv_stat'>): Entries {
-  const { saveVoucher } = vouchersWork(unfinished)
-  const kinds = [13, 12, 32].map(per_sub_id => ({ per_sub_id, adv_stat: 0 }))
+function advance(desk: Desk, per_sub_id: number, adv_stat = 0): Entries {
+  const { amount, once, of, parts, someDay, must, db } = desk
+  const enter = voucher(desk, 'advance')
+  const kinds = [...Object.values(advanceTypes).map(per_sub_id => ({ per_sub_id, adv_stat: 0 })), { per_sub_id: heads.advancePaid, adv_stat: 1 }]
   return {
     async save(id) {
-      const kind = id && once(0.5) ? of([...kinds, { per_sub_id: heads.advancePaid, adv_stat: 1 }]) : own
+      const kind = id && once(0.5) ? of(kinds) : { per_sub_id, adv_stat }
       const owners = await db.query<{ id: number }>(
         kind.adv_stat
           ? 'SELECT id FROM per_mas WHERE apply_show = 1'
@@ -157,17 +163,8 @@ function advance({ amount, once, of, parts, day, unfinished, must, db }: Desk, o
             : 'SELECT id FROM cus_mas WHERE cus_cat < 3',
       )
       const adv_amt = amount(5000)
-      const voucher = {
-        id,
-        ...kind,
-        adv_date: day(),
-        adv_amt,
-        description: '',
-        cus_id: of(owners).id,
-        ...parts(adv_amt, 'in_cash', 'in_bank'),
-        org_bank_id: of([1, 2]),
-      }
-      return saved(await saveVoucher({ kind: 'advance', voucher, party: '', draft: 'one' }, page))
+      const paid = { ...parts(adv_amt, 'in_cash', 'in_bank'), org_bank_id: of([1, 2]) }
+      return enter({ id, ...kind, adv_date: someDay(), adv_amt, description: '', cus_id: of(owners).id, ...paid })
     },
     remove: id => must('deleteAdvance_desk', { id }),
   }
@@ -231,12 +228,13 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
       remove: invoiceId => ask('markPurchaseDeleted_desk', { invoiceId }), // one of fixed assets stays
     })
   },
-  advanceReceived: desk => advance(desk, { per_sub_id: heads.advanceReceived, adv_stat: 0 }),
-  advancePaid: desk => advance(desk, { per_sub_id: heads.advancePaid, adv_stat: 0 }),
-  employeeAdvance: desk => advance(desk, { per_sub_id: heads.employeeAdvance, adv_stat: 0 }),
-  prepaid: desk => advance(desk, { per_sub_id: heads.advancePaid, adv_stat: 1 }),
-  async expense({ amount, once, of, parts, day, unfinished, must, advanceOf }) {
-    const { saveVoucher } = vouchersWork(unfinished)
+  advanceReceived: desk => advance(desk, heads.advanceReceived),
+  advancePaid: desk => advance(desk, heads.advancePaid),
+  employeeAdvance: desk => advance(desk, heads.employeeAdvance),
+  prepaid: desk => advance(desk, heads.advancePaid, 1),
+  async expense(desk) {
+    const { amount, once, of, parts, someDay, must, advanceOf } = desk
+    const enter = voucher(desk, 'expense')
     const prepaid = await advanceOf(heads.advancePaid, 110, { adv_stat: 1, adv_name: 'Rent' })
     return {
       async save(id) {
@@ -244,31 +242,28 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         const tax = taxOf(exp_amt, of([0, 5, 18]), tax_type === 1)
         const adv_inv_amt = once(0.4) ? toPaise(Math.min(exp_amt, 300)) : 0
         const due = toPaise(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
-        const told = { exp_date: day(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id: of([110, 111, heads.unmapped]) }
+        const told = { exp_date: someDay(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id: of([110, 111, heads.unmapped]) }
         const paid = {
           ...parts(due, 'in_cash', 'in_bank', 'in_credit', 'in_provision'),
           org_bank_id: of([1, 2]),
           adv_id: adv_inv_amt ? prepaid : 0,
           adv_inv_amt,
         }
-        return saved(
-          await saveVoucher({ kind: 'expense', voucher: { id, exp_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid }, party: '', draft: 'one' }, page),
-        )
+        return enter({ id, exp_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid })
       },
       remove: id => must('deleteExpense_desk', { id }),
     }
   },
-  otherIncome({ amount, of, parts, day, unfinished, must }) {
-    const { saveVoucher } = vouchersWork(unfinished)
+  otherIncome(desk) {
+    const { amount, of, parts, someDay, must } = desk
+    const enter = voucher(desk, 'otherIncome')
     return {
       async save(id) {
         const [other_amt, tax_type] = [amount(9000), of([0, 1])]
         const tax = taxOf(other_amt, of([0, 5, 18]), false)
-        const told = { other_date: day(), inc_id: of([2, 4, 5]), inc_descr: '', cus_id: of([1001, 1002]), other_cus_name: '' }
+        const told = { other_date: someDay(), inc_id: of([2, 4, 5]), inc_descr: '', cus_id: of([1001, 1002]), other_cus_name: '' }
         const paid = { ...parts(toPaise(other_amt + tax.cgst + tax.sgst), 'in_cash', 'in_bank', 'in_credit'), org_bank_id: of([1, 2]) }
-        return saved(
-          await saveVoucher({ kind: 'otherIncome', voucher: { id, other_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid }, party: '', draft: 'one' }, page),
-        )
+        return enter({ id, other_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid })
       },
       remove: id => must('deleteOtherIncome_desk', { id }),
     }
@@ -291,10 +286,10 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
     return { save: () => save(() => whole(100_000, 2_000_000) / 100), remove: () => save(() => 0) }
   },
   /** The type and where it is taken from stay, whose it is may change. */
-  async withdrawal({ amount, of, day, unfinished, host, must }) {
+  async withdrawal({ amount, of, someDay, unfinished, host, must }) {
     const saveWithdrawal = ownersEntries(unfinished).withdrawal
     const loan = {
-      invest_date: monthStart(today(new Date())),
+      invest_date: monthStart(day),
       invest_type: 2,
       investor_name: 'Canara Bank',
       invest_amt: 50_000,
@@ -317,7 +312,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
           interest,
           org_bank_id: of([1, 2]),
         }
-        const withdrawal = { id, withdraw_date: day(), invest_withdrawal_id: type, invest_own_id: owner, owner_name: 'Asha Rao', asset_type, amt, ...paid }
+        const withdrawal = { id, withdraw_date: someDay(), invest_withdrawal_id: type, invest_own_id: owner, owner_name: 'Asha Rao', asset_type, amt, ...paid }
         return saved(await saveWithdrawal(withdrawal, '', 'one', page))
       },
       remove: id => must('deleteWithdrawal_desk', { id }),
