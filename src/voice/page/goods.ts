@@ -9,6 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
+import { judged } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
 import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
@@ -71,7 +72,7 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 // ---- what is bought
 
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
-  const { item, choices } = await names.find('product', command)
+  const { item, choices } = judged(await names.find('product', command), command.name ?? '')
   if (item) return addProduct(item, command, rest, goOn)
   if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
   const options = choices.map(choice => ({

@@ -155,6 +155,7 @@ function knownNow(): Known {
     justAdded: Date.now() - addedAt < justAddedMs,
     total: bill.totals().rounded,
     isPaying: payment.onShow() !== undefined,
+    isWord: names.isWord,
     isCustomer: async name => (await names.find('customer', { action: 'select_customer', name })).item !== undefined,
     product: name => names.find('product', { action: 'add_item', name }),
   }

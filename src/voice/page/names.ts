@@ -56,6 +56,7 @@ export const names = {
     const learned = aliases.read()[kind]?.[norm(command.name)]
     return inPieces(resolve(command, await shelf(kind), learned))
   },
+  isWord: words.has,
   /** All of them, as they stand in the list. */
   listed: async (kind: NameKind): Promise<readonly Named[]> => (await shelf(kind)).items,
   /** What the service may choose from. */

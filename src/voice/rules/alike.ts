@@ -37,7 +37,7 @@ export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
 /** "Toor daal" and "tur dal" are one. */
 const spelling = (word: string) =>
   word
-    .replace(/ee/g, 'i')
+    .replace(/ee|y/g, 'i')
     .replace(/oo/g, 'u')
     .replace(/w/g, 'v')
     .replace(/(.)\1+/g, '$1')

@@ -1,7 +1,9 @@
 // What is said at a counter in English: a table of sentences and what they ask for. The first row that fits has it; a row that answers nothing leaves
 // the clause to the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
-import { type Known, lineNamed } from './known.ts'
+import { fitOf, phraseOf } from './judge.ts'
+import { isLast, type Known, lineNamed } from './known.ts'
+import { norm } from './names.ts'
 import { spellingsOf, wordsToDigits } from './numbers.ts'
 import { isNo, isOfSomebody, isTalk, isYes } from './phrases.ts'
 import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
@@ -30,17 +32,25 @@ const command = (action: VoiceCommand['action'], fields: Partial<VoiceCommand> =
   ...(Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as Partial<VoiceCommand>),
 })
 
-/** Which lines are meant: one by its name or number, all, or the last one where none was named. Nothing: none that is on the bill. */
-function linesIn(place: string | undefined, known: Known): Pick<VoiceCommand, 'row' | 'all_rows'> | undefined {
-  if (!place) return {}
-  if (/^(all|all rows|all items|all lines|every item|everything)$/.test(place)) return { all_rows: true }
-  const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(place) ?? []
-  if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
-  const row = lineNamed(place.replace(/ (?:ka|ki|ke|ko|pe|par)$/, ''), known)
-  return row === undefined ? undefined : { row }
+/** Each word belongs to the line's product, and no other is called just so: "masala dosa" is no Mysore Masala Dosa where both are sold. */
+async function isLine(line: string, place: string, known: Known) {
+  if (line === place || !fitOf(phraseOf(place, known.numbers), { id: '', name: line })) return line === place
+  const { item } = await known.product(place)
+  return !item || norm(item.name) !== norm(place) || norm(line) === norm(place)
 }
-const change = (action: VoiceCommand['action'], fields: Partial<VoiceCommand>, place: string | undefined, known: Known) => {
-  const lines = linesIn(place, known)
+
+/** Which lines are meant: one by its name or number, all, or the last one where none was named. Nothing: none that is on the bill. */
+async function linesIn(said: string | undefined, known: Known): Promise<Pick<VoiceCommand, 'row' | 'all_rows'> | undefined> {
+  if (!said) return {}
+  if (/^(all|all rows|all items|all lines|every item|everything)$/.test(said)) return { all_rows: true }
+  const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(said) ?? []
+  if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
+  const place = said.replace(/ (?:ka|ki|ke|ko|pe|par)$/, '')
+  const row = lineNamed(place, known)
+  return row !== undefined && (isLast.test(place) || (await isLine(known.lines[row - 1]!, place, known))) ? { row } : undefined
+}
+async function change(action: VoiceCommand['action'], fields: Partial<VoiceCommand>, place: string | undefined, known: Known) {
+  const lines = await linesIn(place, known)
   return lines && command(action, { ...fields, ...lines })
 }
 
@@ -53,7 +63,7 @@ const off = (rupees: string | undefined, amount: string, unit: string | undefine
 /** For a line of the bill, or for a product that is just being bought. */
 async function ofGoods(action: VoiceCommand['action'], fields: Partial<VoiceCommand> | undefined, place: string | undefined, known: Known) {
   if (!fields) return
-  const own = change(action, fields, place, known)
+  const own = await change(action, fields, place, known)
   const added = own ? undefined : await productIn(place!, known)
   return own ?? (added && { ...added, ...fields })
 }
@@ -202,7 +212,8 @@ const rows: Row[] = [
   [said('(?:make|change|set|reduce|increase) (.+?)(?: to)? NUNIT'), (known, place, qty, unit) => change('set_qty', quantity(Number(qty), unit), place, known)],
   [
     said('(.+?) (?:qty|quantity)IS NUNIT'),
-    (known, place, qty, unit) => change('set_qty', quantity(Number(qty), unit), place, known) ?? productIn([place, qty, unit].filter(Boolean).join(' '), known),
+    async (known, place, qty, unit) =>
+      (await change('set_qty', quantity(Number(qty), unit), place, known)) ?? productIn([place, qty, unit].filter(Boolean).join(' '), known),
   ],
   [
     said('(?:discount|less)(?: of)? OFF( each| per piece| per unit)?(?: (?:on|for) (.+))?'),
@@ -234,6 +245,7 @@ const rows: Row[] = [
   ],
 
   // voice itself
+  [said('(?:(?:total|bill|amount) )?MONEY(?: total)?'), ({ total }, money) => (num(money) === total ? command('unknown') : undefined)],
   [said('undo|go back'), () => command('undo')],
   [said(`(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much`), () => command('read_total')],
   [said('pause(?: listening)?'), () => command('pause')],

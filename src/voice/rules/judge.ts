@@ -2,6 +2,7 @@
 import type { Named } from '../operations.ts'
 import { likeness } from './alike.ts'
 import { wordsToDigits } from './numbers.ts'
+import type { Found } from './shelf.ts'
 import { measureOf, unitWords } from './units.ts'
 
 export interface Goods extends Named {
@@ -248,6 +249,14 @@ export function wordMeans({ item, words, numbers, likeness: least, isWhole }: Fi
     : is(own[0])
       ? 'ask'
       : undefined
+}
+
+/** A name that nobody has proposed a product for, as when it is asked for again: what doesn't surely fit is chosen by the user. */
+export function judged<Item extends Goods>(found: Found<Item>, name: string): Found<Item> {
+  const { item, near, isLearned } = found
+  if (!item || !near || isLearned) return found
+  const fit = fitOf(phraseOf(name.toLowerCase().replace(/[^a-z\d. \u0900-\u0dff-]/g, ' ')), item)
+  return fit && wordMeans(fit) === 'sure' ? found : { choices: near }
 }
 
 /** The only one of some names that has the size which was said: "5 litre wala". -1: none, or several. */

@@ -33,6 +33,8 @@ export interface Known {
   numbers?: ReadonlyMap<string, string>
   /** The product that a name means. */
   product(name: string): Promise<Found<Goods>>
+  /** Whether a name of the shop's has this very word: then it is no other that was misheard. */
+  isWord?(word: string): boolean
   /** Whether a customer is surely found by a name. */
   isCustomer?(name: string): Promise<boolean>
 }
@@ -40,10 +42,13 @@ export interface Known {
 /** In Latin letters, whatever script it was said in. */
 export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 
+/** Said of the line that was touched last. */
+export const isLast = /^(?:the )?(?:last(?: item| one| 1)?|(?:that|this)(?: item| one| 1)?|it)$/
+
 /** The line that a name means, counted from 1; nothing when it isn't clear. */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
   if (lines.length === 0) return
-  if (/^(?:the )?(?:last(?: item| one| 1)?|(?:that|this)(?: item| one| 1)?|it)$/.test(name)) return (lastLine ?? lines.length - 1) + 1
+  if (isLast.test(name)) return (lastLine ?? lines.length - 1) + 1
   const scores = lines.map(line => score(name, line))
   const best = Math.max(...scores)
   const place = scores.indexOf(best)

@@ -93,6 +93,7 @@ export function lexicon() {
   }
   return {
     words,
+    has: (word: string) => places.has(word),
     read(name: string) {
       let known = names.get(name)
       if (!known) {

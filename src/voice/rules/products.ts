@@ -84,13 +84,16 @@ const isSpelledSo = ({ words, likeness }: Fit) => likeness === 3 || inEnglishToo
 async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | undefined> {
   const { found, learned } = await findAll(phrase, known)
   const fits = best(found.flatMap(item => fitOf(phrase, item) ?? []))
-  // A size that was said goes before what was learned for the name.
-  if (learned && (fits.every(({ numbers }) => numbers === 0) || fits.some(({ item }) => item.id === learned.item.id))) return learned
+  // A size that was said goes before what was learned for the name, and so does more of a name.
+  const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
+  if (learned && (!fits.some(isMore) || fits.some(({ item }) => item.id === learned.item.id))) return learned
   const [fit] = fits
   if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
-  const { item, name, written, amount, isOdd, isWhole, numbers } = fit
+  const { item, name, written, amount, isOdd, isWhole, numbers, words } = fit
   if (isShort(fit) && !(amount && isSpelledSo(fit))) return
-  const isOne = fits.length === 1 && wordMeans(fit) === 'sure' && !isShort(fit)
+  // Who says butter means no batter.
+  const isOther = words.some(word => !written.split(' ').includes(word) && known.isWord?.(word))
+  const isOne = fits.length === 1 && wordMeans(fit) === 'sure' && !isShort(fit) && !isOther
   const isSure = isOne && (isWhole || numbers > 0 || (await known.product(written)).item?.id === item.id)
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
   return { name, amount, isOdd, which, fits: score(name, item.name) }

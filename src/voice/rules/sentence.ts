@@ -131,7 +131,8 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
   if (isLatin(said)) return
   const sentence = plain(translit(said).replace(/\b(?:de do|daa?l do|kar do|de dijiye|kodi saku)\b/g, ' '))
   if (!sentence || wordCount(sentence) > 16) return
-  const clauses = cut(sentence, 'aur|matt?hu|mattu|innu|um').map(clause =>
+  const { text, words: numbers } = inDigits(sentence)
+  const clauses = cut(text, 'aur|matt?hu|mattu|innu|um').map(clause =>
     clause
       .split(' ')
       .map(word => short[word] ?? numberOf(word) ?? word)
@@ -139,7 +140,7 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
       .join(' '),
   )
   return inClauses(clauses.filter(Boolean), known, async clause => {
-    const product = await productIn(clause, known, true)
+    const product = await productIn(clause, { ...known, numbers }, true)
     return product && [product]
   })
 }

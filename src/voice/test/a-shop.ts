@@ -1,6 +1,6 @@
 // A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
 import type { VoiceCommand } from '../rules/command.ts'
-import type { Goods } from '../rules/judge.ts'
+import { type Goods, judged } from '../rules/judge.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce, lexicon, norm } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
@@ -35,10 +35,11 @@ interface After {
 }
 
 export function aShop(goods: readonly (readonly [name: string, unit?: string, brand?: string])[], customers: readonly string[] = []) {
+  const words = lexicon()
   const shelf = atOnce(
     openShelf(
       goods.map(([name, unit = '', brand], at) => ({ id: String(at + 1), name, unit, ...(brand && { brand }) })),
-      lexicon(),
+      words,
     ),
   )
   const parties = atOnce(
@@ -61,6 +62,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
       justAdded: lines.length > 0,
       ...(total !== undefined && { total }),
       product: async name => find({ action: 'add_item', name }),
+      isWord: words.has,
       isCustomer: async name => atOnce(resolve({ action: 'select_customer', name }, parties)).item !== undefined,
     }
     const heard = isOffline ? prepared(said, known) : said
@@ -81,7 +83,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
       const line = lines[row === undefined ? lines.length - 1 : row - 1]
       const shown = (item: Goods, qty: number | undefined) => (qty ? `${item.name} × ${qty}` : 'not sold so')
       if (action === 'add_item') {
-        const { item, choices } = find(command)
+        const { item, choices } = judged(find(command), command.name ?? '')
         const options = item ? [item] : choices
         const texts = options.map(item => shown(item, quantityAfter(command, { name: item.name, unit: item.unit ?? '' })))
         const qty = item && quantityAfter(command, { name: item.name, unit: item.unit ?? '' })

@@ -77,6 +77,7 @@ const groceries: Row[] = [
   ['tata salt char', 'Tata Salt 1 kg × 4', { learned: { 'tata salt': 'Tata Salt 1 kg' } }],
   ['tata salt 2 kilo', 'Tata Salt 1 kg × 2', { learned: { 'tata salt': 'Tata Salt 1 kg' } }],
   ['tata tea 2 tata salt 4', 'Tata Tea Gold 500 g × 2, Tata Salt 1 kg × 4', { learned: { 'tata salt': 'Tata Salt 1 kg' } }],
+  ['mtr idli mix 2', 'MTR Rava Idli Mix 500 g × 2', { learned: { 'idli mix': 'Maggi 2-Minute Noodles 280 g' } }],
   // several at once
   ['lizol 1 harpic 2', 'Lizol Citrus Floor Cleaner 975 ml × 1, Harpic Power Plus 1 L × 2'],
   ['ek vim aur teen parle g', 'Vim Dishwash Bar 300 g × 1, Parle-G Gold Biscuits 1 kg × 3'],
@@ -128,12 +129,16 @@ const groceries: Row[] = [
   ['lizol at 200', 'Lizol Citrus Floor Cleaner 975 ml × 1 at 200', { bill: salt }],
   ['lizol 2 at 200', 'Lizol Citrus Floor Cleaner 975 ml × 2 at 200', { bill: salt }],
   ['sugar ka rate 270 karo', 'Madhur Pure Sugar 5 kg × 1 at 270', { bill: sugarAndVim }],
+  ['tata salt ka rate 30', 'Tata Salt 1 kg × 1 at 30', { bill: [...salt, ...sugarAndVim] }],
+  ['tata tea quantity 5', 'Tata Tea Gold 500 g × 5', { bill: salt }],
+  ['vim nikal do', 'no Vim Dishwash Bar 300 g', { bill: [...salt, ...sugarAndVim] }],
   // a number alone
   ['4', 'Tata Salt 1 kg × 4', { bill: salt }],
   ['4 packets', 'Tata Salt 1 kg × 4', { bill: salt }],
   ['451', '', { bill: salt, total: 451 }],
   ['four fifty one', '', { bill: salt, total: 451 }],
   ['58', '? Tata Salt 1 kg × 58', { bill: salt, total: 58 }],
+  ['451 rupees', '', { bill: salt, total: 451 }],
   ['150', '? Tata Salt 1 kg × 150', { bill: salt, total: 451 }],
   ['12000', '', { bill: salt, total: 451 }],
   ['9880012345', 'select_customer 9880012345', { bill: salt }],
@@ -311,6 +316,7 @@ const restaurant = aShop([
   ['Masala Chai', 'Nos'],
   ['Jeera Rice', 'Nos'],
   ['Pav Bhaji', 'Nos'],
+  ['Idli Batter 1 kg', 'Pkt'],
   ['Tomato Soup', 'Nos'],
 ])
 const dishes: Row[] = [
@@ -321,6 +327,10 @@ const dishes: Row[] = [
   ['chicken dum biryani 2', 'Chicken Dum Biryani × 2'],
   ['chicken dum biryani family pack 1', 'Chicken Dum Biryani Family Pack (Serves 4) × 1'],
   ['pepper 1', ''],
+  ['butter idli 2', '? Idli Batter 1 kg × 2'],
+  ['idly batter 2', 'Idli Batter 1 kg × 2'],
+  ['masala dosa quantity 2', 'Masala Dosa × 2', { bill: ['Mysore Masala Dosa × 1', 'Butter Naan × 1'] }],
+  ['naan hata do', 'no Butter Naan', { bill: ['Butter Naan × 1', 'Masala Dosa × 1'] }],
   ['onion 2', ''],
   ['dosa 2', '? Masala Dosa × 2'],
   ['chicken 65 do', 'Chicken 65 (8 pcs) × 2'],
