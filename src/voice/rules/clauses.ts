@@ -34,7 +34,7 @@ const command = (action: VoiceCommand['action'], fields: Partial<VoiceCommand> =
 
 /** Each word belongs to the line's product, and no other is called just so: "masala dosa" is no Mysore Masala Dosa where both are sold. */
 async function isLine(line: string, place: string, known: Known) {
-  if (line === place || !fitOf(phraseOf(place, known.numbers), { id: '', name: line })) return line === place
+  if (!fitOf(phraseOf(place, known.numbers), { id: '', name: line })) return false
   const { item } = await known.product(place)
   return !item || norm(item.name) !== norm(place) || norm(line) === norm(place)
 }

@@ -156,6 +156,9 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
 const [small, large] = [20, 100]
 const isBare = ({ value, unit }: Numbered, own: OwnNumber) => unit === undefined && value === own.value
 
+/** "Dolo 500" are no 500 of Dolo 650, and "toor dal 500" may be grams. */
+const mayBeOwn = (said: Numbered, own: OwnNumber) => !own.isBound && (isBare(said, own) || (!said.unit && said.value >= (own.size ? large : small)))
+
 /** The numbers of the phrase that belong to the name, and those of the name that weren't said. */
 function ofName(numbers: readonly Numbered[], own: readonly OwnNumber[], phrase: readonly Word[]) {
   const taken: Numbered[] = []
@@ -209,7 +212,7 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   return {
     item,
     ...((count || unit) && { amount: { value: count?.value ?? 1, ...(unit && { unit }) } }),
-    isOdd: isOdd || (count !== undefined && count.value > 1 && left.some(own => isBare(count, own) && !own.isBound)),
+    isOdd: isOdd || (count !== undefined && count.value > 1 && left.some(own => mayBeOwn(count, own))),
     numbers: taken.length,
     name: places.map(at => (taken.some(number => number.at === at) ? phrase[at]!.text : phrase[at]!.said)).join(' '),
     written: places.map(at => written.get(at)).join(' '),

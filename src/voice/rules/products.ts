@@ -86,7 +86,8 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const fits = best(found.flatMap(item => fitOf(phrase, item) ?? []))
   // A size that was said goes before what was learned for the name, and so does more of a name.
   const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
-  if (learned && (!fits.some(isMore) || fits.some(({ item }) => item.id === learned.item.id))) return learned
+  const own = fits.find(({ item }) => item.id === learned?.item.id)
+  if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: own?.isOdd ?? false }
   const [fit] = fits
   if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
   const { item, name, written, amount, isOdd, isWhole, numbers, words } = fit

@@ -59,6 +59,23 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   expect(await till.wrong()).toEqual([])
 })
 
+test('What the buyer is told changes nothing, a large number is asked about, and half is half of what is due', async () => {
+  const till = await openByVoice()
+  const { say, question } = till
+  await say('customer kaveri')
+  await say('kissan mixed fruit jam do')
+  await say('tata salt char')
+  expect([await say('451'), await question()]).toEqual([[], []]) // the total
+  await say('150')
+  expect(await question()).toContain('❓ Tata Salt 1 kg × 150?')
+  await say('no')
+  await say('half cash half UPI, generate invoice')
+  await say('yes')
+  expect([await till.text('#cashInput'), await till.text('#bankInput1'), Number(await till.text('#creditInput'))]).toEqual(['225.50', '225.50', 0])
+  expect((await say('save')).slice(0, 2)).toEqual(['✔ Saving…', '✔ Saved'])
+  expect(await till.wrong()).toEqual([])
+})
+
 test('What the page objects or asks is answered by voice, and then the sentence goes on', async () => {
   const till = await openByVoice()
   const { page, say, log } = till
