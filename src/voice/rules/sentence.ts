@@ -61,7 +61,8 @@ async function withNext(clause: string, next: string, commands: Commands, known:
   const last = commands?.at(-1)
   if (quantityIn(next) || (last && (last.action !== 'add_item' || last.isSure))) return
   const whole = await productsIn(`${clause} ${next}`, known)
-  return whole && whole.length === (commands?.length ?? whole.length) ? whole : undefined
+  const apart = (commands?.length ?? 1) + ((whole && (await productsIn(next, known)))?.length ?? 1)
+  return whole && whole.length < apart ? whole : undefined
 }
 
 async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<Commands>) {

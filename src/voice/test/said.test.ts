@@ -91,6 +91,7 @@ const groceries: Row[] = [
   ['maggi 2 minute noodles 3 vim 2', 'Maggi 2-Minute Noodles 280 g × 3, Vim Dishwash Bar 300 g × 2'],
   ['moong dal, 2 packets, lizol', 'Moong Dal 1 kg × 2, Lizol Citrus Floor Cleaner 975 ml × 1'],
   ['clinic plus shampoo 2', 'Clinic Plus Shampoo 340 ml × 2'],
+  ['two clinic plus shampoo char magaz 12', '? Clinic Plus Shampoo 340 ml × 2'],
   // misheard, or written apart
   ['thumbs up 2', 'Thums Up 2.25 L × 2'],
   ['vim dish wash bar 2', 'Vim Dishwash Bar 300 g × 2'],
