@@ -51,19 +51,14 @@ export function digitsIn(said: string) {
 const weighed = '(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)'
 const isWeighed = new RegExp(`^${weighed}$`)
 const isCounted = new RegExp(`^(?:${counted}|${weighed}|grams?|packs?|pav|paav)$`)
-const whole: Record<string, number> = { dedh: 1.5, derh: 1.5, dhai: 2.5, adhai: 2.5 }
+const whole = new Map(Object.entries({ dedh: 1.5, derh: 1.5, dhai: 2.5, adhai: 2.5 }))
 /** What such a word adds to the number behind it, and what it is before a unit. */
-const beside: Record<string, [added: number, alone?: number]> = {
-  sava: [0.25, 1.25],
-  saade: [0.5],
-  sadhe: [0.5],
-  saadhe: [0.5],
-  sade: [0.5],
-  paune: [-0.25, 0.75],
-  pauna: [-0.25, 0.75],
-  pone: [-0.25, 0.75],
-}
-const times: Record<string, number> = { sau: 100, hazaar: 1000, hazar: 1000, hajar: 1000, hajaar: 1000 }
+const beside = new Map<string, [added: number, alone?: number]>([
+  ['sava', [0.25, 1.25]],
+  ...['saade', 'sadhe', 'saadhe', 'sade'].map((word): [string, [number]] => [word, [0.5]]),
+  ...['paune', 'pauna', 'pone'].map((word): [string, [number, number]] => [word, [-0.25, 0.75]]),
+])
+const times = new Map(Object.entries({ sau: 100, hazaar: 1000, hazar: 1000, hajar: 1000, hajaar: 1000 }))
 /** "Hata do", "de do": take away, give. */
 const givesBefore = /^(?:de|kar|hata|bana|nikal|likh|laga|lagaa|rakh|bhej|bata|jod|chadha|maar|mar|badal|bol|pack)$/
 
@@ -71,15 +66,16 @@ type Read = [value: number, words: number]
 
 function partAt(words: readonly string[], at: number): Read | undefined {
   const [said = '', next = ''] = words.slice(at)
-  if (whole[said]) return [whole[said], 1]
-  const [added, alone] = beside[said] ?? []
+  const complete = whole.get(said)
+  if (complete) return [complete, 1]
+  const [added, alone] = beside.get(said) ?? []
   const number = /^\d+$/.test(next) ? Number(next) : hindiNumber(next)
-  if (added !== undefined) return number ? [number + added, 2] : alone && (isWeighed.test(next) || times[next]) ? [alone, 1] : undefined
+  if (added !== undefined) return number ? [number + added, 2] : alone && (isWeighed.test(next) || times.has(next)) ? [alone, 1] : undefined
   if (said === 'do' && givesBefore.test(words[at - 1] ?? '')) return
   // Also a can: only what stands behind it, or nothing, makes it a number.
-  if (said === 'tin' && !(/^(?:$|aur$|and$)/.test(next) || isCounted.test(next) || times[next])) return
+  if (said === 'tin' && !(/^(?:$|aur$|and$)/.test(next) || isCounted.test(next) || times.has(next))) return
   if (said === 'tin' && /^\d/.test(words[at - 1] ?? '')) return
-  const value = hindiNumber(said) ?? (/^\d+$/.test(said) && times[next] ? Number(said) : undefined)
+  const value = hindiNumber(said) ?? (/^\d+$/.test(said) && times.has(next) ? Number(said) : undefined)
   return value ? [value, 1] : undefined
 }
 
@@ -89,7 +85,7 @@ function chainAt(words: readonly string[], from: number): Read | undefined {
   for (;;) {
     const [value, used] = partAt(words, at) ?? [1, 0] // "sau" alone is a hundred
     const isMore = at === from || Number.isInteger(value)
-    const unit = times[words[at + used] ?? '']
+    const unit = times.get(words[at + used] ?? '')
     if (!isMore || (used === 0 && !unit)) break
     at += used
     if (!unit || unit >= last) {

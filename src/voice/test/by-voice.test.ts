@@ -86,7 +86,7 @@ test('What the page objects or asks is answered by voice, and then the sentence 
   await page.reload()
   await till.start()
   await say('customer sharada')
-  expect(await say('prestige cooker 500 and tata salt 3')).toEqual([expect.stringContaining('not added — Out of Stock — ')])
+  expect(await say('prestige cooker 90 and tata salt 3')).toEqual([expect.stringContaining('not added — Out of Stock — ')])
   expect((await say('ok'))[0]).toBe('✔ Confirmed') // what was said with it may follow already
   await expect.poll(log).toContain('✔ Tata Salt 1 kg × 3 added')
 
