@@ -35,7 +35,7 @@ async function open() {
 }
 
 test('a month with days off, an advance, and the last days of somebody who leaves, worked out by hand', async () => {
-  const { db, hire, came, sheet, hint, enter, schedule, fill } = await open()
+  const { db, ask, must, hire, came, sheet, hint, enter, schedule, fill } = await open()
   const asha = await hire('Asha', { wage_rate: 22_320 }, { basic: 11_160, hra: 11_160 })
   await came(asha, '2026-06-01', '2027-01-31', ['2027-01-06', '2027-01-07', '2027-01-13'])
   const halfDay = { emp_id: asha, lt_id: 1, from_date: '2027-01-13', to_date: '2027-01-13', days: 0.5, status: 1 }
@@ -58,6 +58,12 @@ test('a month with days off, an advance, and the last days of somebody who leave
   await db.insert('harlo_exit', { emp_id: asha, status: '2', resign_date: '2027-01-10', lwd: '2027-02-10' })
   itIs('2027-02-12')
   expect(await hint(asha, '2027-02-12')).toMatchObject({ gross: 7_971.43, from: '2027-02-01' })
+  expect((await must('harloExitSettlementCalc_desk', { emp_id: asha, lwd: '2027-02-10' })).data).toMatchObject({
+    leave_encash_days: 10,
+    leave_encash_amt: 7_440,
+  })
+  const beyond = { emp_id: asha, lt_id: 1, from_date: '2027-02-10', to_date: '2027-02-11', reason: 'Home' }
+  expect(await ask('harloLeaveApply_desk', beyond)).toMatchObject({ message: 'The last working day is 10/02/2027' })
   await schedule('monthly', '2027-03-01')
   expect(await fill('2027-03-01')).toMatchObject([{ gross: 7_971.43, pf: 478.29, pays_for: '2027-02' }])
   expect(await fill('2027-04-01')).toHaveLength(1)

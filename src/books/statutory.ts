@@ -1,6 +1,6 @@
 // What is owed to the state: a due for each day and head, which takes the place of the one before until it is paid.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -46,6 +46,9 @@ async function unclaimed(db: Database, head: number, day: Day, without: number) 
 
 /** The nature of what comes on top of the taxes. */
 export const lateFee = 'Interest and late fee'
+/** Natures of what the company adds to what wages keep back. */
+export const employersShare = "Employer's share"
+export const administration = 'Administration charges'
 
 /** The ledger of an expense, which is made when it is first needed. */
 async function expenseHead(db: Database, p_name: string) {
@@ -93,7 +96,9 @@ export async function saveDue(
   if (compareMoney(amount, net) !== 0) throw new Refusal('The lines do not add up to the amount')
   const before = await findDue(db, pay_date, statutory_id)
   if (before && (await isPaid(db, before))) throw new Refusal(`${kind.descr} of this day is already paid`)
-  const extra = kind.per_id === heads.gstDue ? 0 : Math.max(toPaise(amount - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
+  const added = sumOf(known.map(({ nature_id, other_amt }) => ([employersShare, administration].includes(natures.get(nature_id)!.descr) ? other_amt : 0)))
+  const beyond = async () => Math.max(toPaise(amount - added - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
+  const extra = kind.per_id === heads.gstDue ? 0 : toPaise(added + (await beyond()))
   const costs: number[] = []
   let cleared = 0
   for (const line of known) {

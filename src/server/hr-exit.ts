@@ -13,7 +13,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { nameOf } from './hr-decide.ts'
-import { balancesOf } from './hr-leave.ts'
+import { leavePaidOut } from './hr-leave.ts'
 import { unpaidOf } from './hr-pay.ts'
 import { employeeOf, hrSettings, keepProfile, staffOf } from './hr-people.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
@@ -32,22 +32,18 @@ async function follow(db: Database, emp_id: number) {
   await keepProfile(db, emp_id, { emp_stat: last ? exitStages[last.status]![2] : '1' })
 }
 
-/** Leave that is paid out: a day is a 30th of a month's gross. */
-const ENCASHED = 'EL'
-
 async function found(db: Database, emp_id: number, lwd: string) {
   const person = (await staffOf(db)).find(one => one.emp_id === emp_id)!
-  const [{ monthly, basic }, balances, advances, pending] = await Promise.all([
+  const [{ monthly, basic }, leave_encash_days, advances, pending] = await Promise.all([
     payOf(db).then(payFor => payFor(emp_id, lwd.slice(0, 7))),
-    balancesOf(db, emp_id, Number(lwd.slice(0, 4))),
+    leavePaidOut(db, emp_id, lwd),
     employeeAdvances(db, 'a.cus_id = ?', emp_id),
     unpaidOf(db, emp_id),
   ])
-  const leave_encash_days = Math.max(balances.find(({ lt_code }) => lt_code === ENCASHED)?.available ?? 0, 0)
   return {
     pending_salary: pending,
     leave_encash_days,
-    leave_encash_amt: toPaise((monthly / 30) * leave_encash_days),
+    leave_encash_amt: toPaise((monthly / 30) * leave_encash_days), // a day is a 30th of a month's gross
     gratuity: gratuityOf(basic, person.doj, lwd),
     adv_recovery: toPaise(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
     service_years: yearsBetween(person.doj, lwd),

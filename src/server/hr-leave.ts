@@ -1,8 +1,9 @@
 // Leave as it is kept: what was asked for, and what each kind still allows.
 import type { Database } from '../books/database.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
+import { leaveEarned } from '../hr/rules/days.ts'
 import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
-import { today } from '../toolkit/rules/calendar.ts'
+import { type Day, today } from '../toolkit/rules/calendar.ts'
 
 interface StoredType extends LeaveType {
   /** Days that everybody gets in a year. */
@@ -22,22 +23,58 @@ export const leaves = (db: Database, which: string, ...values: (string | number)
     ...values,
   )
 
+/** Leave that is paid out when somebody goes, and until then carried over. */
+const EARNED = 'EL'
+const MOST_CARRIED = 30
+
+/** Reads once what somebody's leave follows from. */
+async function leaveBook(db: Database, emp_id: number) {
+  const [types, taken, changes, [profile], [kept]] = await Promise.all([
+    leaveTypes(db),
+    leaves(db, 'l.emp_id = ? AND l.status IN (0, 1, 4)', emp_id),
+    db.query<{ lt_id: number; year: number; opening: number; adjusted: number }>(
+      'SELECT lt_id, year, opening, adjusted FROM harlo_leave_balance WHERE emp_id = ? AND del_flag = 0',
+      emp_id,
+    ),
+    db.query<{ doj: Day }>('SELECT doj FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp_id),
+    db.query<{ day: Day | null }>('SELECT MIN(att_date) AS day FROM harlo_attendance WHERE emp_id = ? AND del_flag = 0', emp_id),
+  ])
+  const firstYear = kept?.day ? Number(kept.day.slice(0, 4)) : Number.POSITIVE_INFINITY
+  const yearOf = (day: Day) => Number(day.slice(0, 4))
+  const daysIn = (year: number, { from_date, to_date, days, days_after }: StoredLeave) =>
+    yearOf(from_date) === year ? days - days_after : yearOf(to_date) === year ? days_after : 0
+  const asked = (lt_id: number, year: number, isIn: (leave: StoredLeave) => boolean) =>
+    taken.reduce((all, leave) => all + (leave.lt_id === lt_id && isIn(leave) ? daysIn(year, leave) : 0), 0)
+
+  /** What a year began with, and what HR has added. What HR has saved goes before what was left of the year before. */
+  function startOf(type: StoredType, year: number): { opening: number; adjusted: number } {
+    const saved = changes.find(change => change.lt_id === type.id && change.year === year)
+    if (saved) return saved
+    const isCarried = type.lt_code === EARNED && year > firstYear
+    return { opening: isCarried ? Math.min(Math.max(leftOn(type, `${year - 1}-12-31`), 0), MOST_CARRIED) : 0, adjusted: 0 }
+  }
+  /** What somebody has earned by a day, and not taken. */
+  function leftOn(type: StoredType, day: Day): number {
+    const { opening, adjusted } = startOf(type, yearOf(day))
+    return leaveEarned(type.granted, profile?.doj ?? '', day) + opening + adjusted - asked(type.id, yearOf(day), leave => !isOpen(leave))
+  }
+  return { types, asked, startOf, leftOn }
+}
+
 /** What each kind of leave still allows somebody in a year. */
 export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))) {
-  const [types, taken, changes] = await Promise.all([
-    leaveTypes(db),
-    leaves(db, 'l.emp_id = ? AND l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', emp_id, `${year}-12-31`, `${year}-01-01`),
-    db.query<{ lt_id: number; opening: number; adjusted: number }>(
-      'SELECT lt_id, opening, adjusted FROM harlo_leave_balance WHERE emp_id = ? AND year = ? AND del_flag = 0',
-      emp_id,
-      year,
-    ),
-  ])
-  const daysIn = ({ from_date, days, days_after }: StoredLeave) => (Number(from_date.slice(0, 4)) === year ? days - days_after : days_after)
-  return types.map(({ id: lt_id, lt_code, lt_name, color, is_paid, granted }) => {
-    const { opening = 0, adjusted = 0 } = changes.find(change => change.lt_id === lt_id) ?? {}
-    const sum = (isIn: (leave: StoredLeave) => boolean) => taken.reduce((all, leave) => all + (leave.lt_id === lt_id && isIn(leave) ? daysIn(leave) : 0), 0)
-    const [used, pending, total] = [sum(leave => !isOpen(leave)), sum(isOpen), granted + opening + adjusted]
+  const { types, asked, startOf } = await leaveBook(db, emp_id)
+  return types.map(type => {
+    const { id: lt_id, lt_code, lt_name, color, is_paid, granted } = type
+    const { opening, adjusted } = startOf(type, year)
+    const [used, pending, total] = [asked(lt_id, year, leave => !isOpen(leave)), asked(lt_id, year, isOpen), granted + opening + adjusted]
     return { lt_id, lt_code, lt_name, color, is_paid, year, opening, adjusted, total, used, pending, available: is_paid ? total - used - pending : null }
   })
+}
+
+/** Days of leave that are paid out to whoever leaves on a day. */
+export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
+  const { types, leftOn } = await leaveBook(db, emp_id)
+  const earned = types.find(({ lt_code }) => lt_code === EARNED)
+  return earned ? Math.max(leftOn(earned, last), 0) : 0
 }

@@ -133,7 +133,10 @@ export const hrRequests: Subsystem = {
         return done({ days: other.days })
       if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already`)
 
-      const { days, days_after } = lengthOf(await daysBetween(db, from, to, { employee: id }), { emp_id: id, from_date: from, to_date: to, half_day: half })
+      const around = await daysBetween(db, from, to, { employee: id })
+      const last = around.lastDay(found(around, id))
+      if (last && to > last) throw new Refusal(`The last working day is ${slashedDay(last)}`)
+      const { days, days_after } = lengthOf(around, { emp_id: id, from_date: from, to_date: to, half_day: half })
       if (days === 0) throw new Refusal('These days are free anyway')
       for (const [year, asked] of [[from, days - days_after] as const, [to, days_after] as const]) {
         const left = asked > 0 ? (await balancesOf(db, id, Number(year.slice(0, 4)))).find(({ lt_id }) => lt_id === type.id)!.available : null

@@ -1,6 +1,6 @@
 // What is owed to the state, as its screen enters it.
 import { heads } from '../books/heads.ts'
-import { findDue, isPaid, lateFee, saveDue } from '../books/statutory.ts'
+import { administration, employersShare, findDue, isPaid, lateFee, saveDue } from '../books/statutory.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -26,8 +26,8 @@ const kinds: [id: number, descr: string, per_id: number, natures: [descr: string
     heads.pf,
     [
       ["Employees' share", first],
-      ["Employer's share", first],
-      ['Administration charges', first],
+      [employersShare, first],
+      [administration, first],
     ],
   ],
   [
@@ -36,7 +36,7 @@ const kinds: [id: number, descr: string, per_id: number, natures: [descr: string
     heads.esi,
     [
       ["Employees' share", first],
-      ["Employer's share", first],
+      [employersShare, first],
     ],
   ],
   [5, 'Professional Tax', heads.professionalTax, [['Professional tax of employees', first]]],
@@ -46,7 +46,7 @@ const kinds: [id: number, descr: string, per_id: number, natures: [descr: string
     heads.labourWelfare,
     [
       ["Employees' share", first],
-      ["Employer's share", first],
+      [employersShare, first],
     ],
   ],
 ]

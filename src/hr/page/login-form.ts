@@ -27,7 +27,7 @@ export async function createLogin(emp_id: number) {
       { name: 'username', label: 'User ID', required: true, wide: 6, longest: 60 },
       { name: 'password', label: 'Password', kind: 'secret', required: true, wide: 6 },
       { name: 'mobile', label: 'Mobile', required: true, wide: 6 },
-      { name: 'email_id', label: 'Email', wide: 6 },
+      { name: 'email_id', label: 'Email', wide: 6, hint: 'On a PC the one-time password comes here' },
       {
         name: 'user_type',
         label: 'User Type',

@@ -1,6 +1,6 @@
 // What somebody's days are: which shift he should work, what his punches make of it, and what a month comes to. None of it is stored: whoever needs it
 // works it out from punches, marks, leave and roster.
-import { addDays, type Day, daysFrom, eachDay, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, daysFrom, eachDay, nearest, weekday } from '../../toolkit/rules/calendar.ts'
 import type { Shift } from './boot.ts'
 
 /** "2026-12" */
@@ -222,4 +222,11 @@ export type MonthSums = ReturnType<typeof monthOf>
 export const leaveDays = (from: Day, to: Day, half_day: number, isFree: (day: Day) => boolean) => {
   const days = eachDay(from, to).filter(day => !isFree(day)).length
   return half_day ? Math.min(days, 1) / 2 : days
+}
+
+/** How much of a year's leave somebody has earned by a day of that year: the part of it that he has been there, in halves. */
+export function leaveEarned(granted: number, joined: Day, until: Day) {
+  const [first, last] = [`${until.slice(0, 4)}-01-01`, `${until.slice(0, 4)}-12-31`]
+  const served = Math.max(daysFrom(nearest(joined, first, ''), until) + 1, 0)
+  return Math.floor((2 * granted * served) / (daysFrom(first, last) + 1)) / 2
 }

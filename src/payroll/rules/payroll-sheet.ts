@@ -53,7 +53,7 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
       !date ? 'Date required' : !isoDay.test(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
       !name && 'Name required',
       ...parts.map(part => (cells[part] === '' ? `${called[part]} required` : !Number.isFinite(Number(cells[part])) && `${called[part]} is no amount`)),
-      name && (!employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
+      name && (namesakes.length > 1 ? 'Several employees have this name' : !employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
     ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
     const amounts = Object.fromEntries(parts.map(part => [part, Number(cells[part])])) as unknown as Amounts
     const isOdd = faults.length === 0 && compareMoney(netOf(amounts), amounts.net) !== 0

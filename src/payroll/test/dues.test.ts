@@ -8,8 +8,8 @@ import { today } from '../../toolkit/rules/calendar.ts'
 test('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
   const { db, ask, must, balances } = await openTill({ onBoth: true })
   const amounts = { gross: 10_000, pf: 1_200, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 8_800 }
-  const moves = { 33: 8_800, 34: 1_200, 25: 10_000 }
-  await must('savePayroll', { date: '2026-12-20', rows: [{ emp_id: 1, ...amounts }] })
+  const moves = { 33: 17_600, 34: 2_400, 25: 20_000 }
+  await must('savePayroll', { date: '2026-12-20', rows: [1, 2].map(emp_id => ({ emp_id, ...amounts })) })
   for (const [per_id, delta] of Object.entries(moves)) await must('changePerMasAmount_desk', { data: { per_id, delta, date_d: '2026-12-20' } })
   const start = await balances()
   const moved = async () => {
@@ -29,7 +29,7 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
       { ...none, nature_id: employer, other_amt: '1200' },
     ],
   }
-  await must('saveStatutory', pf)
+  await must('saveStatutory', pf) // what the company adds is a cost, however much wages have kept back
   expect(await moved()).toMatchObject({ 25: 1_200, 34: 1_200 })
 
   const [outward, , , imports] = await natures('1')

@@ -79,7 +79,7 @@ export async function previewSheet<Line extends SheetLine>({
         {
           name: 'status',
           head,
-          wide: true,
+          ...(lines.some(({ faults, warning }) => faults.length > 0 || warning) && { wide: true }),
           words: verdict,
           show: line => html`<span class="${line.faults.length > 0 ? 'bad' : line.warning ? 'warn' : 'good'}">${verdict(line)}</span>`,
         },
