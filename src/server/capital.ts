@@ -7,7 +7,7 @@ import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -37,6 +37,11 @@ async function findInvestment(db: Database, id: unknown) {
 const isDrawnOn = async (db: Database, id: unknown) =>
   (await db.query('SELECT id FROM withdrawal_mas WHERE invest_own_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
 
+/** Its rest follows a withdrawal late; where an owner's capital is one sum, the withdrawal may stand against another entry. */
+async function needUndrawn(db: Database, { id, invested, invest_amt }: Investment) {
+  if (compareMoney(invested, invest_amt) > 0 || (await isDrawnOn(db, id))) throw new Refusal('A withdrawal is adjusted against it')
+}
+
 async function storeInvestment(db: Database, before: Investment | null, sent: Request, created_usr: number) {
   const { invest_date, investor_name, invest_descr, bank_ref_no } = sent
   const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
@@ -46,9 +51,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   needAmounts(amounts.in_cash, amounts.in_bank)
   if (total <= 0) throw new Refusal('Enter the amount')
   if (before?.opening_amt) throw new Refusal('This is an opening balance. It is changed there.')
-  const gone = before ? toPaise(before.invested - before.invest_amt) : 0
-  const drawn = before ? Math.min(Math.max(gone, await drawnFrom(db, before.id)), before.invested) : 0
-  if (drawn > 0 && (total < drawn || Number(sent.invest_type) !== before!.invest_type)) throw new Refusal(`₹ ${money(drawn)} of it went out again`)
+  if (before) await needUndrawn(db, before)
   const record = {
     invest_date,
     invest_type: Number(sent.invest_type),
@@ -57,7 +60,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
     invest_descr,
     bank_ref_no,
     ...amounts,
-    invest_amt: toPaise(total - gone),
+    invest_amt: total,
     org_bank_id: Number(sent.org_bank_id) || 0,
     ...unmatched(before?.in_bank ?? 0, amounts.in_bank),
   }
@@ -184,7 +187,7 @@ export const capital: Subsystem = {
     async deleteInvestment_desk({ id }, { db }) {
       const found = await findInvestment(db, id)
       if (found.opening_amt) throw new Refusal('This is an opening balance. It is deleted there.')
-      if (await isDrawnOn(db, id)) throw new Refusal('A withdrawal is adjusted against it')
+      await needUndrawn(db, found)
       await rebook(db, 'investment', found.id, () => db.update('invest_mas', { id: found.id }, { del_flag: 1 }))
       return done()
     },

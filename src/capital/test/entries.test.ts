@@ -66,6 +66,10 @@ test('two PCs can’t draw more than is left of an investment, nor does a correc
     { success: false, message: 'Withdrawal ₹40000.00 is more than the investment outstanding ₹27499.50.' },
   ])
 
+  expect(await save({ kind: 'investment', entry: { ...brought, id: invest_own_id, invest_descr: '', org_bank_id: 0 } })).toMatchObject({
+    message: 'A withdrawal is adjusted against it',
+  })
+
   const { id } = saved as { id: number }
   expect(await draw(67_499.51, { id })).toMatchObject({ success: false })
   expect(await draw(67_499.5, { id })).toMatchObject({ success: true })

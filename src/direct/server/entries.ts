@@ -176,15 +176,6 @@ const giveBack =
     return reply
   }
 
-/** Drawings stand against an owner's first entry, and may have taken from any. */
-const keepDrawn =
-  (usual: Answer): Answer =>
-  async (request, at) => {
-    const [entry] = await broughtIn(at.db, 'id = ?', Number(request.id) || 0)
-    if (entry && entry.brought > entry.invest_amt) throw new Refusal('A withdrawal is adjusted against it')
-    return usual(request, at)
-  }
-
 /** Each owner stands there once. */
 const ownersOnce =
   (usual: Answer): Answer =>
@@ -255,7 +246,6 @@ export const entered: Differently = {
 
   addWithdrawal_desk: () => drawnByName(withdrawalEntries(false).addWithdrawal_desk),
   updateWithdrawal_desk: () => drawnByName(withdrawalEntries(false).updateWithdrawal_desk),
-  deleteInvestment_desk: keepDrawn,
   deleteWithdrawal_desk: giveBack,
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,
