@@ -115,8 +115,8 @@ const open = (part: string) => `SUM(CASE m.entry_stat WHEN 0 THEN m.${part} ELSE
 const refunded = (refunds: string, { sql }: { sql: string }) =>
   `(SELECT inv_id, cus_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 AND in_credit > 0${sql} GROUP BY inv_id, cus_id)`
 
-/** Documents with what is open of each, the oldest first, whatever their parties hold. */
-async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor) {
+/** Documents with what is open of each, the oldest first, whatever their parties hold. Those of `anyDay` are there whatever the period. */
+async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor, anyDay: readonly number[] = []) {
   const { from, to, party, without, on } = asked
   const { kind, part, whose, told, and, refunds } = dueKinds[due]
   const { header, money, link, date } = documents[kind]
@@ -125,8 +125,7 @@ async function openDocuments<D extends Due>(db: Database, due: D, asked: Pending
   const returned = all([on !== undefined && ['date <= ?', on]])
   const left = refunds ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
   const which = all([
-    Boolean(from) && [`h.${date} >= ?`, from!],
-    Boolean(to) && [`h.${date} <= ?`, to!],
+    [`(h.${date} >= ? AND h.${date} <= ?${anyDay.length > 0 ? ` OR h.${whose} IN ${among(anyDay)}` : ''})`, from || '0000-01-01', to || '9999-12-31'],
     on !== undefined && [`h.${date} <= ?`, on],
     Boolean(without) && ['h.inv_id <> ?', without!],
   ])
@@ -135,7 +134,7 @@ async function openDocuments<D extends Due>(db: Database, due: D, asked: Pending
      FROM ${header} h
      JOIN (SELECT m.${link} AS doc, ROUND(${open(part)}, 2) AS credit FROM ${money} m WHERE m.del_flag = 0${rows.sql} GROUP BY m.${link}) owed
        ON owed.doc = h.id AND owed.credit > 0
-     ${refunds ? `LEFT JOIN ${refunded(refunds, returned)} r ON r.inv_id = h.inv_id AND r.cus_id = h.cus_id AND h.inv_id > 0` : ''}
+     ${refunds ? `LEFT JOIN ${refunded(refunds, returned)} r ON r.inv_id = h.inv_id AND h.inv_id > 0` : ''}
      ${and}
      WHERE h.del_flag = 0 AND ${left} >= 0.005${which.sql}
      ORDER BY h.${date}, h.id`,
@@ -155,7 +154,7 @@ async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
   const rows = all([...counted(asked), Boolean(without) && ['h.inv_id <> ?', without!]])
   return db.query<Held>(
     `SELECT * FROM (SELECT r.cus_id, c.cus_name, b.inv_num AS number, b.inv_date AS date, ROUND(r.back - COALESCE((SELECT ${open('in_credit')}
-         FROM ${header} h JOIN ${money} m ON m.acc_id = h.id AND m.del_flag = 0 WHERE h.inv_id = r.inv_id AND h.cus_id = r.cus_id AND h.del_flag = 0${rows.sql}), 0), 2) AS amount
+         FROM ${header} h JOIN ${money} m ON m.acc_id = h.id AND m.del_flag = 0 WHERE h.inv_id = r.inv_id AND h.del_flag = 0${rows.sql}), 0), 2) AS amount
        FROM ${refunded(refunds, returned)} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id) held
      WHERE amount >= 0.005`,
     ...rows.values,
@@ -194,36 +193,32 @@ const sourceOf = (held: readonly Held[]): From => ({
   returned: held.every(({ line }) => !line),
 })
 
-interface OpenBill extends PendingBill {
-  trade: Trade
-}
-
 /**
- * Sets what a party holds against its open bills, the oldest first. Sales bills go whole or stay as they are, for their list shows what is left of the credit
- * below them; the others are lowered.
+ * Sets what a party holds against its open bills, the oldest first. Answers those that this changes, and what is left of them. Sales bills go whole or stay as
+ * they are, for their list shows what is left of the credit below them; the others are lowered.
  */
-function setAgainst(bills: readonly OpenBill[], held: Held[]) {
+function setAgainst(bills: readonly PendingBill[], held: Held[], isWhole: (bill: PendingBill) => boolean) {
+  const changed = new Map<PendingBill, PendingBill | undefined>()
   let isShort = false
-  return bills.flatMap(bill => {
-    if (bill.trade === 'sale') {
-      isShort ||= compareMoney(bill.final_credit, heldIn(held)) > 0
-      if (!isShort) takeFrom(held, bill.final_credit)
-      return isShort ? [bill] : []
-    }
+  for (const bill of bills) {
+    const credit = heldIn(held)
+    if (credit <= 0) break
+    isShort ||= isWhole(bill) && compareMoney(bill.final_credit, credit) > 0
+    if (isWhole(bill) && isShort) continue
     const less_credit = sourceOf(takeFrom(held, bill.final_credit))
     const final_credit = toPaise(bill.final_credit - less_credit.amount)
-    if (final_credit <= 0) return []
-    return [less_credit.amount > 0 ? { ...bill, final_credit, less_credit } : bill]
-  })
+    changed.set(bill, final_credit > 0 ? { ...bill, final_credit, less_credit } : undefined)
+  }
+  return changed
 }
 
 const byDay = (one: { date: Day }, other: { date: Day }) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)
 
 /** What stands on the same head counts together: a student's fee bills and his opening balance. */
-const besideIt = (trade: Trade) => (Object.keys(trades) as Trade[]).filter(other => documents[other].credit === documents[trade].credit)
+const besideIt = (trade: Trade) => (Object.keys(trades) as Trade[]).filter(other => other !== trade && documents[other].credit === documents[trade].credit)
 
 /** A journal's line on account that no credit has paid for is open like a bill. */
-const billOf = (trade: Trade, { line = 0, jv_id = 0, isStudent, cus_id, cus_name, number, date }: Held, final_credit: number): OpenBill => ({
+const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, final_credit: number): PendingBill => ({
   acc_id: -line,
   inv_id: -jv_id,
   inv_num: number,
@@ -232,7 +227,6 @@ const billOf = (trade: Trade, { line = 0, jv_id = 0, isStudent, cus_id, cus_name
   cus_name,
   date,
   final_credit,
-  trade: trade === 'purchase' ? trade : isStudent ? 'feeBill' : 'sale',
 })
 
 /**
@@ -245,33 +239,38 @@ export async function owed(
   { from, to, ...asked }: PendingFor,
   holders = false,
 ): Promise<{ bills: PendingBill[]; credits: Credit[] }> {
+  const others = besideIt(trade)
   const held = [...(await onAccount(db, trade, asked))]
-  for (const other of besideIt(trade)) held.push(...(await heldForGoods(db, other, asked)))
-  const bills: PendingBill[] = holders ? [] : await openDocuments(db, trade, { ...asked, from, to })
-  if (held.length === 0) return { bills, credits: [] }
+  for (const one of [trade, ...others]) held.push(...(await heldForGoods(db, one, asked)))
+  const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
+  const ids = [...parties.keys()]
+  const bills: PendingBill[] = await openDocuments(db, trade, holders ? { ...asked, party: ids } : { ...asked, from, to }, ids)
+  if (ids.length === 0) return { bills, credits: [] }
+
+  const beside = new Set<PendingBill>()
+  for (const other of others) for (const bill of await openDocuments(db, other, { ...asked, party: ids })) beside.add(bill)
+  const isWhole = (bill: PendingBill) => (trade === 'sale') !== beside.has(bill)
+  const theirs = bills.filter(({ cus_id }) => parties.has(cus_id))
+  // Of a day sales bills are first, whichever kind is asked for.
+  const inOrder = (one: PendingBill, other: PendingBill) => byDay(one, other) || Number(isWhole(other)) - Number(isWhole(one))
+  const open = groupsOf(beside.size > 0 ? [...theirs, ...beside].sort(inOrder) : theirs, ({ cus_id }) => cus_id)
 
   const isIn = ({ date }: { date: Day }) => date >= (from || '') && date <= (to || '9999-12-31')
-  const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
-  const open: OpenBill[] = []
-  for (const other of besideIt(trade))
-    for (const bill of await openDocuments(db, other, { ...asked, party: [...parties.keys()] })) open.push({ ...bill, trade: other })
-  const theirs = groupsOf(open, ({ cus_id }) => cus_id)
-
-  const others = bills.filter(({ cus_id }) => !parties.has(cus_id))
+  const changed = new Map<PendingBill, PendingBill | undefined>()
+  const raised: PendingBill[] = []
   const credits: Credit[] = []
   for (const [cus_id, sources] of parties) {
     const credit = sources.flatMap(source => (source.amount > 0 ? [{ ...source }] : []))
-    const raised = sources.flatMap(source => {
+    for (const source of sources) {
       const left = source.amount < 0 ? toPaise(-source.amount - heldIn(takeFrom(credit, -source.amount))) : 0
-      return left > 0 ? [billOf(trade, source, left)] : []
-    })
-    const owed = setAgainst([...(theirs.get(cus_id) ?? []), ...raised].sort(byDay), credit)
-    others.push(...owed.filter(bill => bill.trade === trade && isIn(bill)).map(({ trade: _trade, ...bill }) => bill))
-    const left = credit.filter(source => source.amount > 0 && isIn(source))
-    const { amount, nums, returned } = sourceOf(left)
-    if (amount > 0) credits.push({ cus_id, cus_name: left[0]!.cus_name, credit: amount, inv_nums: nums, returned })
+      if (left > 0 && Boolean(source.isStudent) === (trade === 'feeBill')) raised.push(billOf(source, left))
+    }
+    for (const [bill, left] of setAgainst(open.get(cus_id) ?? [], credit, isWhole)) changed.set(bill, left)
+    const { amount, nums, returned } = sourceOf(credit.filter(source => source.amount > 0 && isIn(source)))
+    if (amount > 0) credits.push({ cus_id, cus_name: sources[0]!.cus_name, credit: amount, inv_nums: nums, returned })
   }
-  return { bills: others.sort((one, other) => byDay(one, other) || one.acc_id - other.acc_id), credits }
+  const left = bills.flatMap(bill => (changed.has(bill) ? (changed.get(bill) ?? []) : bill)).filter(isIn)
+  return { bills: raised.length > 0 ? [...left, ...raised.filter(isIn)].sort(byDay) : left, credits }
 }
 
 /** What they come to, as the ledger has it. Below 0 the party holds it. */

@@ -23,12 +23,12 @@ export const open =
     const asked = during(request)
     const now = asked.on ? new Map((await pending(db, due, { ...asked, on: undefined })).map(row => [row.acc_id, row.final_credit])) : undefined
     return done(
-      (await pending(db, due, asked)).map(row => ({
-        ...as(row),
-        ...(now && { open_now: now.get(row.acc_id) ?? 0 }),
-        doc_date: shownDay(row.date),
-        doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date),
-      })),
+      (await pending(db, due, asked)).map(row =>
+        Object.assign(as(row), now && { open_now: now.get(row.acc_id) ?? 0 }, {
+          doc_date: shownDay(row.date),
+          doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date),
+        }),
+      ),
     )
   }
 
