@@ -301,7 +301,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getBillingDataedu_desk: ['educationbill', 'dc_report', 'proforma', 'join_student'],
   getBillingpurchaseDataother_desk: ['purchaseorder', ...returns],
   getInvoiceList_desk: [...trades, ...returns],
-  getInvoiceReport_desk: ['invoiceReport', 'billing', 'debtors'],
+  getInvoiceReport_desk: ['invoiceReport', 'billing'],
   getCustomersBySearch_desk: ['invoiceReport', 'dc_report', 'proforma', 'proforma_edu', 'salesOrderReport', 'excel_report'],
   getEinvoiceData: travelling,
   getEwayData: travelling,

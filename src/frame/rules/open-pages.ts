@@ -1,4 +1,4 @@
-// Who may open a page. Menu, Home and pages offer by it, and the server answers by it what a page asks for.
+// Who may open a page: whoever finds it in the menu or on Home, or comes to it from his work. Pages offer by it, the server answers by it.
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { managers } from '../../core/rules/managers.ts'
 import { recordKinds } from '../../toolkit/rules/records.ts'
