@@ -388,6 +388,7 @@ const listedOn: Record<string, readonly ScreenName[]> = {
   product: goodsPages,
   party: ['studentcreate', 'community', 'opening_import'],
   expense: ['unmapped_particulars'],
+  proforma: ['proforma_edu'],
   booking: ['booking'],
 }
 const mayList = (db: Database, user: User, module: string) => {

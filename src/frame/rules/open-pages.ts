@@ -18,8 +18,8 @@ const names = Object.keys(screens) as ScreenName[]
 const records = Object.values(recordKinds).flatMap(({ called, screen, later }) => (called ? [screen, later?.screen].filter(name => name !== undefined) : []))
 
 /**
- * Pages that hand their work on to others, to which whoever may open them gets too: it is billed there, paid there or corrected there. So do those below
- * which pages hang that no menu has. A mere short cut gives no right, and isn't here.
+ * Pages that hand their work on: it is billed, paid or corrected on these others, so whoever may open the one may open them too. Pages that no menu has
+ * hang below one in the same way. A mere short cut gives no right, and isn't here.
  */
 const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   home: ['settings', 'settings_old', 'customer_events'],
