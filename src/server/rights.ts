@@ -25,6 +25,8 @@ const returns = ['sales_return', 'purchase_return', 'warranty_return'] as const
 const pending = ['debtors', 'creditors', 'other_receivables', 'fee_collect'] as const
 /** They write e-way bills. */
 const travelling = [...trades, 'stocktransfer'] as const
+/** They make and take the bills of partners. */
+const exchanging = ['community', 'billing', 'purchaseorder'] as const
 const vouchers = [
   'advance',
   'expense',
@@ -150,8 +152,8 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   bulkImportCustomers: ['customer', 'studentcreate'],
   deletePartyOpening_desk: managers,
   communityDirectory_desk: 'community',
-  communityInbox_desk: 'community',
-  communityOutbox_desk: 'community',
+  communityInbox_desk: exchanging,
+  communityOutbox_desk: exchanging,
   communityPartners_desk: 'community',
   communityRequest_desk: 'community',
   communityRespond_desk: 'community',
@@ -162,11 +164,11 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   communityRespondTxn_desk: 'community',
   communityTxnAckUpdate_desk: 'community',
   communityTxnRestartFromUpdate_desk: 'community',
-  communitySync_desk: ['community', 'billing', 'purchaseorder'],
-  communityTxnDetail_desk: ['community', 'billing', 'purchaseorder'],
-  communityTxnSetTargetRef_desk: ['community', 'billing', 'purchaseorder'],
-  communityPush_desk: ['community', 'billing', 'purchaseorder'],
-  communityTxnSetPayment_desk: ['community', 'billing', 'purchaseorder'],
+  communitySync_desk: exchanging,
+  communityTxnDetail_desk: exchanging,
+  communityTxnSetTargetRef_desk: exchanging,
+  communityPush_desk: exchanging,
+  communityTxnSetPayment_desk: exchanging,
 
   // Products and services
   getProducts_desk: goodsPages,
