@@ -6,6 +6,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { soldBy } from '../../trade/rules/line.ts'
 import type { ParseAnswer, ParseAsked, ParseContext } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { formText } from '../rules/form.ts'
@@ -151,7 +152,7 @@ function knownNow(): Known {
     lines: productsOn(bill.now.lines),
     form: formOnTop()?.boxes(),
     timeOfDay: timeOfDay(new Date().getHours()),
-    ...(place >= 0 && { lastLine: place }),
+    ...(place >= 0 && { lastLine: place, unit: soldBy(bill.now.lines[place]!).uom }),
     justAdded: Date.now() - addedAt < justAddedMs,
     total: bill.totals().rounded,
     isPaying: payment.onShow() !== undefined,

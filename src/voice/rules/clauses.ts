@@ -10,6 +10,7 @@ import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './pr
 import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
+import { isPlain, isSame } from './units.ts'
 
 const rupees = '(?:rs|₹|rupees?)'
 const pieces: Record<string, string> = {
@@ -131,7 +132,7 @@ const rows: Row[] = [
   [said('save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
   [said('MAKE(?:proforma(?: invoice)?|quotation)'), () => command('generate_proforma')],
   [said('MAKE(?:d ?c|delivery challan|challan)'), () => command('generate_dc')],
-  [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?'), () => command('generate_invoice')],
+  [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?|(?:bill|invoice) bana(?:o| ?do|iye)'), () => command('generate_invoice')],
 
   // the page
   ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
@@ -196,7 +197,8 @@ const rows: Row[] = [
     },
   ],
   [said('NUNIT more'), (known, qty, unit) => moreOf('more', qty, unit, undefined, known)],
-  [said('(?:(.+?) )?NUNIT (?:less|kam)'), (known, place, qty, unit) => moreOf('less', qty, unit, place, known)],
+  [said('(?:(.+?) )?NUNIT (?:less|kam)|minus NUNIT'), (known, place, qty, unit, other, its) => moreOf('less', qty ?? other, unit ?? its, place, known)],
+  [said('NUNIT (.+) (?:less|kam)'), (known, qty, unit, place) => moreOf('less', qty, unit, place, known)],
   [said(`(.+) (?:${takenOut})`), (known, place) => change('remove_item', {}, place, known)],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
@@ -267,8 +269,10 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
   const { qty = 0, target } = alone
   const set: VoiceCommand = { action: 'set_qty', ...alone }
   if (target) {
-    const called = await productIn(clause, known) // "6 cups", where paper cups are sold
-    return called ? [called] : known.justAdded ? [set] : undefined
+    const { justAdded, unit = '' } = known
+    const called = justAdded && isSame(target, unit) ? undefined : await productIn(clause, known) // "6 cups", where paper cups are sold
+    if (called) return [{ ...called, ...(justAdded && isPlain(unit) && { asks: true }) }]
+    return justAdded ? [set] : undefined
   }
   if (qty > most || (qty >= large && qty === known.total)) return [{ action: 'unknown' }]
   if (known.form || known.isPaying || known.question?.type === 'retry') return
@@ -283,7 +287,7 @@ export async function commandsOf(clause: string, known: Known): Promise<VoiceCom
   for (const [pattern, made] of rows) {
     const fits = pattern.exec(clause)
     const found = fits && (await made(known, ...fits.slice(1)))
-    if (found) return (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
+    if (found) return found.action.startsWith('set_') && (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
   }
   const key = spokenKey(clause)
   if (key) return [{ action: 'press_key', key }]

@@ -20,6 +20,8 @@ export interface Known {
   lines: readonly string[]
   /** The line that voice touched last, from 0. */
   lastLine?: number
+  /** What that one is sold by. */
+  unit?: string
   /** Voice has just added a line: a number alone is its quantity. */
   justAdded: boolean
   timeOfDay?: PartOfDay

@@ -39,16 +39,19 @@ export interface Sold {
   unit: string
 }
 
+/** It is kept without a unit, or only in pieces. */
+export const isPlain = (unit: string) => !unit || /^(?:NOS|PCS|UNT)$/.test(uqcCode(unit))
+
 function byMeasure(amount: number, of: string, { name, unit }: Sold) {
   const own = measureOf(unit)
   if (own) return own[0] === of ? amount / own[1] : undefined
   const [, number, packed] = size.exec(name) ?? []
-  if (!packed) return /^(?:NOS|PCS|UNT)$/.test(uqcCode(unit)) || !unit ? amount : undefined
+  if (!packed) return isPlain(unit) ? amount : undefined
   const [ofPack, one] = measureOf(packed)!
   const count = amount / (Number(number) * one)
   if (ofPack !== of) return
   // Shops open a packet of a kilo. Bottles, tins and boxes stay whole.
-  const isOpened = of === 'kg' && Number(number) * one === 1 && /^(?:PAC|BAG|NOS|PCS|UNT)$/.test(uqcCode(unit) || 'NOS')
+  const isOpened = of === 'kg' && Number(number) * one === 1 && (isPlain(unit) || /^(?:PAC|BAG)$/.test(uqcCode(unit)))
   return isWhole(count) || isOpened ? count : undefined
 }
 
@@ -57,7 +60,8 @@ const stem = (unit: string) =>
     .toLowerCase()
     .replace(/[^a-z]/g, '')
     .replace(/e?s$/, '')
-const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
+/** Whether a spoken unit is the one that something is sold by. */
+export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
 function byPiece(qty: number, said: string, { name, unit }: Sold) {
   const holds = Number(inside.exec(name)?.slice(1).find(Boolean))
@@ -66,7 +70,7 @@ function byPiece(qty: number, said: string, { name, unit }: Sold) {
   if (uqcCode(unit) === 'DOZ') return isPiece && isWhole((qty / 12) * 4) ? qty / 12 : undefined
   if (servings.includes(said) || (isSame(said, unit) && !(isPiece && holds))) return qty
   if (holds) return !large.includes(said) && isWhole(qty / holds) ? qty / holds : undefined
-  return pills.includes(said) && !/^(?:NOS|PCS|UNT)$/.test(uqcCode(unit)) ? undefined : qty
+  return pills.includes(said) && !isPlain(unit) ? undefined : qty
 }
 
 /** Nothing where it isn't sold in such portions: 2 kg of what comes in bags of 5. */

@@ -60,6 +60,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
     const known: Known = {
       lines: lines.map(({ item }) => item.name),
       justAdded: lines.length > 0,
+      unit: lines.at(-1)?.item.unit ?? '',
       ...(total !== undefined && { total }),
       product: async name => find({ action: 'add_item', name }),
       isWord: words.has,

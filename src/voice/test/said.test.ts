@@ -14,7 +14,7 @@ const grocer = aShop(
     ['Paper Cups 100 ml', 'Pkt'],
     ['Sugar Free Gold 100 g', 'Btl'],
     ['Note Book 200 Pages', 'Nos'],
-    ['Dolly Soap', 'Nos'],
+    ['Steel Bottle 1 L', 'Nos'],
   ],
   ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders'],
 )
@@ -128,6 +128,7 @@ const groceries: Row[] = [
   ['plus 2', 'Madhur Pure Sugar 5 kg × 5', { bill: ['Madhur Pure Sugar 5 kg × 3'] }],
   ['do aur', 'Madhur Pure Sugar 5 kg × 5', { bill: ['Madhur Pure Sugar 5 kg × 3'] }],
   ['2 more', 'Madhur Pure Sugar 5 kg × 5', { bill: ['Madhur Pure Sugar 5 kg × 3'] }],
+  ['ek sugar kam karo', 'Madhur Pure Sugar 5 kg × 2', { bill: ['Madhur Pure Sugar 5 kg × 3'] }],
   ['ek aur lizol', 'Lizol Citrus Floor Cleaner 975 ml × 1', { bill: salt }],
   ['sugar at 280', 'Madhur Pure Sugar 5 kg × 1 at 280', { bill: sugarAndVim }],
   ['lizol at 200', 'Lizol Citrus Floor Cleaner 975 ml × 1 at 200', { bill: salt }],
@@ -149,6 +150,7 @@ const groceries: Row[] = [
   ['98800 12345', 'select_customer 9880012345', { bill: salt }],
   ['nine eight eight zero zero one two three four five', 'select_customer 9880012345', { bill: salt }],
   ['6 cups', '? Paper Cups 100 ml × 6', { bill: salt }],
+  ['6 bottles', 'Lizol Citrus Floor Cleaner 975 ml × 6', { bill: ['Lizol Citrus Floor Cleaner 975 ml × 1'] }],
   ['lizol, 6 bottles', 'Lizol Citrus Floor Cleaner 975 ml × 6', { bill: salt }],
   // words that are numbers and names
   ['customer das traders', 'select_customer das traders'],
@@ -163,6 +165,7 @@ const groceries: Row[] = [
   ['ek hazaar do sau cash', 'cash 1200'],
   ['cash 500 rest upi', 'cash 500, bank rest'],
   ['paanch sau cash', 'cash 500'],
+  ['harpic do aur bill banao', 'Harpic Power Plus 1 L × 2, generate_invoice'],
   // changes of lines, as the service answers
   [
     'colgate 2 aur cheeni ka rate 270 karo bhaiyaji',

@@ -164,6 +164,8 @@ test('A quantity is counted in what the product is sold by', () => {
   const cases: [qty: number, said: string | undefined, name: string, unit: string, count: number | undefined][] = [
     [500, 'gram', 'Toor Dal', 'Kg', 0.5],
     [500, 'gram', 'Toor Dal 1 kg', 'Pkt', 0.5],
+    [500, 'gram', 'Toor Dal 1 kg', '', 0.5],
+    [1, 'gram', 'Toor Dal', 'Kg', undefined],
     [2, 'kg', 'Toor Dal', 'Nos', 2],
     [10, 'kg', 'Sugar 5 kg', 'Bag', 2],
     [2, 'kg', 'Sugar 5 kg', 'Bag', undefined],

@@ -54,7 +54,8 @@ function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand 
       return { action, ...customerIn(command, shop.customers) }
     case 'add_item': {
       const which = { name: wholeName(command) || command.spoken, candidate_ids: idsOf(command.candidates, shop.products), confident: false }
-      return { action, ...which, ...(command.qty !== undefined && quantity(command.qty, command.target)) }
+      const count = command.qty !== undefined && { ...quantity(command.qty, command.target), ...(command.extra > 0 && { asks: true as const }) }
+      return { action, ...which, ...count }
     }
     case 'remove_item':
     case 'edit_product': {
