@@ -87,7 +87,8 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   // A size that was said goes before what was learned for the name, and so does more of a name.
   const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
   const own = fits.find(({ item }) => item.id === learned?.item.id)
-  if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: own?.isOdd ?? false }
+  // It was picked in its size: a number is how many, unless it is as large as grams are.
+  if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: own?.isOdd === true && learned.amount !== undefined && learned.amount.value >= 100 }
   const [fit] = fits
   if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
   const { item, name, written, amount, isOdd, isWhole, numbers, words } = fit
