@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
-import { undoGroup } from '../../src/books/settlements.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
@@ -15,8 +14,8 @@ async function openShop(options = {}) {
     const bills = (await listed('sale', party)).map(({ inv_num, final_credit }) => [inv_num, final_credit])
     return [(await must('getCustomerPendingAmountSigned', { cus_id: party })).final_credit, bills, credits[0]?.credit ?? 0]
   }
-  const receive = async (acc_id: number, in_cash: number) =>
-    (await must('saveDebtorPayment_desk', { acc_id, cus_id: party, entry_date: day, in_cash, in_bank: 0, discount: 0 })).group_id as number
+  const receive = async (acc_id: number, in_cash: number, group_id?: number) =>
+    (await must('saveDebtorPayment_desk', { acc_id, cus_id: party, entry_date: day, in_cash, in_bank: 0, discount: 0, group_id })).group_id as number
   return { ...shop, party, stands, receive }
 }
 
@@ -37,7 +36,7 @@ test('what a customer holds is set against his next bills, whole, and the list a
   const receipt = await receive(acc_id, 100)
   expect(await stands()).toEqual([-36, [], 36])
   expect((await must('getGroupPaymentData_desk', { group_id: receipt, acc_id })).data.original_credit).toBe(300)
-  await undoGroup(db, 'sale', receipt)
+  await receive(acc_id, 0, receipt)
   expect(await stands()).toEqual(before)
   await journal(onHead(1, heads.discountAllowed, 64), onParty(0, party, 64))
   expect(await stands()).toEqual([0, [], 0])

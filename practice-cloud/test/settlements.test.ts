@@ -61,6 +61,36 @@ test('a receipt is corrected though bills have used what it left over, and never
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a receipt that is corrected to nothing is taken back whole, once, and not while bills or the bank count on it', async () => {
+  const { db, ask, must, sell, balances } = await openTill({ onBoth: true })
+  const day = today(new Date())
+  const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })
+  const list = async () => (await must('getDebtorsList_desk', { cus_id: ganesh })).data
+  const before = [await list(), await balances()]
+  const { acc_id } = before[0].find(({ inv_id }: Request) => inv_id === id)
+  const receipt = { acc_id, cus_id: ganesh, entry_date: day, in_cash: 0, in_bank: 600, org_bank_id: 1, discount: 0 }
+  expect(await ask('saveDebtorPayment_desk', { ...receipt, in_bank: 0 })).toMatchObject({ success: false, message: 'Enter an amount' })
+
+  const { group_id } = await must('saveDebtorPayment_desk', receipt)
+  const collection = await db.insert('beat_collection', { cus_id: ganesh, amount: 600, coll_date: day, post_stat: 1, posting_usr: 1, group_id })
+  const nothing = { ...receipt, in_bank: 0, group_id }
+  const refused = async (why: string) =>
+    expect(await ask('saveDebtorPayment_desk', nothing)).toMatchObject({ success: false, message: expect.stringContaining(why) })
+  const [advance] = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE group_id = ?', group_id)
+  const later = await sell({ party: ganesh, lines: [[atta, 1, 100, 0]], advances: [[advance!.id, 80]] })
+  await refused(later.number)
+  await must('markInvoiceDeleted_desk', { invoiceId: later.id })
+  await db.update('acc_det', { group_id, entry_stat: 1 }, { match_stat: 1 })
+  await refused('Unmatch it there first')
+  await db.update('acc_det', { group_id, entry_stat: 1 }, { match_stat: 0 })
+
+  for (const _time of ['first', 'after its answer got lost']) await must('saveDebtorPayment_desk', nothing)
+  expect([await list(), await balances()]).toEqual(before)
+  expect(await ask('getGroupPaymentData_desk', { group_id, acc_id })).toMatchObject({ success: false })
+  expect(await db.query('SELECT post_stat, group_id FROM beat_collection WHERE id = ?', collection)).toEqual([{ post_stat: 0, group_id: 0 }])
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('a receipt for a bill of which goods came back since is saved again as it was', async () => {
   const { db, must, sell, balances } = await openTill()
   const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })

@@ -1,10 +1,11 @@
 // Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { few } from '../toolkit/rules/counted.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
-import type { Paid } from './documents.ts'
+import { documents, entriesOf, type Paid } from './documents.ts'
 import { heads } from './heads.ts'
 import { type Split, writeSplit } from './money.ts'
 
@@ -45,13 +46,29 @@ export async function findAdvance(db: Database, id: number) {
   return advance
 }
 
+/** Which documents use it, in brackets. One that draws on several names the last of them: then it may be any of the party's that use some. */
+async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
+  const kinds: Paid[] = per_sub_id === heads.advanceReceived ? ['sale', 'feeBill'] : ['purchase', 'expense']
+  const numbers = async (which: string, value: number) => {
+    const found = []
+    for (const kind of kinds) {
+      const users = `SELECT h.id FROM ${documents[kind].header} h WHERE h.adv_inv_amt > 0 AND h.del_flag = 0 AND ${which}`
+      found.push(...(await db.query<{ number: string }>(`SELECT number FROM ${entriesOf[kind]} e WHERE entry = 0 AND doc IN (${users}) ORDER BY doc`, value)))
+    }
+    return found.map(({ number }) => number)
+  }
+  const own = await numbers('h.adv_id = ?', id)
+  const users = own.length > 0 ? own : await numbers('h.cus_id = ?', cus_id)
+  return users.length > 0 ? ` (${few(users)})` : ''
+}
+
 /** Adds an advance, or changes it to a new amount; what bills already used of it stays used. */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
   const adv_amt = toPaise(Number(in_cash) + Number(in_bank))
   const before = id && (await findAdvance(db, id))
   const isMoved = before && Number(advance.cus_id ?? before.cus_id) !== before.cus_id
   const rem_adv_amt = toPaise(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
-  if (rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before as Advance))} of this advance is already used in bills`)
+  if (before && rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills${await usersOf(db, before)}`)
   if (isMoved && used(before) > 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
   if (isMoved) await returnOthers(db, before)
   const record = { ...advance, adv_amt, rem_adv_amt, group_id }
@@ -64,7 +81,10 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
 
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
-  if (used(advance) > 0) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
+  if (used(advance) > 0)
+    throw new Refusal(
+      `₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills${await usersOf(db, advance)}. Correct their payment first.`,
+    )
   await rebook(db, advanceKind(advance), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
   await returnOthers(db, advance)
 }

@@ -9,7 +9,7 @@ import type { Database } from './database.ts'
 import { heads } from './heads.ts'
 import { moment } from './money.ts'
 import { pending } from './pending.ts'
-import { settle, undoGroup } from './settlements.ts'
+import { settle, takeBack } from './settlements.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Wages {
@@ -138,8 +138,8 @@ export async function changePayment(db: Database, id: number, changes: Omit<Wage
   await payWages(db, { ...changes, emp_id, payroll_date }, id)
 }
 export async function deletePayment(db: Database, id: number) {
-  if ((await findPayment(db, id)).match_stat) throw new Refusal('The bank has confirmed this payment. Unmatch it there first.')
-  await undoGroup(db, 'payroll', id)
+  await findPayment(db, id)
+  await takeBack(db, 'payroll', id)
 }
 
 /** What an employee pays back of advances, the oldest first; below 0 it is given back. */

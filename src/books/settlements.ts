@@ -6,7 +6,7 @@ import { allocate, less, type Received, type Share, take } from '../toolkit/rule
 import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database } from './database.ts'
-import { type Due, documents, dueKinds } from './documents.ts'
+import { type Due, documents, dueKinds, trades } from './documents.ts'
 import { billToSettle } from './journal-bills.ts'
 import { pay } from './money.ts'
 import { balanceOf, owed, pending } from './pending.ts'
@@ -37,6 +37,12 @@ export async function settle(
   { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
+  const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => toPaise(Number(amount)) === 0)
+  if (isNothing && !group_id) throw new Refusal('Enter an amount')
+  if (isNothing && group_id) {
+    await takeBack(db, side, group_id)
+    return group_id
+  }
   const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
   const before = group_id ? await undoPayments(db, side, group_id) : new Map<number, number>()
   if (group_id) await db.update('money_group', { id: group_id }, { ...group, del_flag: 0 })
@@ -112,8 +118,8 @@ export async function groupOf(db: Database, side: Due, group_id: number) {
   )
   const { kind, part, told, and } = dueKinds[side]
   const { header, money, link } = documents[kind]
-  const bills = await db.query<Received & { acc_id: number; discount: number; inv_num?: string; exp_descr?: string; income_name?: string }>(
-    `SELECT h.id AS acc_id, ${told}, m.in_cash, m.in_bank, m.discount
+  const bills = await db.query<Received & { acc_id: number; discount: number; match_stat: number; inv_num?: string; exp_descr?: string; income_name?: string }>(
+    `SELECT h.id AS acc_id, ${told}, m.in_cash, m.in_bank, m.discount, COALESCE(m.match_stat, 0) AS match_stat
      FROM ${money} m JOIN ${header} h ON h.id = m.${link} ${and}
      WHERE m.group_id = ? AND m.${part} > 0 AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.id`,
     group_id,
@@ -131,13 +137,14 @@ export async function groupOf(db: Database, side: Due, group_id: number) {
     const own = sumOf([bill.in_cash, bill.in_bank, bill.discount])
     return { ...bill, original_credit: Math.max(open.get(bill.acc_id) ?? 0, own) }
   })
-  return { ...group, cus_id: owners.length === 1 ? owners[0]! : group.cus_id, in_cash: sum('in_cash'), in_bank: sum('in_bank'), bills: withOpen }
+  const match_stat = Math.max(...[...bills, ...advances].map(row => row.match_stat))
+  return { ...group, cus_id: owners.length === 1 ? owners[0]! : group.cus_id, in_cash: sum('in_cash'), in_bank: sum('in_bank'), match_stat, bills: withOpen }
 }
 
 /** The advance that a group's money became where no bill took it. */
 const madeBy = (db: Database, side: Due, group_id: number) =>
-  db.query<Received & { id: number }>(
-    `SELECT a.id, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
+  db.query<Received & { id: number; match_stat: number }>(
+    `SELECT a.id, d.in_cash, d.in_bank, COALESCE(d.match_stat, 0) AS match_stat FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
      WHERE a.group_id = ? AND a.inv_id = 0 AND a.per_sub_id = ? AND a.del_flag = 0`,
     group_id,
     dueKinds[side].advance ?? 0,
@@ -145,6 +152,24 @@ const madeBy = (db: Database, side: Due, group_id: number) =>
 
 async function cancelMade(db: Database, side: Due, group_id: number) {
   for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
+}
+
+/**
+ * Takes back a receipt or payment that is corrected to nothing. Asked once more it is done already. One that came with a bill is emptied and filled again when
+ * that is corrected, and stays what the bank's statement has.
+ */
+export async function takeBack(db: Database, side: Due, group_id: number) {
+  const { kind } = dueKinds[side]
+  const { header, money } = documents[kind]
+  const rows = await db.query<{ match_stat: number }>(`SELECT match_stat FROM ${money} WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0`, group_id)
+  const own = [...rows, ...(await madeBy(db, side, group_id))]
+  if (own.length === 0) return
+  const isWithBill = side in trades && (await db.find(header, { settlement_group_id: group_id, del_flag: 0 })).length > 0
+  const word = documents[kind].flow === 1 ? 'receipt' : 'payment'
+  if (!isWithBill && own.some(({ match_stat }) => match_stat)) throw new Refusal(`The bank has confirmed this ${word}. Unmatch it there first.`)
+  await undoGroup(db, side, group_id)
+  const waiting = { post_stat: 0, posted_at: '', posting_usr: 0, group_id: 0, org_bank_id: 0 }
+  if (side === 'sale') await db.update('beat_collection', { group_id, del_flag: 0 }, waiting)
 }
 
 /** Takes back the payments, discounts and advance of a group. */

@@ -1,6 +1,6 @@
 // What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
 import type { SaleToSave, SavedInvoice } from '../billing/operations.ts'
-import type { Group, GroupPaymentData, SettlementGroupData } from '../settlements/operations.ts'
+import { type GroupPaymentData, group, type SettlementGroupData } from '../settlements/operations.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
@@ -90,7 +90,6 @@ const paid = {
   answer: ({ group_id }: ApiReply): FeePaid => ({ success: true, group_id: Number(group_id) || undefined }),
   otherwise: (message: string, reply: ApiReply): FeePaid => ({ success: false, error: whyUnsaved(message, reply) }),
 }
-const found = <Data>() => ({ done: succeeded, answer: (reply: ApiReply) => reply as unknown as Group<Data>, otherwise: { success: false } })
 
 export const fees = {
   getBillingDataedu: read<Catalogue, { inv_date?: string }>('getBillingDataedu_desk', {
@@ -181,6 +180,6 @@ export const fees = {
     ...paid,
   }),
   saveFeeFullSettlement: write<FeePaid, FeeSettlement>('saveFeeFullSettlement_desk', paid),
-  getFeeGroupPaymentData: read<Group<FeeReceiptGroup>, { group_id: number; acc_id: number }>('getFeeGroupPaymentData_desk', found()),
-  getFeeFullSettlementGroupData: read<Group<SettlementGroupData>, { group_id: number }>('getFeeFullSettlementGroupData_desk', found()),
+  getFeeGroupPaymentData: group<FeeReceiptGroup, { group_id: number; acc_id: number }>('getFeeGroupPaymentData_desk'),
+  getFeeFullSettlementGroupData: group<SettlementGroupData, { group_id: number }>('getFeeFullSettlementGroupData_desk'),
 }

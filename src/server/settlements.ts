@@ -62,6 +62,8 @@ export async function payMany(db: Database, due: Due, user: number, request: Req
 /** Whose a group is, by the name that its kind has for it. */
 const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
 
+const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof groupOf>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
+
 /** One payment of a group, with what its document would owe without it. */
 const savedOne =
   (due: Due, id: string): Answer =>
@@ -70,7 +72,8 @@ const savedOne =
     const own = group.bills.find(bill => bill.acc_id === Number(request[id]))
     if (!own) return refuse('This entry no longer exists')
     const { bills: _bills, ...data } = named(due, group)
-    return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit: own.original_credit })
+    const { discount, original_credit } = own
+    return done({ ...data, other_date: group.entry_date, discount, original_credit, inv_num: numberOf(own) })
   }
 
 export const savedMany =

@@ -140,6 +140,10 @@ export interface GroupPaymentData extends Received, Entered {
   per_sub_id?: number
   /** Other income has its date here. */
   other_date?: string
+  /** Its document, also when nothing is open on that any more. */
+  inv_num?: string
+  /** 1: the bank's statement has it. */
+  match_stat?: number
 }
 
 interface GroupPart {
@@ -147,7 +151,7 @@ interface GroupPart {
   amount: number
   inv_num?: string
   exp_descr?: string
-  /** What the document would owe without the receipt. */
+  /** What the document would owe without the receipt, where the server tells that. */
   original_credit?: number
 }
 
@@ -160,18 +164,23 @@ export interface SettlementGroupData extends Partial<Received>, Entered {
   discount_total?: number
   payments: GroupPart[]
   discounts?: GroupPart[]
+  match_stat?: number
 }
 
 export interface Group<Data> {
   success: boolean
   data?: Data
+  /** The server has answered, and has no such entry. */
+  isGone?: true
 }
 type InGroup<Field extends string = never> = { group_id: number | string } & { [Name in Field]: number | string }
-const group = <Data, Asked>(endpoint: string) =>
+const answered = [200, 400, 404]
+/** A receipt or payment that is saved. */
+export const group = <Data, Asked>(endpoint: string) =>
   read<Group<Data>, Asked>(endpoint, {
     done: ({ success }) => success === true,
     answer: reply => reply as unknown as Group<Data>,
-    otherwise: { success: false },
+    otherwise: (_why, { status }) => ({ success: false, ...(answered.includes(Number(status)) && { isGone: true }) }),
   })
 
 export interface PaymentSaved {

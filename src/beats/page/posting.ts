@@ -27,6 +27,7 @@ export function posting({ changed, markPosted, me }: Around) {
   const popup = onDemand(() =>
     settlementPopup({
       words: {
+        word: 'receipt',
         entry: 'Invoice',
         entries: 'invoices',
         takes: 'Adjust',

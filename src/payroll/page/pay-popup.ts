@@ -28,6 +28,7 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
   const popup = settlementPopup({
     words: {
+      word: 'payment',
       entry: 'Payment',
       entries: 'payments',
       takes: 'Pay',

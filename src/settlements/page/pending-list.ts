@@ -208,7 +208,11 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     page.list.unsearch()
     return page.loadAnew()
   }
-  const popup = settlementPopup({ words, changed: loadAll })
+  function changed(gone?: number) {
+    for (const [id, group] of papers) if (group === gone) papers.delete(id)
+    return loadAll()
+  }
+  const popup = settlementPopup({ words, changed })
 
   // ---- tabs, files, keys
 
@@ -293,7 +297,12 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     papers.set(id, group_id)
     const whose = Number(data.per_sub_id ?? data.cus_id)
     const saved = { ...data, entry_date: data.other_date ?? data.entry_date }
-    return popup.openOne(kind, { id, number: row?.title ?? '', name: await nameOf(whose), party: whose, due: data.original_credit }, group_id, saved)
+    return popup.openOne(
+      kind,
+      { id, number: row?.title ?? data.inv_num ?? '', name: await nameOf(whose), party: whose, due: data.original_credit },
+      group_id,
+      saved,
+    )
   }
 
   async function openSettlement(group_id: number) {

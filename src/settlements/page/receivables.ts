@@ -14,6 +14,7 @@ export const receivables = {
 } satisfies Partial<PendingScreen>
 
 export const receiving: PopupWords = {
+  word: 'receipt',
   entry: 'Bill',
   entries: 'bills',
   takes: 'Receive',

@@ -16,7 +16,8 @@ import type { Received } from '../../toolkit/rules/received.ts'
 import type { FullSettlement } from '../../trade/operations.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
-import type { DebtorPayment, GroupPaymentData, SettlementGroupData } from '../operations.ts'
+import type { DebtorPayment, Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
+import { type HeldByGroup, heldByMany, heldByOne, whatFollows } from '../rules/taken-back.ts'
 import { type DueBill, type SpreadWords, spreadTable } from './spread-table.ts'
 import '../../trade/page/payment-popup.css'
 import './settlement-popup.css'
@@ -73,11 +74,16 @@ export interface Terms {
   done?: string
   payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement, bills: PaidBill[]) => Promise<Outcome>
+  /** A saved one as the server has it. With these one that is corrected to nothing is taken back. */
+  savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
+  savedMany?: (group_id: number) => Promise<Group<SettlementGroupData>>
   /** Each payment has a paper: it is printed at once, in place of a notice, and again for one document. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
 }
 
 export interface PopupWords extends SpreadWords {
+  /** What is saved here. */
+  word: 'receipt' | 'payment'
   amount: string
   mode: string
   discount: string
@@ -145,8 +151,8 @@ async function opened(modal: HTMLElement, first?: string) {
 
 const refuse = (...[title, text = '', icon = 'warning']: Said) => ui.alert(title, text, icon)
 
-/** `changed`: the books have changed, or may have. */
-export function settlementPopup({ words, changed }: { words: PopupWords; changed: () => unknown }) {
+/** `changed`: the books have changed, or may have. It gets the group that was taken back. */
+export function settlementPopup({ words, changed }: { words: PopupWords; changed: (gone?: number) => unknown }) {
   const { fixed } = words
   let terms: Terms
   const table = spreadTable(words, { amount: () => amountIn('fs_amount'), discount: () => amountIn('fs_discount') }, () => several?.sayOutcome())
@@ -234,6 +240,23 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     changed()
   }
 
+  /** One that is gone already is done. It is gone only once the server no longer has it: one that knows no taking back may agree and keep it. */
+  async function takeBack(face: Face, held: () => Promise<HeldByGroup | undefined>, save: () => Promise<Outcome>) {
+    const { word, entry } = words
+    const now = await held()
+    if (now?.isMatched) return refuse('Not Saved', `The bank has confirmed this ${word}. Unmatch it there first.`, 'error')
+    if (now) {
+      const question = { title: `Take back this ${word}?`, text: whatFollows(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
+      if (!(await ui.ask(question))) return
+      const { success, why } = await save()
+      if (!success) return refuse('Not Saved', why || 'The server gave no reason.', 'error')
+      if (await held()) return refuse('Not Taken Back', `The server has kept this ${word} as it was.`, 'error')
+    }
+    closeModal(face.modal)
+    ui.toast(`The ${word} is taken back`, 'success', '', 1500)
+    changed(face.group!)
+  }
+
   const saver = (face: Face, check: () => unknown) => {
     const content = the('.modal-content', face.modal)
     const save = once(async () => {
@@ -296,14 +319,18 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     const money_ = received()
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
+    const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
+    const bank = { org_bank_id: single.bank.value, bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
+    const save = () => terms.payOne({ ...payment, ...bank })
+    const { savedOne } = terms
+    if (single.group && savedOne && [money_.in_cash, money_.in_bank, discount].every(amount => amount === 0))
+      return takeBack(single, async () => heldByOne(await savedOne(single.group!, paid.id), paid.number), save)
     const noBank = !single.bank.disabled && (await single.banks.missing(money_.in_bank > 0, terms.lacks && { title: terms.lacks.bank, text: '' }))
     if (noBank) return refuse(noBank.title, noBank.text)
     const why = money_.in_cash < 0 || money_.in_bank < 0 ? (['Invalid Amount'] as Said) : terms.refusesOne(paid.due, sum, discount)
     if (why) return refuse(...why)
-    const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
-    const bank = { org_bank_id: single.bank.value, bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
     const bills = [{ id: paid.id, number: paid.number, amount: sum }]
-    return send(single, toPaise(sum - paid.due), () => terms.payOne({ ...payment, ...bank }), { ...money_, name: paid.name, bills })
+    return send(single, toPaise(sum - paid.due), save, { ...money_, name: paid.name, bills })
   })
 
   the('#modal_receipt').addEventListener('click', () => void terms.paper?.again(paid.id, single.group!))
@@ -385,18 +412,6 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     saver(spread, async () => {
       const [amount, discount, given] = [amountIn('fs_amount'), amountIn('fs_discount'), table.given()]
       const [payments, discounts] = [table.parts('amount'), table.parts('discount')]
-      const wrong = terms.refusesShares?.(amount, table.shares())
-      if (wrong) return refuse(...wrong)
-      if (payments.length + discounts.length === 0) return refuse(`Select ${terms.selected}`)
-      if (compareMoney(discount, given.discount) !== 0)
-        return refuse(
-          'Discount Too High',
-          `Only ₹${money(given.discount)} is left unpaid on the selected ${terms.chosen ?? terms.selected} after the amount — the discount can't be more than that.`,
-        )
-      const why = terms.refusesMany?.(amount, given.amount)
-      if (why) return refuse(...why)
-      const noBank = mode === 'bank' && amount > 0 && (await spread.banks.missing(true, { title: fixed?.noBank ?? 'Select Bank', text: '' }))
-      if (noBank) return refuse(noBank.title, noBank.text)
       const byBank = mode === 'bank' ? amount : 0
       const settlement: FullSettlement = {
         cus_id: spread.party,
@@ -411,9 +426,24 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         bank_ref_no: BankRef.forSave(spread.bank, byBank),
       }
       const bills = table.paid()
+      const save = () => terms.payMany(settlement, bills)
+      const { savedMany } = terms
+      if (spread.group && savedMany && amount === 0 && discount === 0) return takeBack(spread, async () => heldByMany(await savedMany(spread.group!)), save)
+      const wrong = terms.refusesShares?.(amount, table.shares())
+      if (wrong) return refuse(...wrong)
+      if (payments.length + discounts.length === 0) return refuse(`Select ${terms.selected}`)
+      if (compareMoney(discount, given.discount) !== 0)
+        return refuse(
+          'Discount Too High',
+          `Only ₹${money(given.discount)} is left unpaid on the selected ${terms.chosen ?? terms.selected} after the amount — the discount can't be more than that.`,
+        )
+      const why = terms.refusesMany?.(amount, given.amount)
+      if (why) return refuse(...why)
+      const noBank = mode === 'bank' && amount > 0 && (await spread.banks.missing(true, { title: fixed?.noBank ?? 'Select Bank', text: '' }))
+      if (noBank) return refuse(noBank.title, noBank.text)
       const { in_cash, in_bank } = settlement
       const name = the('#settleTitle').textContent!
-      return send(spread, toPaise(amount - given.amount), () => terms.payMany(settlement, bills), { in_cash, in_bank, name, bills })
+      return send(spread, toPaise(amount - given.amount), save, { in_cash, in_bank, name, bills })
     })
 
     return { many, openMany, setMode, sayOutcome }
