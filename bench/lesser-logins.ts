@@ -2,8 +2,8 @@
 import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import { EVERYTHING } from '../src/frame/rules/menu-access.ts'
 import { openPages, reached } from '../src/frame/rules/open-pages.ts'
-import type { OpenHost } from '../src/host.ts'
 import { accessOf } from '../src/server/menus.ts'
+import type { Answers } from '../src/shell/windows.ts'
 import { isGiven, watchWays } from '../src/test/ways.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
 
@@ -31,9 +31,9 @@ export const pagesOf = async (cloud: PracticeCloud, company: string, type: numbe
   openPages({ user_type: type }, await accessOf(cloud.books(company), { user_type: type }))
 
 /** Answers for a screen what it was refused since it was last asked. What another one asks to which a key has led doesn't count. */
-export function refusals(cloud: PracticeCloud, host: OpenHost) {
+export function refusals(cloud: PracticeCloud, answers: Answers) {
   const asked = new Map<string, readonly string[]>()
-  watchWays(host, (pages, endpoint) => void asked.set(`${pages[0]} ${endpoint}`, pages))
+  watchWays(answers, (pages, endpoint) => void asked.set(`${pages[0]} ${endpoint}`, pages))
   return (name: ScreenName) => {
     const refused = cloud.log.filter(({ endpoint, status }) => {
       const pages = status === 403 && asked.get(`${name} ${endpoint}`)

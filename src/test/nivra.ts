@@ -41,21 +41,18 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
   /** What the user has downloaded at outside sites while a page's file was taken. */
   const arrived: [name: string, text: string][] = []
   const page = await browser.newPage()
-  const windows = await openWindows(
-    browser,
-    page,
-    {
-      file,
-      ask: (...asked) => host.ask(...asked),
-      serve: (...asked) => host.serve(...asked),
-      media: path => host.media(path),
-      framed: (...asked) => host.framed(...asked),
-      saved: () => host.saved(),
-      browse: desktop.browse,
-      arrived: (file, name) => void arrived.push([name, readFileSync(file, 'utf8')]),
-    },
-    origin,
-  )
+  /** What the pages ask. */
+  const answers: Answers = {
+    file,
+    ask: (...asked) => host.ask(...asked),
+    serve: (...asked) => host.serve(...asked),
+    media: path => host.media(path),
+    framed: (...asked) => host.framed(...asked),
+    saved: () => host.saved(),
+    browse: desktop.browse,
+    arrived: (file, name) => void arrived.push([name, readFileSync(file, 'utf8')]),
+  }
+  const windows = await openWindows(browser, page, answers, origin)
   const host: OpenHost = openHost({
     folder,
     server: cloud.road ?? cloud.base,
@@ -84,5 +81,5 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     await cloud.close()
     rmSync(folder, { recursive: true, force: true })
   }
-  return { page, cloud, host, hidden, windows, desktop, printers, arrived, folder, origin, close }
+  return { page, cloud, host, answers, hidden, windows, desktop, printers, arrived, folder, origin, close }
 }

@@ -45,7 +45,7 @@ export async function openScreen(
     cloud: cloud ? { ...cloud, close: async () => {} } : await practiceCloud(),
   })
   onTestFinished(close)
-  noteWays(nivra.host, inject('pages'))
+  noteWays(nivra.answers, inject('pages'))
   const { page, origin } = nivra
   await page.evaluateOnNewDocument(setClock, Number(process.env.CLOCK_AHEAD) + (now ? Date.parse(now) - Date.now() : 0))
   await page.goto(`${origin}/${address}`)

@@ -3,10 +3,9 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { appendFileSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { reached } from '../frame/rules/open-pages.ts'
-import type { OpenHost } from '../host.ts'
 import type { Endpoint } from '../server/endpoints.ts'
 import { pagesFor } from '../server/rights.ts'
-import type { Page } from '../shell/windows.ts'
+import type { Answers, Page } from '../shell/windows.ts'
 import { type ScreenName, screenAt, screens } from '../toolkit/rules/screens.ts'
 
 /** They go on with what another page began. */
@@ -20,15 +19,15 @@ globalThis.fetch = (address, request) => {
 }
 
 /** `told`: the page that a window shows, and the one before, whose requests may still be on their way; and what was asked for. */
-export function watchWays(host: OpenHost, told: (pages: readonly string[], endpoint: string) => void) {
+export function watchWays(answers: Answers, told: (pages: readonly string[], endpoint: string) => void) {
   const shown = new Map<Page, string[]>()
-  const { ask, serve } = host
-  host.serve = (path, shipped, window) => {
+  const { ask, serve } = answers
+  answers.serve = (path, shipped, window) => {
     const name = path.slice(1)
     if (window && screenAt(name)) shown.set(window, [name, ...(shown.get(window) ?? [])].slice(0, 2))
     return serve(path, shipped, window)
   }
-  host.ask = (name, args, from) => {
+  answers.ask = (name, args, from) => {
     const pages = shown.get(from)
     const work = () => ask(name, args, from)
     return pages && !elsewhere.includes(name) ? asking.run(endpoint => told(pages, endpoint), work) : work()
@@ -36,8 +35,8 @@ export function watchWays(host: OpenHost, told: (pages: readonly string[], endpo
 }
 
 const noted = new Set<string>()
-export const noteWays = (host: OpenHost, folder: string) =>
-  watchWays(host, (pages, endpoint) => {
+export const noteWays = (answers: Answers, folder: string) =>
+  watchWays(answers, (pages, endpoint) => {
     const way = `${pages} ${endpoint}`
     if (!noted.has(way)) appendFileSync(join(folder, `ways-${process.pid}`), `${way}\n`)
     noted.add(way)
