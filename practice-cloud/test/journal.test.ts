@@ -3,6 +3,7 @@ import { heads } from '../../src/books/heads.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
+import { onHead, onParty, openDebts } from './on-credit.ts'
 import { openTill } from './till.ts'
 
 const [ganesh, rent] = [1001, 110]
@@ -62,4 +63,33 @@ test('an advance and bank money can stand in a journal, and the ledgers agree', 
   const [advance] = await db.query('SELECT id, rem_adv_amt FROM adv_pay WHERE jv_id = ?', journal.id)
   expect(advance!.rem_adv_amt).toBe(2500)
   expect((await ask('deleteAdvance_desk', { id: advance!.id })).message).toContain('journal')
+})
+
+test('a student who leaves is settled by a journal, whose lines also bill him fees; the fee head alone bills nobody', async () => {
+  const { db, ask, bill, newParty, journal, listed } = await openDebts({ onBoth: true })
+  const pupil = await newParty('Tara Kulkarni', 3)
+  await bill('feeBill', pupil, 4440)
+  const open = async () => (await listed('feeBill', pupil)).map(({ final_credit }) => final_credit)
+  const offered = async (jv_id = 0): Promise<Request[]> => (await ask('jvPartyBills_desk', { cus_id: pupil, side: 1, jv_id })).data
+  const fees = (amount: number) => ({ ...onHead(0, heads.feeCollection, amount), ref_type: 1, ref_party_id: pupil })
+
+  expect(await ask('jvSave_desk', { jvDate, lines: [onHead(1, heads.cash, 600), fees(600)] })).toMatchObject({ success: false })
+  const billed = await journal(onParty(1, pupil, 600, 1), fees(600))
+  expect(await open()).toEqual([4440, 600])
+
+  const [first, second] = await offered()
+  const against = (owed: Request) => onParty(0, pupil, owed.pending, 2, owed.acc_id)
+  const settled = await journal(onHead(1, heads.discountAllowed, 5040), against(first!), against(second!))
+  expect([await open(), await disagreements(db)]).toEqual([[], []])
+  const { lines } = (await ask('jvGet_desk', { id: settled.id })).data
+  expect(await offered(settled.id)).toEqual([first, second])
+  await ask('jvSave_desk', { id: settled.id, jvDate, lines })
+  expect(await open()).toEqual([])
+
+  await ask('jvDelete_desk', { id: settled.id })
+  const kept = (await ask('jvGet_desk', { id: billed.id })).data.lines
+  await ask('jvSave_desk', { id: billed.id, jvDate, lines: kept.map((line: Request) => ({ ...line, amount: 700 })) })
+  expect(await open()).toEqual([4440, 700])
+  await journal(onHead(1, heads.discountAllowed, 5140), onParty(0, pupil, 5140))
+  expect([await open(), await disagreements(db)]).toEqual([[], []])
 })

@@ -6,8 +6,14 @@ import { type Due, documents, type Trade } from './documents.ts'
 import { moment } from './money.ts'
 
 /** The trades as a line's reference numbers them. */
-const sides: Trade[] = ['sale', 'purchase']
+const sides: Trade[] = ['sale', 'purchase', 'feeBill']
 export const refSide = (trade: Trade | undefined) => (trade ? sides.indexOf(trade) + 1 : 0)
+
+// Journals know a student's fee bills beside his other ones, and by one id: from here on they are fee bills. What a line on account has raised is below 0.
+const FEE_BILLS = 1_000_000_000
+export const idInJournals = (trade: Trade, acc_id: number) => (trade === 'feeBill' ? acc_id + Math.sign(acc_id) * FEE_BILLS : acc_id)
+export const isFeeBill = (id: number | null) => Math.abs(id ?? 0) > FEE_BILLS
+export const idInBooks = (id: number) => (isFeeBill(id) ? id - Math.sign(id) * FEE_BILLS : id)
 
 interface JournalBill {
   jv_id: number

@@ -1,13 +1,13 @@
 // Journal vouchers: lines whose two sides are equal, and what they open and settle of bills and advances. Saved, changed and undone whole.
 import { type Day, isDay } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
-import type { Database, Row } from './database.ts'
+import { among, type Database, type Row } from './database.ts'
 import { documents, type Trade } from './documents.ts'
 import { heads } from './heads.ts'
-import { billToSettle, keepJournalBill, refSide } from './journal-bills.ts'
+import { billToSettle, idInBooks, isFeeBill, keepJournalBill, refSide } from './journal-bills.ts'
 import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
@@ -35,21 +35,50 @@ export interface Journal {
 }
 
 const advanceHeads: number[] = [heads.advancePaid, heads.advanceReceived, heads.employeeAdvance]
-const trades: Trade[] = ['sale', 'purchase']
+const trades: Trade[] = ['sale', 'purchase', 'feeBill']
 /** Salaries are opened and settled by employee and day; that is their side in a line's reference. */
 export const SALARIES = 10
 const isSalary = ({ led_src, led_id }: JournalLine) => led_src !== 'party' && led_src !== 'bank' && led_id === heads.netSalary
 const opens = ({ ref_type }: JournalLine) => ref_type === 1
 const settles = ({ ref_type }: JournalLine) => ref_type === 2
 const isParty = ({ led_src }: JournalLine) => led_src === 'party'
-/** Whose bills a party's line opens or settles. */
-const sideOf = (line: JournalLine): Trade => (opens(line) === (line.dr_cr === 1) ? 'sale' : 'purchase')
+/** A line whose bill is named as the books have it. */
+interface Line extends JournalLine {
+  /** Whose bills a party's line opens or settles. */
+  trade?: Trade
+}
+
+/** A student is billed fees. What earlier journals have opened for one as a sales bill stays that. */
+async function withTrades(db: Database, lines: readonly JournalLine[]): Promise<Line[]> {
+  const ids = lines.filter(isParty).map(({ led_id }) => led_id)
+  const found = await db.query<{ id: number }>(`SELECT id FROM cus_mas WHERE cus_cat = 3 AND id IN ${among(ids)}`)
+  const students = new Set(found.map(({ id }) => id))
+  return lines.map(line => {
+    if (!isParty(line) || !(opens(line) || settles(line))) return line
+    const { ref_acc_id } = line
+    if (opens(line) !== (line.dr_cr === 1)) return { ...line, trade: 'purchase' }
+    const isFee = isFeeBill(ref_acc_id) || (opens(line) && !ref_acc_id && students.has(line.led_id))
+    return { ...line, ref_acc_id: ref_acc_id && idInBooks(ref_acc_id), trade: isFee ? 'feeBill' : 'sale' }
+  })
+}
+
+/** Fees are billed to a student by two lines: the fee head's says what for, his own opens the bill. */
+function needOwnLines(lines: readonly Line[]) {
+  const sum = (which: (line: Line) => boolean) => sumOf(lines.filter(which).map(({ amount }) => amount))
+  const billed = lines.filter(line => !isParty(line) && line.led_id === heads.feeCollection && opens(line))
+  for (const { ref_party_id } of billed) {
+    const fees = sum(line => billed.includes(line) && line.ref_party_id === ref_party_id)
+    const own = sum(line => line.trade === 'feeBill' && opens(line) && line.led_id === ref_party_id)
+    if (compareMoney(fees, own) > 0)
+      throw new Refusal(`Fees of ₹ ${money(fees)} need the student's own line beside them: on the Debit side, as New Ref, with at least as much`)
+  }
+}
 const creditOf = (trade: Trade) => documents[trade].credit!
 
 export const journalNumber = (db: Database, day: Day) => nextNumber(db, day, { table: 'jv_mas', usual: 'JV/', column: 'vch_no' })
 
 /** On which head a line stands, and whose it is. */
-async function placeOf(db: Database, line: JournalLine) {
+async function placeOf(db: Database, line: Line) {
   const { led_src, led_id, ref_party_id } = line
   if (led_src === 'bank') {
     const [bank] = await db.query<{ org_bank_name: string }>('SELECT org_bank_name FROM org_bank WHERE id = ?', led_id)
@@ -61,15 +90,15 @@ async function placeOf(db: Database, line: JournalLine) {
     return { head: led_id, party, bank: 0, led_name: head?.p_name }
   }
   const [party] = await db.query<{ cus_name: string; cus_cat: number }>('SELECT cus_name, cus_cat FROM cus_mas WHERE id = ?', led_id)
-  const trade = opens(line) || settles(line) ? sideOf(line) : party?.cus_cat === 1 ? 'purchase' : 'sale'
+  const trade = line.trade ?? (party?.cus_cat === 1 ? 'purchase' : 'sale')
   return { head: creditOf(trade), party: led_id, bank: 0, led_name: party?.cus_name }
 }
 
 /** Lines that settle the same bill count together. */
-async function needPending(db: Database, id: number, lines: JournalLine[]) {
+async function needPending(db: Database, id: number, lines: readonly Line[]) {
   for (const trade of trades) {
     const sums = new Map<number, number>()
-    const own = lines.filter(line => isParty(line) && settles(line) && sideOf(line) === trade)
+    const own = lines.filter(line => settles(line) && line.trade === trade)
     for (const { ref_acc_id, amount } of own) sums.set(ref_acc_id ?? 0, (sums.get(ref_acc_id ?? 0) ?? 0) + amount)
     const owed = own.length > 0 ? await pending(db, trade, { journal: id, without: -id }) : []
     for (const [bill, amount] of sums) {
@@ -103,7 +132,7 @@ async function openedBy(db: Database, id: number): Promise<Opened[]> {
   )
 }
 
-async function open(db: Database, journal: { id: number; day: Day; vch_no: string }, line: JournalLine, before?: Opened) {
+async function open(db: Database, journal: { id: number; day: Day; vch_no: string }, line: Line, before?: Opened) {
   const { id, day, vch_no } = journal
   const amount = toPaise(line.amount)
   const used = before?.used ?? 0
@@ -116,7 +145,7 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
     else await db.insert('payroll_pay', { payroll_id, in_credit: amount, entry_stat: 0, entry_date: moment(day) })
     return payroll_id
   }
-  if (!isParty(line)) {
+  if (!line.trade) {
     const advance = {
       adv_date: day,
       adv_amt: amount,
@@ -132,7 +161,7 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
     if (!before) await db.insert('adv_det', { adv_id, entry_stat: 0, entry_date: moment(day) })
     return adv_id
   }
-  return keepJournalBill(db, sideOf(line), { jv_id: id, day, party: line.led_id, amount, ref_no: line.ref_no || vch_no }, before?.id)
+  return keepJournalBill(db, line.trade, { jv_id: id, day, party: line.led_id, amount, ref_no: line.ref_no || vch_no }, before?.id)
 }
 
 const unsettle = async (db: Database, id: number) => {
@@ -153,12 +182,14 @@ async function find(db: Database, id: number) {
   return journal
 }
 
-export async function saveJournal(db: Database, { id: known, jvDate, narration, lines }: Journal, created_usr: number) {
+export async function saveJournal(db: Database, { id: known, jvDate, narration, lines: sent }: Journal, created_usr: number) {
+  const lines = await withTrades(db, sent)
   const before = known ? await find(db, Number(known)) : undefined
   if (!isDay(jvDate)) throw new Refusal('The voucher needs a date')
   await needOpenYear(db, jvDate)
   const total = (side: number) => toPaise(lines.reduce((sum, line) => sum + (line.dr_cr === side ? toPaise(line.amount) : 0), 0))
   if (!total(1) || total(1) !== total(0) || lines.some(({ amount }) => !(amount > 0))) throw new Refusal('Debit and Credit totals must be equal')
+  needOwnLines(lines)
   const vch_no = before?.vch_no ?? (await journalNumber(db, jvDate))
   const header = { jv_date: jvDate, vch_no, narration, tot_dr: total(1), tot_cr: total(0) }
   const id = await rebook(db, 'journal', before?.id ?? null, async () => {
@@ -168,16 +199,15 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     await unsettle(db, id)
     await db.remove('jv_det', { jv_id: id })
     let opened = await openedBy(db, id)
-    for (const line of lines) {
-      const place = await placeOf(db, line)
-      const trade = isParty(line) ? sideOf(line) : undefined
+    for (const { trade, ...line } of lines) {
+      const place = await placeOf(db, { ...line, trade })
       let { ref_acc_id } = line
       if (opens(line) && (isParty(line) || isSalary(line) || advanceHeads.includes(line.led_id))) {
-        const table = isParty(line) ? documents[sideOf(line)].header : isSalary(line) ? 'payroll' : 'adv_pay'
+        const table = trade ? documents[trade].header : isSalary(line) ? 'payroll' : 'adv_pay'
         const party = isParty(line) ? line.led_id : line.ref_party_id
         const kept = opened.find(entry => entry.id === ref_acc_id && entry.table === table && entry.party === party)
         opened = opened.filter(entry => entry !== kept)
-        ref_acc_id = await open(db, { id, day: jvDate, vch_no }, line, kept)
+        ref_acc_id = await open(db, { id, day: jvDate, vch_no }, { ...line, trade }, kept)
       } else if (settles(line) && isSalary(line)) {
         await settleWages(db, id, { emp_id: line.ref_party_id ?? 0, day: line.ref_date ?? '', amount: toPaise(line.amount), entered: jvDate })
       } else if (settles(line) && trade) {

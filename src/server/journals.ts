@@ -1,6 +1,7 @@
 // Journal vouchers, the ledgers that they can book to, and the bills that they can settle.
 import { inOneText } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
+import { idInJournals, refSide } from '../books/journal-bills.ts'
 import { deleteJournal, journalNumber, saveJournal } from '../books/journals.ts'
 import { unpaidWages } from '../books/payroll.ts'
 import { pending } from '../books/pending.ts'
@@ -51,7 +52,9 @@ export const journals: Subsystem = {
     async jvGet_desk({ id }, { db }) {
       const [journal] = await db.query<Request>('SELECT * FROM jv_mas WHERE id = ? AND del_flag = 0', Number(id))
       if (!journal) return done(null)
-      return done({ ...journal, lines: await db.query('SELECT * FROM jv_det WHERE jv_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
+      const lines = await db.query<Request>('SELECT * FROM jv_det WHERE jv_id = ? AND del_flag = 0 ORDER BY id', Number(id))
+      const isFee = ({ ref_side, ref_acc_id }: Request) => ref_side === refSide('feeBill') && ref_acc_id
+      return done({ ...journal, lines: lines.map(line => (isFee(line) ? { ...line, ref_acc_id: idInJournals('feeBill', line.ref_acc_id) } : line)) })
     },
     jvNextNumber_desk: async ({ jvDate }, { db }) => done(await journalNumber(db, jvDate || today(new Date()))),
     async jvPartyBills_desk({ cus_id, side, jv_id }, { db }) {
@@ -64,12 +67,14 @@ export const journals: Subsystem = {
           { can_settle: true },
         )
       }
-      const owed = await pending(db, Number(side) === billSides.purchases ? 'purchase' : 'sale', {
-        party: Number(cus_id),
-        ...(journal && { journal, without: -journal }),
-      })
-      const bills = owed.map(({ acc_id, inv_num, date, final_credit }) => ({ acc_id, inv_num, inv_date: date, pending: final_credit }))
-      return done(Number(cus_id) ? bills : [], { can_settle: true })
+      const bills = []
+      for (const trade of Number(side) === billSides.purchases ? (['purchase'] as const) : (['sale', 'feeBill'] as const))
+        for (const bill of cus_id ? await pending(db, trade, { party: Number(cus_id), ...(journal && { journal, without: -journal }) }) : [])
+          bills.push({ acc_id: idInJournals(trade, bill.acc_id), inv_num: bill.inv_num, inv_date: bill.date, pending: bill.final_credit })
+      return done(
+        bills.sort((one, other) => one.inv_date.localeCompare(other.inv_date)),
+        { can_settle: true },
+      )
     },
     jvStudents_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, cus_name AS name FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0 ORDER BY cus_name')),

@@ -49,8 +49,12 @@ export function journalLines({ journal, changed, done }: { journal: () => number
   const loaded = ask('jvLedgers').then(all => {
     ledgers = all.map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
   })
-  const employees = () => (employeeList ??= ask('jvEmployees'))
-  let employeeList: ReturnType<typeof ask<'jvEmployees'>> | undefined
+  const lists: { employee?: ReturnType<typeof ask<'jvEmployees'>>; student?: ReturnType<typeof ask<'jvStudents'>> } = {}
+  const owned = {
+    employee: () => (lists.employee ??= ask('jvEmployees')),
+    student: () => (lists.student ??= ask('jvStudents')),
+    party: () => ledgers.filter(({ src }) => src === 'party'),
+  }
 
   const typed = () => lines.map(line => line.typed())
   const lineAt = (element: Element) => lines.find(({ row }) => row.contains(element))!
@@ -103,7 +107,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       },
     )
 
-    const people = () => (rule()?.owner === 'employee' ? employees() : ledgers.filter(({ src }) => src === 'party'))
+    const people = () => owned[rule()?.owner ?? 'party']()
     const owners = suggest<{ id: number; name: string }>(owner, {
       id: 'ownerList',
       rows: async typed => (await people()).filter(({ name }) => name.toLowerCase().includes(typed.trim().toLowerCase())),

@@ -12,7 +12,7 @@ export interface HeadReference {
   newOn: 0 | 1
   /** Its entries are used up elsewhere. */
   noAgst?: true
-  owner: 'party' | 'employee'
+  owner: 'party' | 'employee' | 'student'
   /** What is settled is the owner's, too. */
   settles?: { side: number; noun: string }
 }
@@ -21,6 +21,7 @@ export const headReferences: Record<number, HeadReference> = {
   [heads.advancePaid]: { newOn: 1, noAgst: true, owner: 'party' },
   [heads.advanceReceived]: { newOn: 0, noAgst: true, owner: 'party' },
   [heads.employeeAdvance]: { newOn: 1, noAgst: true, owner: 'employee' },
+  [heads.feeCollection]: { newOn: 0, noAgst: true, owner: 'student' }, // his own line beside it opens the bill
   [heads.netSalary]: { newOn: 0, owner: 'employee', settles: { side: billSides.salaries, noun: 'payroll date' } },
 }
 
