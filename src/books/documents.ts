@@ -59,6 +59,8 @@ export interface DocumentKind {
   employee?: string
   /** Which headers of the table are of this kind. */
   which?: string
+  /** Which of them were brought along from before: no money moved. */
+  opening?: string
   /** Its header keeps the reference of the bank, and whether its statement has it. */
   isBanked?: true
   /** Which of them post themselves. A journal posts for the bills that it opens; of these only later payments count. */
@@ -134,12 +136,20 @@ const bought = assets(trades.purchase)
 const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
 
+/** What is spent is a debit on any head `p`, also on one whose balance grows on the other side: a loan that is paid back. */
+export const spentSign = 'CASE p.status WHEN 0 THEN -1 ELSE 1 END'
+const spentOn = (head: string, amount: string, and = ''): Move => ({
+  head,
+  amount: `${spentSign} * (${amount})`,
+  and: `${and} LEFT JOIN per_mas p ON p.id = ${head}`,
+})
+
 const dueLines = 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id'
 /** What the lines of a GST due take from the heads on which their section stands. */
 const gstLines = (when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
   (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({ head: taxed[place], amount: `-l.${tax}`, when: `${when} AND l.cost_head = 0`, and: dueLines }))
 
-const account = { posts: 'h.inv_id >= 0', link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
+const account = { posts: 'h.inv_id >= 0', opening: isOpening, link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
 const advance = {
   header: 'adv_pay',
   money: 'adv_det',
@@ -149,6 +159,7 @@ const advance = {
   number: 'h.adv_no',
   narration: 'h.description',
   total: 'h.adv_amt',
+  opening: 'h.opening = 1',
 } as const
 
 const table = {
@@ -221,7 +232,7 @@ const table = {
     owed: 'm.in_credit + m.in_provision',
     paysFor: "(SELECT CONCAT('Outstanding expense (', p.p_name, ')') FROM per_mas p WHERE p.id = h.per_sub_id)",
     moves: [
-      { head: 'h.per_sub_id', amount: 'h.exp_amt' },
+      spentOn('h.per_sub_id', 'h.exp_amt'),
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
       // It uses up what was paid in advance, to its supplier or towards its head.
       { head: heads.advancePaid, amount: '-h.adv_inv_amt', when: 'COALESCE(a.adv_stat, 0) = 0', and: 'LEFT JOIN adv_pay a ON a.id = h.adv_id' },
@@ -325,6 +336,7 @@ const table = {
     date: 'pay_date',
     employee: 'emp_id',
     posts: 'h.jv_id = 0',
+    opening: 'h.opening = 1',
     balances: 'screen',
     narration: "CASE h.opening WHEN 1 THEN 'Opening salary' ELSE 'Salary' END",
     total: 'CASE h.gross_salary WHEN 0 THEN ABS(h.net_wages) ELSE h.gross_salary END',
@@ -360,7 +372,7 @@ const table = {
       { head: heads.grossSalary, amount: 'h.extra', when: `h.per_sub_id <> ${heads.gstDue}` },
       ...gstLines('n.stat = 1', heads.igst, heads.cgst, heads.sgst),
       ...gstLines('n.stat <> 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
-      { head: 'l.cost_head', amount: 'l.igst + l.cgst + l.sgst', when: 'l.cost_head > 0', and: dueLines },
+      { ...spentOn('l.cost_head', 'l.igst + l.cgst + l.sgst', dueLines), when: 'l.cost_head > 0' },
     ],
   },
   // Cash to the bank (0), from the bank (1), or from one account to another (2).
@@ -403,6 +415,7 @@ const table = {
     date: 'invest_date',
     // The capital stands there already, against what was opened: an owner's opening only says whose it is.
     which: `NOT (h.opening_amt > 0 AND h.invest_type = ${CAPITAL})`,
+    opening: 'h.opening_amt > 0',
     balances: 'server',
     narration: 'h.investor_name',
     total: invested('h'),
@@ -562,6 +575,8 @@ export interface Entry {
   number: string | null
   opens: number
   narration: string
+  /** 1: it was brought along from before. */
+  is_opening: number
   maker: number | null
   total: number
   /** What of it is cash, came or went through a bank, and stays open; null where there is no such part. */
@@ -584,6 +599,7 @@ function listed(kind: Kind) {
     party,
     employee,
     which = '1 = 1',
+    opening = '1 = 0',
     number = `CONCAT('${recordKinds[kind].ref}:', h.id)`,
     opens = 'h.id',
     maker = 'h.created_usr',
@@ -596,12 +612,13 @@ function listed(kind: Kind) {
   const name = employee ? `(SELECT e.emp_name FROM emp_mas e WHERE e.id = h.${employee})` : 'NULL'
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : `0 AS party, ${name} AS name`
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens`
+  const isOpening = `CASE WHEN ${opening} THEN 1 ELSE 0 END`
   if (!hasMoney(document)) {
     const moved = (...own: unknown[]) => {
       const amounts = moves.flatMap(({ head, amount }) => (own.includes(head) ? [amount] : []))
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
-    return `SELECT ${facts}, ${narration} AS narration, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
+    return `SELECT ${facts}, ${narration} AS narration, ${isOpening} AS is_opening, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
         ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for,
         h.id AS row_id, ${isBanked ? 'h.bank_ref_no' : 'NULL'} AS bank_ref_no, ${isBanked ? 'COALESCE(h.match_stat, 0)' : '0'} AS match_stat
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
@@ -611,7 +628,7 @@ function listed(kind: Kind) {
   const cleared = setOff ? "CASE WHEN m.setoff > 0 THEN 'Set-off' END, " : ''
   /** A payment has remarks of its own. */
   const told = `CONCAT_WS(' · ', NULLIF(${narration}, ''), ${cleared}(SELECT NULLIF(g.remarks, '') FROM money_group g WHERE g.id = m.group_id))`
-  return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
+  return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first(isOpening, '0')} AS is_opening, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for,
       m.id AS row_id, m.bank_ref_no AS bank_ref_no, COALESCE(m.match_stat, 0) AS match_stat

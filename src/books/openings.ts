@@ -119,13 +119,16 @@ const headsOf = (...of: GroupRole[]) =>
   `SELECT 'head' AS ledger, p.id, p.p_name AS name, s.descr AS "group", p.status AS isDebit, p.id AS place FROM per_mas p JOIN acc_sub_map s ON s.id = p.acc_map_id
    WHERE p.del_flag = 0 AND p.acc_map_id IN ${groupsFor(...of)} AND p.id NOT IN (${openedElsewhere})`
 
+/** Money at the bank, or what an account is overdrawn: whichever it was, the account has one opening. */
+const banks = (isDebit: 0 | 1) =>
+  `SELECT 'bank' AS ledger, id, org_bank_name AS name, 'Bank Accounts' AS "group", ${isDebit} AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0`
+
 /** The ledgers of each kind that have an opening of their own. */
 const ledgerLists = {
   fixed_assets: `SELECT 'block' AS ledger, id, block_name AS name, 'Asset Blocks' AS "group", 1 AS isDebit, 0 AS place FROM block_mas WHERE del_flag = 0
     UNION ALL ${headsOf('fixedAssets')}`,
-  current_assets: `SELECT 'bank' AS ledger, id, org_bank_name AS name, 'Bank Accounts' AS "group", 1 AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0
-    UNION ALL ${headsOf('assets')}`,
-  liabilities: headsOf('liabilities', 'capital', 'loans'),
+  current_assets: `${banks(1)} UNION ALL ${headsOf('assets')}`,
+  liabilities: `${headsOf('liabilities', 'capital', 'loans')} UNION ALL ${banks(0)}`,
   owner_fund: `SELECT 'fund' AS ledger, id, fund_name AS name, '' AS "group", 0 AS isDebit, 0 AS place FROM owner_fund_mas WHERE del_flag = 0`,
   /** Of a year that has begun elsewhere. */
   expense: headsOf('directExpenses', 'indirectExpenses'),
@@ -154,6 +157,9 @@ export interface LedgerOpening extends OpenLedger {
   entries: { id: number; date: Day; amt: number; locked: string }[]
 }
 
+/** Openings of bank accounts are kept as what lay there. */
+const keptAs = ({ ledger, isDebit }: OpenLedger, amount: number) => (ledger === 'bank' && !isDebit ? 0 - amount : amount)
+
 async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: OpenedLedger) {
   const lock = await lockOn(db, op_date)
   if (lock || ledger !== 'block') return lock
@@ -169,8 +175,8 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
   for (const ledger of ledgers) {
     const own = opened.filter(row => row.ledger === ledger.ledger && row.ledger_id === ledger.id)
     const entries = []
-    for (const row of own) entries.push({ id: row.id, date: row.op_date, amt: row.amt, locked: await whyLocked(db, row) })
-    rows.push({ ...ledger, key: `${ledger.ledger}:${ledger.id}`, existing: toPaise(own.reduce((sum, { amt }) => sum + amt, 0)), entries })
+    for (const row of own) entries.push({ id: row.id, date: row.op_date, amt: keptAs(ledger, row.amt), locked: await whyLocked(db, row) })
+    rows.push({ ...ledger, key: `${ledger.ledger}:${ledger.id}`, existing: toPaise(entries.reduce((sum, { amt }) => sum + amt, 0)), entries })
   }
   return rows
 }
@@ -188,7 +194,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
     if (existing === amt && entries.length === 1 && entries[0]!.date === op_date) continue
     // What was sold of a block is gone from it, whatever was opened.
     for (const { id, locked } of entries) await removeLedgerOpening(db, id, `${name}: ${locked}`)
-    await rebook(db, 'opening', null, () => db.insert('opening_mas', { ledger, ledger_id, amt, op_date, created_usr }))
+    await rebook(db, 'opening', null, () => db.insert('opening_mas', { ledger, ledger_id, amt: keptAs(known, amt), op_date, created_usr }))
   }
 }
 

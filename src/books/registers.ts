@@ -39,11 +39,11 @@ export async function registerLines(db: Database, number: number, span: { from: 
     const own = bookedKinds[kind].register
     return own && (own === register || ofAssets[own] === register || (later !== undefined && 'money' in documents[kind] && documents[kind].flow === later))
   })
-  const found = (await documentsIn(db, span, { kinds })).filter(({ entry: { kind, entry, opens }, postings }) => {
+  const found = (await documentsIn(db, span, { kinds })).filter(({ entry: { kind, entry, is_opening }, postings }) => {
     if (entry) return later !== undefined
     const own = bookedKinds[kind].register!
     const isOfAssets = ofAssets[own] !== undefined && postings.some(({ ledger }) => ledger === 'block' || ledger === 'gain')
-    return opens > 0 && (isOfAssets ? ofAssets[own] : own) === register // an old debt that was opened was neither sold nor bought
+    return !is_opening && (isOfAssets ? ofAssets[own] : own) === register // with what was open before, nothing was sold and no money moved
   })
   found.sort(({ entry: one }, { entry: other }) => (one.day < other.day ? -1 : one.day > other.day ? 1 : one.doc - other.doc))
   return found.flatMap(({ entry, postings }) => {

@@ -35,7 +35,11 @@ async function store(db: Database, id: number | null, { block_id, block_sub_mas_
     cgst: Number(cgst) || 0,
     sgst: Number(sgst) || 0,
   }
-  if (id && !(await db.update('block_sub', { id, del_flag: 0 }, item))) throw new Refusal('This item no longer exists')
+  const [before] = id ? await db.find<Item>('block_sub', { id, del_flag: 0 }) : []
+  if (id && !before) throw new Refusal('This item no longer exists')
+  if (before && before.block_id !== item.block_id && (await isTraded(db, before.id)))
+    throw new Refusal(`${before.item_name} stands on a bill or a purchase. It stays in its block, for its value would move along.`)
+  if (id) await db.update('block_sub', { id }, item)
   return id ?? (await db.insert('block_sub', item))
 }
 
@@ -44,7 +48,9 @@ const isTraded = async (db: Database, id: number) =>
   (
     await db.query(
       `SELECT l.id FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id WHERE b.sales_type = 1 AND b.del_flag = 0 AND l.prod_id = ?
+       UNION ALL SELECT l.id FROM edu_bill_det l JOIN edu_bill_mas b ON b.id = l.bill_mas_id WHERE b.sales_type = 1 AND b.del_flag = 0 AND l.prod_id = ?
        UNION ALL SELECT l.id FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id WHERE b.purchase_type = 1 AND b.del_flag = 0 AND l.prod_id = ? LIMIT 1`,
+      id,
       id,
       id,
     )

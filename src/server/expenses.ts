@@ -2,8 +2,7 @@
 import { findAdvance } from '../books/advances.ts'
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import type { Paid } from '../books/documents.ts'
-import { documents } from '../books/documents.ts'
+import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
@@ -22,6 +21,11 @@ export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
   if (!entry) throw new Refusal('This entry no longer exists')
   return entry
+}
+
+/** It may have been deleted since a page has offered it. */
+async function needHead(db: Database, id: number) {
+  if ((await db.find('per_mas', { id, del_flag: 0 })).length === 0) throw new Refusal('This ledger no longer exists. Choose another one.')
 }
 
 /** Takes a part of an advance, or gives it back when it is below zero. */
@@ -53,6 +57,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
     tax_type: figure('tax_type'),
     tax_id: figure('tax_id'),
   }
+  await needHead(db, expense.per_sub_id)
   if (id) await db.update('exp_mas', { id }, expense)
   const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))
   await useAdvance(db, adv.adv_id, adv.adv_inv_amt)
@@ -83,7 +88,8 @@ export const expenses: Subsystem = {
       ),
     async getExpenseById_desk({ id }, { db }) {
       const [expense] = await db.query<Request>(
-        'SELECT e.*, c.cus_name FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.id = ? AND e.del_flag = 0',
+        `SELECT e.*, c.cus_name, ${spentSign} AS exp_sign FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id LEFT JOIN per_mas p ON p.id = e.per_sub_id
+         WHERE e.id = ? AND e.del_flag = 0`,
         Number(id),
       )
       return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
@@ -119,6 +125,7 @@ export const expenses: Subsystem = {
     async mapExpenseParticular_desk({ exp_id, per_id }, { db }) {
       const expense = await findEntry(db, 'expense', exp_id)
       if (expense.per_sub_id !== heads.unmapped || !expense.exp_amt) throw new Refusal('There is nothing to map here')
+      await needHead(db, Number(per_id))
       await rebook(db, 'expense', Number(exp_id), () => db.update('exp_mas', { id: Number(exp_id) }, { per_sub_id: Number(per_id) }))
       return done()
     },

@@ -1,7 +1,7 @@
 // What companies bring along from before: all of it lies in one collection of openings, whatever screen it is typed on.
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
-import { groupFor } from '../books/heads.ts'
+import { groupFor, heads } from '../books/heads.ts'
 import {
   investOpenings,
   isOpeningKind,
@@ -54,13 +54,16 @@ const importParties =
     return done()
   }
 
+/** The type under which bank accounts are listed: rows of a workbook say nothing else of them. */
+const bankType = heads.bank
+
 /** Rows of the plain import name a ledger by its id, and say whether that is a bank account. `side`: on which their balance grows. */
 const importLedgers =
   (kind: OpeningKind, side: 'debit' | 'credit', ledger = 'head'): Answer =>
   async ({ entry_date, rows = [] }, { db, user }) => {
     const sign = side === 'debit' ? 1 : -1
-    const openings = rows.map(({ cus_id, debit, credit, amount, is_bank }: Request) => ({
-      key: `${Number(is_bank) ? 'bank' : ledger}:${cus_id}`,
+    const openings = rows.map(({ cus_id, debit, credit, amount, is_bank, ledger_type }: Request) => ({
+      key: `${Number(is_bank) || Number(ledger_type) === bankType ? 'bank' : ledger}:${cus_id}`,
       amount: Number(amount) || sign * ((Number(debit) || 0) - (Number(credit) || 0)),
     }))
     await saveLedgerOpenings(db, kind, entry_date, openings, user.id)
@@ -73,7 +76,7 @@ const listed =
     done(
       (await ledgerOpenings(db, kind))
         .filter(({ ledger }) => kind !== 'fixed_assets' || ledger === 'block')
-        .map(row => ({ id: row.id, [name]: row.name, ledger_type: 0, is_bank: Number(row.ledger === 'bank') })),
+        .map(row => ({ id: row.id, [name]: row.name, ...(row.ledger === 'bank' ? { ledger_type: bankType, is_bank: 1 } : { ledger_type: 0, is_bank: 0 }) })),
     )
 
 const loanTypes = (db: Database) =>
@@ -112,8 +115,6 @@ export const openingBooks: Subsystem = {
       return done({ id: await funds.add(db, { fund_name: name }) })
     },
     async deleteOwnerFund_desk({ id }, { db }) {
-      if ((await db.find('opening_mas', { ledger: 'fund', ledger_id: Number(id), del_flag: 0 })).length > 0)
-        throw new Refusal('This fund has an opening balance')
       await funds.remove(db, Number(id))
       return done()
     },

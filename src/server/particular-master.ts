@@ -1,16 +1,60 @@
 // The ledger heads as their master keeps them.
+import type { Database } from '../books/database.ts'
+import { postings, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
+import { lockOn, type Year } from '../books/years.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
 import { type At, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { useOf } from './tables.ts'
 
 const own: number[] = Object.values(heads)
-/** Where a head can be used, beside journals and the balances of its years. */
+/** Where a head can be used. Old books have balances that no entry explains. */
 const uses = [
   'SELECT id FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0',
   "SELECT id FROM jv_det WHERE led_src = 'head' AND led_id = ? AND del_flag = 0",
   'SELECT id FROM adv_pay WHERE adv_stat = 1 AND cus_id = ? AND del_flag = 0',
   'SELECT id FROM payable_line WHERE cost_head = ? AND del_flag = 0',
+  'SELECT id FROM per_mas_trans WHERE per_id = ? AND per_amt <> 0 AND del_flag = 0',
 ]
+async function isUsed(db: Database, id: number) {
+  for (const sql of uses) if ((await db.query(`${sql} LIMIT 1`, id)).length > 0) return true
+  return (await useOf(db, 'per_mas', id)) !== null
+}
+
+/** Whether a locked year has something of it. */
+async function isInClosedYear(db: Database, id: number) {
+  const years = await db.query<Year>(
+    `SELECT * FROM fy_mas WHERE del_flag = 0 AND id IN (
+       SELECT fy FROM per_mas_trans WHERE per_id = ? AND per_amt <> 0 AND del_flag = 0
+       UNION SELECT y.id FROM ${postings} p JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt WHERE p.head = ?)`,
+    id,
+    id,
+  )
+  for (const { to_dt } of years) if (await lockOn(db, to_dt)) return true
+  return false
+}
+
+interface Head {
+  p_name: string
+  status: number
+  acc_map_id: number
+}
+
+/** A head says on which side its amounts stand, and in which statement. What stands there already would move along. */
+async function needSameFigures(db: Database, id: number, head: Head) {
+  const [before] = await db.query<Head>('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', id)
+  if (!before) throw new Refusal('This ledger no longer exists')
+  const isOfBalanceSheet = async ({ acc_map_id }: Head) => (await db.query('SELECT id FROM acc_sub_map WHERE id = ? AND acc_main_id = 1', acc_map_id)).length > 0
+  const isSystems = own.includes(id)
+  const keeps = (what: string, why: string) => {
+    const advice = isSystems ? 'The system books to it.' : `${why} Add a new ledger for what comes.`
+    return new Refusal(`${before.p_name} keeps its ${what}. ${advice}`)
+  }
+  if (before.status !== head.status && (isSystems || (await isUsed(db, id)))) throw keeps('nature', 'It has entries, and they would change sides.')
+  if ((await isOfBalanceSheet(before)) !== (await isOfBalanceSheet(head)) && (isSystems || (await isInClosedYear(db, id))))
+    throw keeps('statement', 'A closed year has entries of it, and its profit would change.')
+}
 
 /** What is wrong with a name stands where other answers have their words. */
 const clash = (message: string | false) => ({ ...done(), message: message as string })
@@ -28,7 +72,8 @@ export const particularMaster: Subsystem = {
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
     searchSpecial_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
     getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
-    getPerMasById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
+    getPerMasById_desk: async ({ id }, { db }) =>
+      done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, Number(id)))[0] ?? null),
     async getSingleParticular_desk({ id }, { db }) {
       const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', Number(id))
       return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
@@ -47,9 +92,8 @@ export const particularMaster: Subsystem = {
     addParticular_desk: (request, at) => store(request, at),
     updateParticular_desk: (request, at) => store(request, at),
     async deleteParticular_desk({ id }, { db }) {
-      const isUsed = own.includes(Number(id)) || (await Promise.all(uses.map(sql => db.query(`${sql} LIMIT 1`, Number(id))))).some(({ length }) => length > 0)
-      if (isUsed)
-        return refuse(own.includes(Number(id)) ? 'The system books to this ledger: it stays.' : 'This ledger is used in entries.', 400, { used: true })
+      if (own.includes(Number(id))) return refuse('The system books to this ledger: it stays.', 400, { used: true })
+      if (await isUsed(db, Number(id))) return refuse('This ledger is used in entries.', 400, { used: true })
       await db.update('per_mas', { id: Number(id) }, { del_flag: 1 })
       return done()
     },
@@ -63,8 +107,10 @@ export const particularMaster: Subsystem = {
 async function store({ id, p_name, status, acc_map_id, sub_items = [] }: Request, { db }: At) {
   const head = { p_name, status: Number(status), acc_map_id: Number(acc_map_id) }
   let saved = Number(id)
-  if (saved) await db.update('per_mas', { id: saved }, head)
-  else {
+  if (saved) {
+    await needSameFigures(db, saved, head)
+    await db.update('per_mas', { id: saved }, head)
+  } else {
     saved = await db.insert('per_mas', { ...head, apply_show: 1 })
     await db.update('per_mas', { id: saved }, { ord_id: saved })
   }

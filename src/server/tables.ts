@@ -58,8 +58,13 @@ export const keepersOf = (master: string) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
   )
 
+/** What openings call the masters whose ledgers they open. */
+const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', block_mas: 'block', owner_fund_mas: 'fund' }
+
 /** What uses a record, in words; null when nothing does. */
 export async function useOf(db: Database, master: string, id: number) {
+  const ledger = opened[master]
+  if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'
   for (const { table, column, rows } of keepersOf(master))
     if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0) return rows
   return null

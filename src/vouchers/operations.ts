@@ -2,7 +2,7 @@
 import type { Journal, JournalLine } from '../books/journals.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** What a voucher adds to a ledger head, in the financial year that holds its day. */
 export interface BalanceDelta {
@@ -64,6 +64,8 @@ export interface Expense extends MoneySplit, Taxed {
   exp_descr: string
   /** The ledger head. */
   per_sub_id: number
+  /** 1: it raises the balance of that head; -1: it lowers it, for that one grows on the credit side. Another cloud doesn't say, and always raises it. */
+  exp_sign?: number
   party_name: string
   cus_id: number
   /** The party as it was typed; `cus_name` is its name in the master. */
@@ -212,6 +214,8 @@ export type VoucherToSave = { [Kind in VoucherKind]: { kind: Kind; voucher: Vouc
 export type VoucherAnswer = { success: true; id: number } | { success: false; message: string; title?: string; isThere?: boolean }
 
 const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
+/** On which side its ledger grows the server knows. */
+const sentExpense = ({ exp_sign: _known, ...data }: Expense) => ({ data })
 
 export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', { send: (data: BalanceDelta) => ({ data }), answer: accepted, otherwise: refused }),
@@ -233,11 +237,11 @@ export const vouchers = {
   searchParticular: read<Particular[], string>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
   searchSpecial: read<Particular[], string>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
-  getPerMasById: read<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
+  getPerMasById: cached<(ParticularHead & Pick<Expense, 'exp_sign'>) | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period>('getExpenses_desk', { otherwise: [] }),
   getExpenseById: read<Expense | null, number>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
-  addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
-  updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
+  updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
   deleteExpense: write<Accepted, number>('deleteExpense_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
   checkexpenseAdjusted: read<boolean, number>('checkExpenseAdjusted', {
     send: invoiceId => ({ invoiceId }),
@@ -292,7 +296,7 @@ export const vouchers = {
     otherwise: 'Error checking duplicate',
   }),
   addParticular: write<boolean, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: false }),
-  updateParticular: write<boolean, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: false }),
+  updateParticular: write<true | Accepted, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: told }),
   deleteParticular: write<Accepted, number>('deleteParticular_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
   deleteSubParticular: write<boolean, number>('deleteSubParticular_desk', { send: sub_id => ({ sub_id }), answer: () => true, otherwise: false }),
   getAccMappings: read<{ id: number; descr_full: string }[]>('getAccMappings_desk', { otherwise: [] }),

@@ -21,7 +21,7 @@ const isFund = kind === 'owner_fund'
 const isOpen = await mayEnter()
 document.title = title
 
-const shown = (ledger: OpeningLedger, sum: number) => withSide(sum, sideOf(sum, ledger, isFund))
+const shown = (ledger: OpeningLedger, sum: number) => withSide(sum, sideOf(sum, ledger))
 const total = (items: readonly LedgerItem[]) => sumOf(items.map(item => item.amount))
 const withTotal = (sum: number) => (isFund ? withSide(sum, sum < 0 ? 'Dr' : 'Cr') : money(sum))
 

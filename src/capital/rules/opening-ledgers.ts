@@ -20,7 +20,7 @@ export const ledgerKinds: Record<OpeningKind, { title: string; about: string; am
   liabilities: {
     tab: 'Liabilities',
     title: 'Opening Liabilities',
-    about: 'Taxes, salaries and dues that were still to be paid. Suppliers and loans have lists of their own.',
+    about: 'Taxes, salaries and dues that were still to be paid, and overdrawn bank accounts. Suppliers and loans have lists of their own.',
     amount: 'Amount (Cr)',
   },
   owner_fund: {
@@ -53,6 +53,6 @@ export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: Ledger
 
 /** "1,000.00 Cr" */
 export const withSide = (amount: number, side: string) => `${money(Math.abs(amount))} ${side}`
-/** Of a fund the sign says the side. */
-export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>, isFund: boolean) => (isFund ? (amount < 0 ? 'Dr' : 'Cr') : side)
+/** What is below 0 stands on the other side than the ledger usually does. */
+export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>) => (amount < 0 === (side === 'Cr') ? 'Dr' : 'Cr')
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + Number(amount), 0))

@@ -30,6 +30,7 @@ const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
 
 let editing: Expense | undefined
 let head = UNMAPPED
+let sign: Expense['exp_sign']
 let spentOn: NamedBox
 /** What was paid in advance towards this head, and how much of it this expense uses. */
 let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
@@ -162,13 +163,17 @@ const form: Editor<Expense> = {
     void part.reset()
     showSums()
   },
-  known: () => Promise.all([spentOn.known(), party.known()]),
+  async known() {
+    await Promise.all([spentOn.known(), party.known()])
+    sign = (await must('getPerMasById', head))?.exp_sign
+  },
   collect: () => ({
     id: editing?.id ?? null,
     exp_date: dateBox('exp_date').value,
     exp_descr: box('exp_descr').value.trim(),
     party_name: box('party_name').value.trim(),
     per_sub_id: head,
+    exp_sign: sign,
     cus_id: party.id(),
     exp_cus_name: party.name(),
     exp_amt: amount(),

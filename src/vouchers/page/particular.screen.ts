@@ -114,7 +114,11 @@ const page = recordPage<Whole, ParticularRecord>({
     const { data, sub } = await must('getSingleParticular', id)
     return data && { ...data, sub }
   },
-  save: async (record, isNew) => (await (isNew ? ask('addParticular', record) : ask('updateParticular', record))) || '',
+  async save(record, isNew) {
+    if (isNew) return (await ask('addParticular', record)) || ''
+    const done = await ask('updateParticular', record)
+    return done === true || (done.message ?? '')
+  },
   async remove({ id }) {
     const { success, message } = await ask('deleteParticular', id)
     return success || message || 'This ledger is in use.'

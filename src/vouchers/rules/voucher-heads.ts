@@ -28,7 +28,7 @@ export const expenseHeads: HeadRow<Expense>[] = [
   { head: heads.cash, name: cashInHand, amount: ({ in_cash }) => -in_cash },
   { head: heads.bank, name: cashAtBank, amount: ({ in_bank }) => -in_bank },
   { head: heads.expenseCreditors, name: 'Outstanding Expenses', amount: ({ in_credit, in_provision }) => in_credit + in_provision },
-  { head: ({ per_sub_id }) => per_sub_id, name: 'The expense', amount: ({ exp_amt }) => exp_amt },
+  { head: ({ per_sub_id }) => per_sub_id, name: 'The expense', amount: ({ exp_amt, exp_sign }) => (exp_sign ?? 1) * exp_amt },
   ...taxRows<Expense>(heads.inputCgst, heads.inputSgst, heads.inputIgst),
 ]
 
