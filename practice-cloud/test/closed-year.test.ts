@@ -1,6 +1,7 @@
 // A shop's first year, worked out by hand. In the second one masters change, and the first keeps its figures.
 import { expect, onTestFinished, test } from 'vitest'
 import { ledgerAccount } from '../../src/books/ledgers.ts'
+import { balanceSheet } from '../../src/books/statements.ts'
 import { stockOf } from '../../src/books/stock.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
@@ -48,9 +49,11 @@ async function secondYear() {
   await year(financialYear(now).from)
   forgetFirst(db)
 
+  /** Worked out anew each time. */
+  const years = () => everyYear({ ...db })
   /** What the first year earned, and both sides of its balance sheet. */
   const told = async () => {
-    const { result, assets } = (await everyYear(db)).find(({ from_dt }) => from_dt === first.from)!
+    const { result, assets } = (await years()).find(({ from_dt }) => from_dt === first.from)!
     const sum = assets.reduce((total, { debit }) => total + Math.max(0, debit), 0)
     return [result.profit - result.loss, sum]
   }
@@ -60,7 +63,7 @@ async function secondYear() {
     const totals = { subtotal: 1250, cgst: 0, sgst: 0, grandTotal: 1250 }
     return (await must('soSave_desk', { soMasId: null, customerId: 1000, soDate, discountAmt: 0, totals, items })).data.id
   }
-  return { ...till, kettle: kettle.id as number, deposit, rent, year, order, told, earned: async () => (await everyYear(db)).at(-1)!.result }
+  return { ...till, kettle: kettle.id as number, deposit, rent, year, order, years, told, earned: async () => (await years()).at(-1)!.result }
 }
 
 test('a year that is over keeps its profit and its balance sheet, whatever becomes of products and orders', async () => {
@@ -81,6 +84,73 @@ test('a year that is over keeps its profit and its balance sheet, whatever becom
   const { products, lines } = (await must('getStockReportNew_desk', { from: financialYear(now).from, to: null, loc: 'all' })).data
   expect(products.find(({ prod_id }: Request) => prod_id === kettle)).toMatchObject({ opening: 30, closing: 30, closing_amt: 4500 })
   expect(lines).toEqual([])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('a year that is over keeps its ledgers, and its profit stays with those who shared it', async () => {
+  const { db, ask, must, deposit, rent, years, told, year } = await secondYear()
+  const group = async (role: string) => (await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role))[0]!.group_id
+  const head = async (changes: object) => ({ id: rent, p_name: 'Rent', status: 1, acc_map_id: await group('indirectExpenses'), ...changes })
+  const refused = [
+    ask('updateParticular_desk', await head({ status: 0 })),
+    ask('updateParticular_desk', await head({ acc_map_id: await group('assets') })),
+    ask('updateParticular_desk', { id: 1, p_name: 'Cash In Hand', status: 0, acc_map_id: await group('assets') }),
+    ask('deleteParticular_desk', { id: deposit }),
+  ]
+  expect((await Promise.all(refused)).map(({ success }) => success)).toEqual([false, false, false, false])
+  await must('updateParticular_desk', await head({ acc_map_id: await group('directExpenses') }))
+  expect(await told()).toEqual([300, 9300])
+
+  await db.insert('fy_mas', { fy: 'The third', from_dt: financialYear(now + 1).from, to_dt: financialYear(now + 1).to })
+  /** Who has what when a year begins, and what the capital is. */
+  const owners = async (start: number) => {
+    const { assets } = (await years()).find(({ from_dt }) => from_dt === financialYear(start).from)!
+    const { name, debit } = assets.find(({ kind, id }) => kind === 'investment' && id === 1)!
+    return `${name.replace(/\n +/g, ', ')} = ${-debit}`
+  }
+  const [asha, bina] = (await must('getInvestorMaster_desk')).data.investors.map(({ id }: Request) => id)
+  const agree = (...shares: number[]) =>
+    must('saveInvestorShares_desk', { shares: shares.map((perc, place) => ({ id: [asha, bina][place], perc: String(perc) })) })
+  await agree(10, 90)
+  await agree(40, 60)
+  const income = (dr_cr: number, led_id: number) => ({ dr_cr, led_src: 'head', led_id, amount: 1000 })
+  await must('jvSave_desk', { jvDate: financialYear(now).from, lines: [income(1, 1), income(0, rent)] })
+  expect([await owners(now), await owners(now + 1)]).toEqual(['Capital, Asha - 6975, Bina - 2325 = 9300', 'Capital, Asha - 7375, Bina - 2925 = 10300'])
+
+  await year(first.from)
+  await agree(50, 50)
+  await year(financialYear(now).from)
+  expect((await must('getInvestorMaster_desk')).data.investors).toMatchObject([{ perc: 40 }, { perc: 60 }])
+  expect([await owners(now), await owners(now + 1)]).toEqual(['Capital, Asha - 4650, Bina - 4650 = 9300', 'Capital, Asha - 5050, Bina - 5250 = 10300'])
+
+  await must('addInvestor_desk', { name: 'Chitra', perc: '50' })
+  await must('deleteInvestor_desk', { id: bina })
+  expect([await owners(now - 1), await owners(now + 1)]).toEqual([
+    'Capital, Asha - 4500, Bina - 4500 = 9000',
+    'Capital, Asha - 4935.7, Bina - 4650, Chitra - 714.3 = 10300',
+  ])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('owners have what they entered, and what other openings lack is told beside them', async () => {
+  const { db, must, year } = await secondYear()
+  await year(first.from)
+  const owners = (await must('getInvestorMaster_desk')).data.investors
+  for (const [place, amount] of [8000, 2000].entries()) {
+    const { id: investor_id, name: investor_name } = owners[place]
+    await must('saveOpeningInvest_desk', { op_id: 0, entry_date: first.from, invest_type: 1, investor_id, investor_name, amount })
+  }
+  const span = { from: first.from, to: first.to }
+  const [capital] = await balanceSheet(db, span)
+  expect(capital).toMatchObject({ name: 'Capital\n   Asha - 8000\n   Bina - 2000\n   Difference in opening balances - -1000', debit: -9000 })
+  const { debit, credit } = await ledgerAccount(db, { kind: 'investment', id: 1 }, span)
+  expect([...debit, ...credit].map(({ particulars, amount }) => `${particulars} ${amount}`)).toEqual([
+    'To Difference in opening balances 1000',
+    'By Asha 8000',
+    'By Bina 2000',
+  ])
+  // What the year earns is shared as before.
+  expect((await balanceSheet(db, { from: financialYear(now).from, to: financialYear(now).to }))[0]!.name).toContain('Asha - 8225\n   Bina - 2075\n')
   expect(await disagreements(db)).toEqual([])
 })
 

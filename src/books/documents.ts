@@ -149,7 +149,16 @@ const dueLines = 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN
 const gstLines = (when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
   (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({ head: taxed[place], amount: `-l.${tax}`, when: `${when} AND l.cost_head = 0`, and: dueLines }))
 
-const account = { posts: 'h.inv_id >= 0', opening: isOpening, link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
+const account = {
+  posts: 'h.inv_id >= 0',
+  opening: isOpening,
+  link: 'acc_id',
+  date: 'date',
+  party: 'cus_id',
+  balances: 'screen',
+  opens: 'h.inv_id',
+  total: 'h.inv_amt',
+} as const
 const advance = {
   header: 'adv_pay',
   money: 'adv_det',
@@ -474,6 +483,7 @@ const table = {
   },
   /** What a ledger held when the company began to keep its books here. */
   opening: {
+    opening: '1 = 1',
     header: 'opening_mas',
     date: 'op_date',
     balances: 'server',

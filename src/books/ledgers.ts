@@ -1,12 +1,13 @@
 // The entries of one ledger: what each put on it, and what stands against it.
 import type { NetResult } from '../frame/rules/net-result.ts'
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
-import { broughtIn, earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
+import { broughtIn, DIFFERENCE, type OpenedCapital, openedCapital } from './owners.ts'
+import { earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
 import { stockLines } from './stock-ledger.ts'
 
 /** One ledger. A party's has its sales side, its purchase side, or both. */
@@ -188,6 +189,15 @@ async function earnings(db: Database, { from, to }: Required<Span>, sent?: NetRe
   return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(sent.profit - sent.loss) }
 }
 
+/** Whose the capital was, in the place of all that was opened against it. */
+function openedLines({ from, owners, difference }: OpenedCapital): Lines {
+  const named = owners.map(({ invest_date, investor_name, opening_amt }) => plain(invest_date, `By ${investor_name}`, 'Opening capital', opening_amt))
+  if (!difference) return { debit: [], credit: named }
+  const others = `Other openings: ₹ ${money(difference + owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0))}`
+  const line = plain(from, `${difference > 0 ? 'By' : 'To'} ${DIFFERENCE}`, others, Math.abs(difference))
+  return difference > 0 ? { debit: [], credit: [...named, line] } : { debit: [line], credit: named }
+}
+
 /** A ledger's entries between two days, with the balance brought down. `sent` is the result of the year before, as the screen worked it out. */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
@@ -196,12 +206,18 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
     return withBalance(lines, Math.abs(before) < 1e-6 ? 0 : before, span.from)
   }
   const isCapital = key.kind === 'investment' && key.id === CAPITAL
-  const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : linesOf(key, await documentsFor(db, key, span), await namesOf(db))
+  const opened = isCapital ? await openedCapital(db, span) : []
+  const isTold = ({ entry: { is_opening, day } }: Document) => !is_opening || !opened.some(({ from, to }) => day >= from && day <= to)
+  const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : linesOf(key, (await documentsFor(db, key, span)).filter(isTold), await namesOf(db))
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
   if (isCapital) {
     before -= await broughtIn(db, { to: eve })
-    const goods = await broughtIn(db, span)
+    const goods = toPaise((await broughtIn(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
     if (goods) lines.credit.unshift(plain(span.from, 'By Stock', 'Opening stock', goods))
+    for (const { debit, credit } of opened.map(openedLines)) {
+      lines.debit.unshift(...debit)
+      lines.credit.unshift(...credit)
+    }
   }
   if (key.kind === 'surplus' || (isCapital && !(await isCompany(db)))) {
     const { carried, moved } = await earnings(db, span, sent)

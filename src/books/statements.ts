@@ -3,9 +3,10 @@ import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
-import { besideHeads, CAPITAL, cameBack, invested, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
+import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
-import { endOf, stockMoves } from './stock.ts'
+import { broughtIn, capitalTaken, ownersParts } from './owners.ts'
+import { stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
 import type { Year } from './years.ts'
 
@@ -134,16 +135,6 @@ const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to },
 /** What ledgers of trading, profit and loss took in a span. */
 export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** Goods that were there when the company began to keep its stock here: its owners brought them in. */
-export async function broughtIn(db: Database, { from = '', to }: Span) {
-  const [sum] = await db.query<{ value: number }>(
-    `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
-    from,
-    endOf(to),
-  )
-  return toPaise(sum!.value)
-}
-
 /** What the stock was worth when a span began, with what was brought in since, and when it ended. */
 export async function stockIn(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
@@ -197,29 +188,6 @@ export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetR
   return toPaise(older + sent.profit - sent.loss + since)
 }
 
-/** What owners took out, and which of them: the one whose capital it came from, or who is named. */
-const drawn = `SELECT COALESCE(m.investor_id, i.id) AS investor_id, w.withdraw_date AS day, -w.amt AS amount FROM withdrawal_mas w
-  LEFT JOIN invest_mas m ON m.id = w.invest_own_id
-  LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
-  WHERE w.invest_withdrawal_id = ${CAPITAL} AND w.del_flag = 0`
-
-/** What each owner has in the business. Shares in per cent divide what has no name on it: openings, and what was earned. */
-async function ownersShares(db: Database, total: number, to: Day) {
-  const owners = await db.query<{ investor_name: string; invest_perc: number; inactive: number; own: number }>(
-    `SELECT i.investor_name, i.invest_perc, i.inactive, COALESCE(SUM(o.amount), 0) AS own FROM investor_mas i LEFT JOIN (
-       SELECT m.investor_id, m.invest_date AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
-       UNION ALL ${drawn}
-     ) o ON o.investor_id = i.id AND o.day <= ?
-     WHERE i.del_flag = 0 GROUP BY i.id, i.investor_name, i.invest_perc, i.inactive ORDER BY i.id`,
-    to,
-  )
-  const unnamed = total - owners.reduce((sum, { own }) => sum + own, 0)
-  return owners.flatMap(({ investor_name, invest_perc, inactive, own }) => {
-    const share = toPaise(own + (inactive ? 0 : (unnamed * invest_perc) / 100))
-    return inactive && share === 0 ? [] : `${investor_name} - ${share}`
-  })
-}
-
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
@@ -228,11 +196,16 @@ export async function ownerType(db: Database) {
 export const isCompany = async (db: Database) => (await ownerType(db)) === 3
 
 /** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the span. */
-async function balancesWith(db: Database, to: Day, earnings: number) {
+async function balancesWith(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
+  const earnings = await earnedBefore(db, from, to, sent)
   const all = await balances(db, to)
   const keeps = await isCompany(db)
   const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
   const total = toPaise((await broughtIn(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
+  const eve = addDays(from, -1)
+  const capitalOn = async (day: Day) =>
+    (await capitalTaken(db, { to: day })) + (await broughtIn(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
+  const owners = total ? await ownersParts(db, total, to, capitalOn) : []
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }
   return [
@@ -242,7 +215,7 @@ async function balancesWith(db: Database, to: Day, earnings: number) {
             ...owned,
             kind: 'investment' as const,
             id: CAPITAL,
-            name: ['Capital', ...(await ownersShares(db, total, to))].join('\n   '),
+            name: ['Capital', ...owners.map(([name, amount]) => `${name} - ${amount}`)].join('\n   '),
             debit: -total,
             sort: 1,
           },
@@ -258,12 +231,12 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
 
 /** All ledgers of a span. Both sides are equal. */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  const carried = await balancesWith(db, to, await earnedBefore(db, from, to, sent))
+  const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
 }
 
 /** Assets and liabilities at the end of a span. The assets are higher by what the span earned. */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  const carried = await balancesWith(db, to, await earnedBefore(db, from, to, sent))
+  const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]
 }

@@ -4,6 +4,7 @@ import type { Database } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
+import { activeOwners } from '../books/owners.ts'
 import { needOpenYear } from '../books/years.ts'
 import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
@@ -147,6 +148,8 @@ export const capital: Subsystem = {
   tables: {
     invest_type_mas: columns({ whole: 'bal_map inactive', text: 'invest_type_name' }),
     investor_mas: columns({ whole: 'inactive', money: 'invest_perc', text: 'investor_name' }),
+    /** Of earlier years; what holds now stands with the investors. */
+    investor_share: columns({ whole: 'investor_id', money: 'invest_perc', text: 'before_day' }),
     invest_mas: columns({
       entered: true,
       keeps: { org_bank_id: 'capital' },
@@ -174,8 +177,7 @@ export const capital: Subsystem = {
   answers: {
     getInvestTypes_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
-    getInvestors_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
+    getInvestors_desk: async (_request, { db }) => done(await activeOwners(db)),
     getInvestments_desk: async (_request, { db }) => done(await investments(db)),
     getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', String(typeName))),
     checkWithdrawal: async ({ invoiceId }, { db }) => done(await isDrawnOn(db, invoiceId)),

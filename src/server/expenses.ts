@@ -65,8 +65,19 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   return saved
 }
 
+/** On ledgers that grow on the credit side expenses had raised the balance, where they lower it. */
+async function turnSides(db: Database) {
+  const spent = await db.query<{ per_id: number; fy: number; amount: number }>(
+    `SELECT e.per_sub_id AS per_id, y.id AS fy, SUM(e.exp_amt) AS amount FROM exp_mas e JOIN per_mas p ON p.id = e.per_sub_id AND p.status = 0
+     JOIN fy_mas y ON SUBSTR(e.exp_date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+     WHERE e.del_flag = 0 AND e.inv_id = 0 GROUP BY e.per_sub_id, y.id`,
+  )
+  for (const { per_id, fy, amount } of spent) await db.add('per_mas_trans', { per_id, fy, del_flag: 0 }, { per_amt: -2 * amount })
+}
+
 export const expenses: Subsystem = {
   tables: {},
+  mends: { 'expenses are debits on every ledger': turnSides },
 
   answers: {
     searchCustomers: async ({ text }, { db }) =>

@@ -2,7 +2,8 @@
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
-import { percent, rescaled, sumOf } from '../capital/rules/shares.ts'
+import { hasLaterShare, keepShares, sharesNow } from '../books/owners.ts'
+import { percent, rescaled, sumOf } from '../books/shares.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -21,13 +22,13 @@ interface Investor {
 const entries = (which: string) =>
   `(SELECT COUNT(*) FROM invest_mas m WHERE m.investor_id = i.id AND m.invest_type = ${CAPITAL} ${which})
    + (SELECT COUNT(*) FROM withdrawal_mas m WHERE m.invest_own_id = 0 AND LOWER(TRIM(m.owner_name)) = LOWER(i.investor_name) ${which})`
-const list = async (db: Database): Promise<Investor[]> =>
-  (
-    await db.query<Investor & { inactive: number }>(
-      `SELECT i.id, i.investor_name AS name, i.invest_perc AS perc, i.inactive, ${entries('')} AS used, ${entries('AND m.del_flag = 0')} AS live_used
-       FROM investor_mas i WHERE i.del_flag = 0 ORDER BY i.id`,
-    )
-  ).map(({ inactive, ...row }) => ({ ...row, active: !inactive }))
+async function list(db: Database): Promise<Investor[]> {
+  const shares = await sharesNow(db)
+  const rows = await db.query<Omit<Investor, 'perc' | 'active'>>(
+    `SELECT i.id, i.investor_name AS name, ${entries('')} AS used, ${entries('AND m.del_flag = 0')} AS live_used FROM investor_mas i WHERE i.del_flag = 0 ORDER BY i.id`,
+  )
+  return rows.map(row => ({ ...row, perc: shares.get(row.id) ?? 0, active: shares.has(row.id) }))
+}
 const investors = async (db: Database) => ({ investors: await list(db) })
 
 async function find(db: Database, id: unknown) {
@@ -36,13 +37,13 @@ async function find(db: Database, id: unknown) {
   return found
 }
 
-/** Divides what the others leave among these, in the ratio that they have. */
-async function share(db: Database, among: readonly Investor[], total: number) {
+/** What the others leave, divided among these in the ratio that they have. */
+function shared(among: readonly Investor[], total: number) {
   const shares = rescaled(
     among.map(({ perc }) => perc),
     total,
   )
-  for (const [place, { id }] of among.entries()) await db.update('investor_mas', { id }, { invest_perc: shares[place] })
+  return new Map(among.map(({ id }, place) => [id, shares[place]!]))
 }
 const othersOf = async (db: Database, id: number) => (await list(db)).filter(row => row.active && row.id !== id)
 
@@ -69,8 +70,8 @@ export const investorMaster: Subsystem = {
       const active = all.filter(row => row.active)
       const invest_perc = active.length > 0 ? Math.round(Number(perc) * 100) / 100 : 100
       if (active.length > 0 && !(invest_perc > 0 && invest_perc < 100)) throw new Refusal('Share must be more than 0 and less than 100%')
-      await share(db, active, 100 - invest_perc)
-      const id = await db.insert('investor_mas', { investor_name: name, invest_perc })
+      const id = await db.insert('investor_mas', { investor_name: name, inactive: 1 })
+      await keepShares(db, shared(active, 100 - invest_perc).set(id, invest_perc))
       return done({ ...(await investors(db)), id })
     },
     async saveInvestorShares_desk({ shares }, { db }) {
@@ -81,31 +82,31 @@ export const investorMaster: Subsystem = {
         throw new Refusal('The investors have changed meanwhile. Open the page again.')
       const total = sumOf(sent.map(({ perc }) => Number(perc) || 0))
       if (sent.some(({ perc }) => Number(perc) < 0) || total !== 100) throw new Refusal(`Shares add up to ${percent(total)}, not 100%`)
-      for (const { id, perc, name } of sent) {
+      for (const { id, name } of sent) {
         const named = name === undefined ? undefined : plainName(name)
         if (named !== undefined) {
           if (!named || all.some(row => row.id !== Number(id) && sameName(row.name, named)))
             throw new Refusal(named ? `"${named}" already exists` : 'Enter the investor name')
           if ((await find(db, id)).used) throw new Refusal('An investor with Capital entries keeps the name')
         }
-        await db.update('investor_mas', { id: Number(id) }, { invest_perc: Number(perc) || 0, investor_name: named })
+        if (named) await db.update('investor_mas', { id: Number(id) }, { investor_name: named })
       }
+      await keepShares(db, new Map(sent.map(({ id, perc }) => [Number(id), Number(perc) || 0])))
       return done(await investors(db))
     },
     async setInvestorActive_desk({ id, active }, { db }) {
       const found = await find(db, id)
       const others = await othersOf(db, found.id)
       if (!active && others.length === 0) throw new Refusal('One investor stays active')
-      if (active !== found.active) {
-        if (!active) await share(db, others, 100)
-        await db.update('investor_mas', { id: found.id }, { inactive: active ? 0 : 1, invest_perc: active && others.length === 0 ? 100 : 0 })
-      }
+      if (!active) await keepShares(db, shared(others, 100))
+      else if (!found.active) await keepShares(db, shared(others, 100).set(found.id, others.length > 0 ? 0 : 100))
       return done(await investors(db))
     },
     async deleteInvestor_desk({ id }, { db }) {
       const found = await find(db, id)
       if (found.used) throw new Refusal(`"${found.name}" has Capital entries`)
-      if (found.active) await share(db, await othersOf(db, found.id), 100)
+      if (await hasLaterShare(db, found.id)) throw new Refusal(`"${found.name}" has a share in a later year`)
+      if (found.active) await keepShares(db, shared(await othersOf(db, found.id), 100))
       await db.update('investor_mas', { id: found.id }, { del_flag: 1 })
       return done(await investors(db))
     },

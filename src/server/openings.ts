@@ -18,6 +18,7 @@ import {
   saveOpening,
   whyUsed,
 } from '../books/openings.ts'
+import { activeOwners } from '../books/owners.ts'
 import { openSalary } from '../books/payroll.ts'
 import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
@@ -125,7 +126,7 @@ export const openingBooks: Subsystem = {
       )
       return done({
         types: await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id'),
-        investors: await db.query('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id'),
+        investors: await activeOwners(db),
         names: names.map(({ name }) => name),
         rows: await investOpenings(db),
       })

@@ -45,7 +45,8 @@ interface Head {
 async function needSameFigures(db: Database, id: number, head: Head) {
   const [before] = await db.query<Head>('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', id)
   if (!before) throw new Refusal('This ledger no longer exists')
-  const isOfBalanceSheet = async ({ acc_map_id }: Head) => (await db.query('SELECT id FROM acc_sub_map WHERE id = ? AND acc_main_id = 1', acc_map_id)).length > 0
+  const isOfBalanceSheet = async ({ acc_map_id }: Head) =>
+    (await db.query('SELECT id FROM acc_sub_map WHERE id = ? AND acc_main_id = 1', acc_map_id)).length > 0
   const isSystems = own.includes(id)
   const keeps = (what: string, why: string) => {
     const advice = isSystems ? 'The system books to it.' : `${why} Add a new ledger for what comes.`

@@ -1,8 +1,8 @@
 // The owners' shares: what a newcomer leaves the others, and shares that are typed together.
 import { expect, test } from 'vitest'
+import { cleanShare, rescaled } from '../../books/shares.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { cleanShare, rescaled } from '../rules/shares.ts'
 
 test('what rounding leaves goes to the largest share; a share is typed with two decimals', () => {
   expect([rescaled([50, 30, 20], 90), rescaled([33.33, 33.33, 33.34], 90), rescaled([0, 0, 0], 100), rescaled([], 100)]).toEqual([

@@ -1,0 +1,160 @@
+// Whose the business is: how its owners share the profit, from which year on, and what each of them has in it.
+import { addDays, type Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { besideHeads, CAPITAL, invested } from './documents.ts'
+import { rescaled } from './shares.ts'
+import type { Span } from './statements.ts'
+import { endOf, stockMoves } from './stock.ts'
+import { activeYear, type Year } from './years.ts'
+
+/** Per cent of the profit, by the ids of the active owners. */
+export type Shares = ReadonlyMap<number, number>
+
+/** They held before this day, and after that of the division before. */
+interface Division {
+  before: Day
+  shares: Shares
+}
+const STILL = '9999-12-31'
+
+/** How the profit was shared, the oldest first. What holds still stands with the owners themselves. */
+async function divisions(db: Database): Promise<Division[]> {
+  const rows = await db.query<{ before_day: Day; owner: number; invest_perc: number }>(
+    `SELECT before_day, investor_id AS owner, invest_perc FROM investor_share WHERE del_flag = 0
+     UNION ALL SELECT '${STILL}', id, invest_perc FROM investor_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY before_day, owner`,
+  )
+  const days = new Set([...rows.map(({ before_day }) => before_day), STILL])
+  return [...days].map(before => ({
+    before,
+    shares: new Map(rows.flatMap(({ before_day, owner, invest_perc }) => (before_day === before ? [[owner, invest_perc]] : []))),
+  }))
+}
+
+/** The division of the active year, and those of later ones. */
+async function divisionsNow(db: Database) {
+  const { from_dt } = await activeYear(db)
+  return (await divisions(db)).filter(({ before }) => before > from_dt) as [Division, ...Division[]]
+}
+export const sharesNow = async (db: Database) => (await divisionsNow(db))[0].shares
+
+export async function activeOwners(db: Database) {
+  const shares = await sharesNow(db)
+  const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
+  return owners.filter(({ id }) => shares.has(id))
+}
+
+/** Of a later year that was reopened since. */
+export const hasLaterShare = async (db: Database, owner: number) => (await divisionsNow(db)).slice(1).some(({ shares }) => Number(shares.get(owner)) > 0)
+
+/** Shares hold from the active year on. Earlier years keep theirs, and so do later ones that have begun already. */
+export async function keepShares(db: Database, shares: Shares) {
+  const { from_dt } = await activeYear(db)
+  const all = await divisions(db)
+  const now = all.find(({ before }) => before > from_dt)!
+  if (now.shares.size === shares.size && [...shares].every(([owner, share]) => now.shares.get(owner) === share)) return
+  const keep = async (before_day: Day, kept: Shares) => {
+    await db.remove('investor_share', { before_day })
+    for (const [investor_id, invest_perc] of kept) await db.insert('investor_share', { before_day, investor_id, invest_perc })
+  }
+  const begun = await db.query<Pick<Year, 'from_dt'>>(
+    `SELECT y.from_dt FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
+       OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
+  )
+  // Before there were owners nobody had the profit: it is theirs too.
+  const isKept = all.some(({ before }) => before === from_dt)
+  if (!isKept && now.shares.size > 0 && begun.some(year => year.from_dt < from_dt)) await keep(from_dt, now.shares)
+  const next = begun.find(year => year.from_dt > from_dt)?.from_dt ?? STILL
+  if (next < now.before) return keep(next, shares)
+  if (now.before !== STILL) return keep(now.before, shares)
+  for (const { id, invest_perc, inactive } of await db.find<{ id: number; invest_perc: number; inactive: number }>('investor_mas', { del_flag: 0 })) {
+    const held = { invest_perc: shares.get(id) ?? 0, inactive: shares.has(id) ? 0 : 1 }
+    if (held.invest_perc !== invest_perc || held.inactive !== inactive) await db.update('investor_mas', { id }, held)
+  }
+}
+
+/** Goods that were there when the company began to keep its stock here: its owners brought them in. */
+export async function broughtIn(db: Database, { from = '', to }: Span) {
+  const [sum] = await db.query<{ value: number }>(
+    `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
+    from,
+    endOf(to),
+  )
+  return toPaise(sum!.value)
+}
+
+/** What the capital has taken in a span, without goods and profits. `openings`: only what stands against it for other ledgers that were opened. */
+export async function capitalTaken(db: Database, { from = '', to }: Span, openings = false) {
+  const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
+  const [sum] = await db.query<{ amount: number }>(
+    `SELECT COALESCE(SUM(amount), 0) AS amount FROM ${besideHeads} p WHERE ledger = 'investment' AND ledger_id = ${CAPITAL} AND day BETWEEN ? AND ? ${which}`,
+    from,
+    to,
+  )
+  return toPaise(sum!.amount)
+}
+
+/** A year in which owners have entered what each had: that names the capital, and not the shares. */
+export interface OpenedCapital {
+  from: Day
+  to: Day
+  owners: { investor_name: string; invest_date: Day; opening_amt: number }[]
+  goods: number
+  /** What all other openings come to beyond that. */
+  difference: number
+}
+export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
+  const rows = await db.query<OpenedCapital['owners'][number]>(
+    `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,
+  )
+  if (rows.length === 0) return []
+  const found = []
+  for (const { from_dt, to_dt } of await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND from_dt <= ? AND to_dt >= ? ORDER BY from_dt', to, from)) {
+    if (!rows.some(({ invest_date }) => invest_date >= from_dt && invest_date <= to_dt)) continue
+    const part = { from: from_dt > from ? from_dt : from, to: to_dt < to ? to_dt : to }
+    const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
+    const goods = await broughtIn(db, part)
+    const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
+    found.push({ ...part, owners, goods, difference: toPaise((await capitalTaken(db, part, true)) + goods - named) })
+  }
+  return found
+}
+
+/** What owners brought, and took out: whose capital it came from, or who is named. */
+const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
+  UNION ALL SELECT COALESCE(m.investor_id, i.id), w.withdraw_date, -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
+  LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
+  WHERE w.invest_withdrawal_id = ${CAPITAL} AND w.del_flag = 0)`
+
+export const DIFFERENCE = 'Difference in opening balances'
+
+/**
+ * What each owner has of the capital at the end of a day, by name. Shares divide what has no name on it, openings and profits, each year's by its own.
+ * `capitalOn` tells what the capital was on an earlier day: it is asked once for each change of the shares.
+ */
+export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
+  const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')
+  const own = await db.query<{ owner: number; day: Day; amount: number }>(
+    `SELECT owner, day, SUM(amount) AS amount FROM ${named} n WHERE owner IN (SELECT id FROM investor_mas) AND day <= ? GROUP BY owner, day`,
+    to,
+  )
+  const opened = await openedCapital(db, { to })
+  const parts = new Map<number, number>()
+  const give = (owner: number, amount: number) => parts.set(owner, toPaise((parts.get(owner) ?? 0) + amount))
+  for (const { owner, amount } of own) give(owner, amount)
+  let [from, before, active]: [Day, number, Shares] = ['', 0, new Map()]
+  for (const { before: end, shares } of await divisions(db)) {
+    const until = end > to ? capital : await capitalOn(addDays(end, -1))
+    const isIn = (day: Day) => day >= from && day < end
+    const withName = own.reduce((sum, { day, amount }) => sum + (isIn(day) ? amount : 0), 0)
+    const undivided = opened.reduce((sum, year) => sum + (isIn(year.from) ? year.difference : 0), 0)
+    const divided = rescaled([...shares.values()], toPaise(until - before - withName - undivided))
+    for (const [place, owner] of [...shares.keys()].entries()) give(owner, divided[place]!)
+    active = shares
+    if (end > to) break
+    ;[from, before] = [end, until]
+  }
+  const difference = toPaise(opened.reduce((sum, year) => sum + year.difference, 0))
+  const told = owners.flatMap(({ id, investor_name }): [string, number][] => (active.has(id) || parts.get(id) ? [[investor_name, parts.get(id) ?? 0]] : []))
+  return difference ? [...told, [DIFFERENCE, difference]] : told
+}
