@@ -11,7 +11,7 @@ type Statements = Awaited<ReturnType<typeof everyYear>>[number]
 const owners = ({ kind, id, name }: Ledger) => (kind === 'investment' && id === CAPITAL ? name.split('\n').slice(1) : [])
 
 /** What a year's statements say, ledger by ledger and owner by owner: names may change, so ids tell which is which. */
-function figuresOf({ result, trial, assets }: Statements) {
+export function figuresOf({ result, trial, assets }: Statements) {
   const found = new Map([['result', { name: 'the result', amount: result.profit - result.loss }]])
   for (const ledger of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
     found.set(`${ledger.kind} ${ledger.id}`, { name: ledger.name.split('\n')[0]!, amount: ledger.debit })
