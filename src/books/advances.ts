@@ -1,7 +1,7 @@
 // Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -112,10 +112,12 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
 
 /**
  * Sets what is left of an advance. A corrected bill gives all that it had used back to one advance, though it may have drawn on several:
- * one may hold more than it brought, all of a party's together may not.
+ * one may hold more than it brought, all of a party's together may not. `was` is what it held when the bill was worked out: two counters can't use it at once.
  */
-export async function setRemainder(db: Database, id: number, amount: number) {
+export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)
+  if (was !== undefined && compareMoney(was, Math.max(advance.rem_adv_amt, 0)) !== 0)
+    throw new Refusal('This advance has changed meanwhile. Please enter it again.')
   await db.update('adv_pay', { id }, { rem_adv_amt: toPaise(amount) })
   const [all] = await db.query<{ used: number }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND del_flag = 0',

@@ -302,8 +302,8 @@ export const trade = {
     answer: ({ total_plate }) => ({ success: true, total_plate: Number(total_plate) || 0 }),
     otherwise: { success: false, total_plate: 0 },
   }),
-  /** What is left of the advance becomes the size of `amt`. */
-  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number }>('applyAdvanceAmount_desk', {
+  /** What is left of the advance becomes the size of `amt`. `was`: what was left; refused, once somebody else has used it. Another cloud doesn't ask for that. */
+  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number; was?: number }>('applyAdvanceAmount_desk', {
     send: data => ({ data }),
     answer: () => ({ success: true }),
     otherwise: error => ({ success: false, error }),

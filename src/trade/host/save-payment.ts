@@ -304,8 +304,8 @@ const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
   write(
     'The advance',
     trade.applyAdvanceAmount,
-    { adv_id: id, amt: 0 - left },
-    { mark: `advance ${id}`, by: toPaise(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was } },
+    { adv_id: id, amt: 0 - left, was },
+    { mark: `advance ${id}`, by: toPaise(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was, was: left } },
   )
 
 /** Money beyond the bill makes, changes or cancels the one advance that belongs to it. Where the payment stays typed, it is what the advance has left. */

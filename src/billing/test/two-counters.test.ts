@@ -1,0 +1,34 @@
+// What two counters do at the same moment.
+import { expect, test } from 'vitest'
+import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { settle } from '../../books/settlements.ts'
+import { aPayment, aSale, day } from './a-sale.ts'
+import { openSaves } from './saves.ts'
+
+test('an advance pays one of two bills; the other counter is told that it has changed', async () => {
+  const { db, host } = await openTill()
+  const [party] = await db.query('SELECT * FROM cus_mas WHERE id = 1001')
+  const cus_id = await db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Stores' })
+  await settle(db, 'sale', { cus_id, entry_date: day, in_cash: 150, in_bank: 0 })
+  const [advance] = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE cus_id = ?', cus_id)
+
+  const counters = await Promise.all(
+    [1, 2].map(async () => {
+      const { saveSale, savePayment } = openSaves()
+      const sale = aSale(cus_id, [[1, 2, 100]])
+      const made = await saveSale(host, sale)
+      if (!made.success) throw new Error(made.message)
+      const { invoiceId, number } = made
+      return (applied: number) => {
+        const split = { in_cash: sale.bill.totals.grandTotal - applied, in_bank: 0, in_credit: 0 }
+        return savePayment(host, { ...aPayment(sale.bill, { split, applied, advances: [{ id: advance!.id, amount: applied }] }), invoiceId, number })
+      }
+    }),
+  )
+  const answers = await Promise.all(counters.map(pay => pay(100)))
+  const late = answers.findIndex(({ success }) => !success)
+  expect([answers[1 - late], answers[late]]).toMatchObject([{ success: true }, { message: expect.stringContaining('This advance has changed meanwhile') }])
+  expect(await counters[late]!(50)).toMatchObject({ success: true })
+  expect([await db.query('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ?', cus_id), await disagreements(db)]).toEqual([[{ rem_adv_amt: 0 }], []])
+})
