@@ -133,7 +133,7 @@ test.each([1, 2, 3])('everybody gets what his days come to, once, whichever way 
     const [filled, ...others] = shuffled([addDays(after, 6), addDays(after, 27), monthEnd(after)]) // a day that has wages isn't filled
     for (const way of shuffled(['sheet', 'page', 'fill'] as const)) {
       const date = way === 'fill' ? filled! : pick([monthEnd(first), ...others])
-      itIs(nearest(date, after, ''))
+      itIs(nearest(addDays(date, 1), after, '')) // a wage of the last day of a month counts that day as worked, as long as it lasts
       await go(way, date, ym)
     }
 

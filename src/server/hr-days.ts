@@ -17,7 +17,7 @@ import {
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
-import { type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 import { plansSince } from './hr-plans.ts'
@@ -145,6 +145,7 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const { staff, daysOf, lateMarksIn, lastDay, today, now } = await daysBetween(db, first, last)
   const found = new Map(staff.map(person => [person.emp_id, { on: daysOf(person), leaves: lastDay(person) ?? last }]))
+  const yesterday = addDays(today, -1) // its night shift may still go on
   return (emp_id: number, byMonth: boolean, from = first, to = last): Attended[] => {
     const one = found.get(emp_id)
     if (!one) return []
@@ -153,7 +154,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
       const known = month.flatMap(att_date => {
         const day = one.on(att_date)
         if (!day) return []
-        const isOpen = !isOver(att_date, day.plan.shift, day.entry, now)
+        const isOpen = att_date >= yesterday && !isOver(att_date, day.plan.shift, day.entry, now)
         const countsAsWorked = isOpen && byMonth && !day.entry?.status && att_date <= one.leaves
         return { att_date, isOpen, day: countsAsWorked ? { ...day, pays: 1 - day.leave + day.paidLeave } : day }
       })

@@ -97,7 +97,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       if (saved.length === 0) no_wage.push(emp_name)
       continue
     }
-    const { earner, attended, others, gross_before: _before, earned: _earned, ...salary } = pay.due(emp_id, { from, to: date }, date)
+    const { earner, others, gross_before: _before, earned, ...salary } = pay.due(emp_id, { from, to: date }, date)
     const isMonthly = earner.wage_type === 'monthly'
     // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
     const whole = own && isMonthly && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others) : undefined
@@ -105,7 +105,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     else if (own || (saved.length > 0 && salary.gross === 0)) paid.push({ emp_name, day: saved[0]!.pay_date, gross: sumOf(saved.map(({ gross }) => gross)) })
     else if (salary.gross > 0 || last === undefined) {
       rows.push({ emp_id, emp_name, date, ...salary })
-      if (isMonthly && salary.gross > 0) open_days = Math.max(open_days, attended.filter(({ isOpen, pays }) => isOpen && pays).length)
+      if (isMonthly && salary.gross > 0) open_days = Math.max(open_days, earned.open)
     }
   }
   const structures = rows.map(({ emp_id, emp_name, gross }) => ({ emp_name, gross, ...pay.payFor(emp_id, ym) }))

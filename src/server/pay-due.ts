@@ -163,26 +163,29 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   }
 
   /** A monthly wage is paid once for a month, whatever its amount; of other wages, and of parts of a month, what is left. `date`: the day of these wages. */
-  function due(emp_id: number, { from, to }: Time, date: Day) {
-    const ym = monthOf(to)
+  function due(emp_id: number, time: Time, date: Day) {
+    const ym = monthOf(time.to)
     const { earner } = payFor(emp_id, ym)
     const isMonthly = earner.wage_type === 'monthly'
-    const attended = attendedBy(emp_id, isMonthly, monthStart(from), monthEnd(to))
+    const earnedBy = ({ from, to }: Time) =>
+      earnedIn(earner, from, to, isMonthly ? attendedBy(emp_id, true, monthStart(from), monthEnd(to)) : attendedBy(emp_id, false, from, to))
+    const earned = earnedBy(time)
     const others = (savedBy.get(emp_id) ?? []).filter(({ pay_date }) => pay_date !== date)
-    const left = (part: Time) => {
-      const month = monthOf(part.to)
-      const paid = sumOf(
-        others.map(row => (row.ym === month ? row.gross - row.gross_before : monthPaid('monthly', row.pay_date) === month ? row.gross_before : 0)),
-      )
-      const isWhole = part.from === monthStart(part.from) && part.to === monthEnd(part.to)
-      if (isMonthly && isWhole && paid > 0) return 0
-      const whole = earnedIn(earner, monthStart(part.from), monthEnd(part.to), attended).gross
-      return Math.max(Math.min(earnedIn(earner, part.from, part.to, attended).gross, toPaise(whole - paid)), 0)
+    const paidFor = (month: string) =>
+      sumOf(others.map(row => (row.ym === month ? row.gross - row.gross_before : monthPaid('monthly', row.pay_date) === month ? row.gross_before : 0)))
+    /** Of days in one month. */
+    function left(part: Time) {
+      if (earned.gross === 0) return 0
+      const [whole, paid] = [{ from: monthStart(part.from), to: monthEnd(part.to) }, paidFor(monthOf(part.to))]
+      const { gross } = part.from === time.from && part.to === time.to ? earned : earnedBy(part)
+      if (isMonthly && part.from === whole.from && part.to === whole.to) return paid > 0 ? 0 : gross
+      return Math.max(Math.min(gross, toPaise(earnedBy(whole).gross - paid)), 0)
     }
+    const { from, to } = time
     const gross_before = monthOf(from) === ym ? 0 : left({ from, to: monthEnd(from) })
     const gross = toPaise(gross_before + left({ from: nearest(monthStart(to), from, ''), to }))
-    const beside = others.filter(row => row.ym === ym)
-    return { earner, attended, earned: earnedIn(earner, from, to, attended), others: beside, gross_before, ...salaryBeside(emp_id, ym, gross, beside) }
+    const same = others.filter(row => row.ym === ym)
+    return { earner, earned, others: same, gross_before, ...salaryBeside(emp_id, ym, gross, same) }
   }
 
   return {

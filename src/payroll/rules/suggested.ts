@@ -62,7 +62,7 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
   const present = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // the free days of a month are paid to whoever came in it
   const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
-  return { gross: toPaise(gross), hours, absent, present }
+  return { gross: toPaise(gross), hours, absent, present, open: known.filter(({ isOpen, pays }) => isOpen && pays).length }
 }
 
 /** The month that is over on a day: what fills itself in by attendance pays a monthly wage for that. */
@@ -88,7 +88,13 @@ export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
 }
 
 /** What is suggested for a day, out of what was earned from `from` on. `paid_in`: the other day on which that month's wage is saved already. */
-export const hintFor = (earner: Earner, day: Day, from: Day, { gross, hours, absent, present }: ReturnType<typeof earnedIn>, paid_in?: Day): WageHint => ({
+export const hintFor = (
+  earner: Earner,
+  day: Day,
+  from: Day,
+  { gross, hours, absent, present }: Omit<ReturnType<typeof earnedIn>, 'open'>,
+  paid_in?: Day,
+): WageHint => ({
   emp_id: earner.emp_id,
   wage_type: earner.wage_type,
   rate: earner.wage_rate,
