@@ -12,6 +12,7 @@ import type {
   PaymentAnswer,
   PendingAmount,
   PendingBill,
+  ReturnCredit,
   SalePayment,
   SaveAnswer,
   SavedBill,
@@ -234,6 +235,14 @@ export const billing = {
   getDebtorsList: read<PendingBill[], { fd?: string | null; td?: string | null; cus_id?: number | string | null; exclude_inv_id?: number | null }>(
     'getDebtorsList_desk',
     { send: ({ cus_id, exclude_inv_id, fd, td }) => ({ fd, td, cus_id: cus_id || null, exclude_inv_id: exclude_inv_id || null }), otherwise: [] },
+  ),
+  /** What is to be taken off them. */
+  getDebtorsReturnCredits: read<ReturnCredit[], { fd?: string | null; td?: string | null; cus_id?: number | null; exclude_inv_id?: number | null }>(
+    'getDebtorsReturnCredits_desk',
+    {
+      send: ({ fd, td, cus_id, exclude_inv_id }) => ({ fd: fd || null, td: td || null, cus_id: cus_id || null, ...(exclude_inv_id && { exclude_inv_id }) }),
+      otherwise: [],
+    },
   ),
   /** `left`: what else should have followed it. `unsure`: nobody knows whether it is booked; `unsent`: it wasn't even tried. */
   saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true; unsent?: true }, FullSettlement>('saveFullSettlement_desk', {

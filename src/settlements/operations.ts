@@ -3,17 +3,6 @@ import { type Accepted, type ApiReply, read, refused, whyUnsaved, write } from '
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PendingBill } from '../trade/operations.ts'
 
-/** What a customer holds beyond his bills: for goods that came back after they were paid, or by journals. */
-export interface ReturnCredit {
-  cus_id: number
-  cus_name: string
-  credit: number
-  /** The bills of these goods, and the journals. */
-  inv_nums?: string | null
-  /** False when a journal has a part in it. */
-  returned?: boolean
-}
-
 /** What every receipt and payment tells of itself. */
 interface Entered {
   entry_date: string
@@ -215,10 +204,6 @@ export const settlements = {
   getProvisionList: open<OpenProvision>('getProvisionList_desk'),
   getOtherReceivablesList: open<OpenIncome, Period & { cus_id?: number | null }>('getOtherReceivablesList_desk'),
   getStatutoryPayables: read<StatutoryPayable[], Period>('getStatutoryPayables', { done: ({ success }) => success === true, otherwise: [] }),
-  getDebtorsReturnCredits: read<ReturnCredit[], { fd?: string | null; td?: string | null; cus_id?: number | null }>('getDebtorsReturnCredits_desk', {
-    send: ({ fd, td, cus_id }) => ({ fd: fd || null, td: td || null, cus_id: cus_id || null }),
-    otherwise: [],
-  }),
   /** Customers and suppliers whose name contains a text. */
   getDebtorCustomers: read<{ id: number; cus_name: string }[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
 

@@ -207,6 +207,17 @@ export interface PendingBill {
   doc_created_at?: string
 }
 
+/** What a customer holds beyond his bills: for goods that came back after they were paid, or by journals. */
+export interface ReturnCredit {
+  cus_id: number
+  cus_name: string
+  credit: number
+  /** The bills of these goods, and the journals. */
+  inv_nums?: string | null
+  /** False when a journal has a part in it. */
+  returned?: boolean
+}
+
 /** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */
 export interface FullSettlement extends Received {
   cus_id: number

@@ -9,7 +9,11 @@ export const salePayments: Payments = {
   money: saleMoney,
   settled: invoiceId => must('getOldInvoiceDetails', invoiceId),
   advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
-  owed: async ({ party, id }) => sumOf((await must('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
+  async owed({ party, id }) {
+    const asked = { cus_id: Number(party.id), exclude_inv_id: id }
+    const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])
+    return Math.max(sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)]), 0)
+  },
   save: payment => ask('saveSalePayment', payment),
   finish: {
     id: 'saveaccInvoiceBtn',

@@ -3,8 +3,7 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
-import type { PendingBill } from '../../trade/operations.ts'
-import type { ReturnCredit } from '../operations.ts'
+import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 
 /** A document on which something is open, whatever its kind. */
 export interface OpenEntry {
