@@ -120,15 +120,15 @@ const headsOf = (...of: GroupRole[]) =>
    WHERE p.del_flag = 0 AND p.acc_map_id IN ${groupsFor(...of)} AND p.id NOT IN (${openedElsewhere})`
 
 /** Money at the bank, or what an account is overdrawn: whichever it was, the account has one opening. */
-const banks = (isDebit: 0 | 1) =>
-  `SELECT 'bank' AS ledger, id, org_bank_name AS name, 'Bank Accounts' AS "group", ${isDebit} AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0`
+const banks = (group: string, isDebit: 0 | 1) =>
+  `SELECT 'bank' AS ledger, id, org_bank_name AS name, '${group}' AS "group", ${isDebit} AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0`
 
 /** The ledgers of each kind that have an opening of their own. */
 const ledgerLists = {
   fixed_assets: `SELECT 'block' AS ledger, id, block_name AS name, 'Asset Blocks' AS "group", 1 AS isDebit, 0 AS place FROM block_mas WHERE del_flag = 0
     UNION ALL ${headsOf('fixedAssets')}`,
-  current_assets: `${banks(1)} UNION ALL ${headsOf('assets')}`,
-  liabilities: `${headsOf('liabilities', 'capital', 'loans')} UNION ALL ${banks(0)}`,
+  current_assets: `${banks('Bank Accounts', 1)} UNION ALL ${headsOf('assets')}`,
+  liabilities: `${headsOf('liabilities', 'capital', 'loans')} UNION ALL ${banks('Overdrawn Bank Accounts', 0)}`,
   owner_fund: `SELECT 'fund' AS ledger, id, fund_name AS name, '' AS "group", 0 AS isDebit, 0 AS place FROM owner_fund_mas WHERE del_flag = 0`,
   /** Of a year that has begun elsewhere. */
   expense: headsOf('directExpenses', 'indirectExpenses'),

@@ -135,7 +135,8 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
       showTotal()
     },
     below: html`<p class="share-total"><span>Total <b id="shareTotal"></b></span><span class="muted" id="storedTotal"></span>
-      <button class="btn btn-primary" id="saveShares" hidden>Save shares</button><button class="btn" id="resetShares" hidden>Reset</button></p>`,
+      <button class="btn btn-primary" id="saveShares" hidden>Save shares</button><button class="btn" id="resetShares" hidden>Reset</button></p>
+      <p class="muted">Shares hold from the active financial year on. Earlier years keep theirs.</p>`,
   },
 )
 boxes.on(names.list)

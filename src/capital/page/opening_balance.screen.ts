@@ -50,7 +50,14 @@ const sections: Record<string, Card[]> = {
   'Assets and liabilities': [
     card('Fixed Assets', 'bi-building', 'Furniture, machines, computers', 'block machinery vehicle', 'opening_accounts', 'fixed_assets'),
     card('Current Assets', 'bi-cash-stack', 'Cash, bank accounts, input GST', 'cash bank balance deposit gst', 'opening_accounts', 'current_assets'),
-    card('Liabilities', 'bi-journal-minus', 'Taxes, salaries and dues to be paid', 'gst payable salary pf esi', 'opening_accounts', 'liabilities'),
+    card(
+      'Liabilities',
+      'bi-journal-minus',
+      'Taxes, salaries and dues to be paid, overdrawn accounts',
+      'gst payable salary pf esi bank overdraft',
+      'opening_accounts',
+      'liabilities',
+    ),
     card('Stock', 'bi-boxes', 'Quantities of each product', 'inventory goods product', 'opening_stock'),
   ],
   Owners: [
