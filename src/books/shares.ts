@@ -22,3 +22,12 @@ export function cleanShare(typed: string) {
 
 /** "12.5%" */
 export const percent = (share: number) => `${rounded(share)}%`
+
+/** Why nobody new can have such a share. */
+export const whyNoNewcomer = (share: number) => (share > 0 && share < 100 ? undefined : 'Share must be more than 0 and less than 100%.')
+/** Why these can't be the shares of all active investors. */
+export function whyNotShared(shares: readonly number[]) {
+  const total = sumOf(shares)
+  if (total !== 100) return `Shares add up to ${percent(total)} right now.`
+  if (shares.some(share => share < 0)) return 'A share is below 0%.'
+}

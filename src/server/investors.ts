@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { hasLaterShare, keepShares, sharesNow } from '../books/owners.ts'
-import { percent, rescaled, sumOf } from '../books/shares.ts'
+import { rescaled, whyNoNewcomer, whyNotShared } from '../books/shares.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -69,7 +69,8 @@ export const investorMaster: Subsystem = {
       if (all.some(row => sameName(row.name, name))) throw new Refusal(`"${name}" already exists`)
       const active = all.filter(row => row.active)
       const invest_perc = active.length > 0 ? Math.round(Number(perc) * 100) / 100 : 100
-      if (active.length > 0 && !(invest_perc > 0 && invest_perc < 100)) throw new Refusal('Share must be more than 0 and less than 100%')
+      const refused = active.length > 0 && whyNoNewcomer(invest_perc)
+      if (refused) throw new Refusal(refused)
       const id = await db.insert('investor_mas', { investor_name: name, inactive: 1 })
       await keepShares(db, shared(active, 100 - invest_perc).set(id, invest_perc))
       return done({ ...(await investors(db)), id })
@@ -80,8 +81,8 @@ export const investorMaster: Subsystem = {
       const active = all.filter(row => row.active)
       if (sent.length !== active.length || !active.every(({ id }) => sent.some(row => Number(row.id) === id)))
         throw new Refusal('The investors have changed meanwhile. Open the page again.')
-      const total = sumOf(sent.map(({ perc }) => Number(perc) || 0))
-      if (sent.some(({ perc }) => Number(perc) < 0) || total !== 100) throw new Refusal(`Shares add up to ${percent(total)}, not 100%`)
+      const refused = whyNotShared(sent.map(({ perc }) => Number(perc) || 0))
+      if (refused) throw new Refusal(refused)
       for (const { id, name } of sent) {
         const named = name === undefined ? undefined : plainName(name)
         if (named !== undefined) {
