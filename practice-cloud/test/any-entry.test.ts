@@ -8,7 +8,7 @@ import { newSale, salesInvoice } from '../../src/billing/rules/sales-invoice.ts'
 import { advanceKind, saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { CAPITAL, type MovedByHost, postingsOf } from '../../src/books/documents.ts'
-import { heads } from '../../src/books/heads.ts'
+import { groupFor, heads } from '../../src/books/heads.ts'
 import { saveLedgerOpenings } from '../../src/books/openings.ts'
 import { ownersEntries } from '../../src/capital/host/owners-entries.ts'
 import { capital } from '../../src/capital/operations.ts'
@@ -34,7 +34,7 @@ import { type BillingItem, newLine } from '../../src/trade/rules/line.ts'
 import type { Money } from '../../src/trade/rules/money.ts'
 import { type BillTotals, billTotals } from '../../src/trade/rules/trade-math.ts'
 import { vouchersWork } from '../../src/vouchers/host/work.ts'
-import type { Advance, VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../../src/vouchers/operations.ts'
+import { type Advance, type VoucherAnswer, type VoucherKind, type Vouchers, type VoucherToSave, vouchers } from '../../src/vouchers/operations.ts'
 import { advanceTypes } from '../../src/vouchers/rules/advance.ts'
 import { taxOf } from '../../src/vouchers/rules/expense.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -233,8 +233,9 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
   employeeAdvance: desk => advance(desk, heads.employeeAdvance),
   prepaid: desk => advance(desk, heads.advancePaid, 1),
   async expense(desk) {
-    const { amount, once, of, parts, someDay, must, advanceOf } = desk
+    const { db, amount, once, of, parts, someDay, host, must, advanceOf } = desk
     const enter = voucher(desk, 'expense')
+    const loan = await db.insert('per_mas', { p_name: 'Loan of a brother', status: 0, acc_map_id: await groupFor(db, 'liabilities') })
     const prepaid = await advanceOf(heads.advancePaid, 110, { adv_stat: 1, adv_name: 'Rent' })
     return {
       async save(id) {
@@ -242,7 +243,9 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         const tax = taxOf(exp_amt, of([0, 5, 18]), tax_type === 1)
         const adv_inv_amt = once(0.4) ? toPaise(Math.min(exp_amt, 300)) : 0
         const due = toPaise(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
-        const told = { exp_date: someDay(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id: of([110, 111, heads.unmapped]) }
+        const per_sub_id = of([110, heads.unmapped, loan])
+        const { exp_sign } = (await host.must(vouchers.getPerMasById, per_sub_id))!
+        const told = { exp_date: someDay(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id, exp_sign }
         const paid = {
           ...parts(due, 'in_cash', 'in_bank', 'in_credit', 'in_provision'),
           org_bank_id: of([1, 2]),
