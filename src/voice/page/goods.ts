@@ -232,10 +232,12 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: Go
       return goOn(rest)
     })
   }
+  const left = (line: BillingItem) => quantityAfter(command, soldAs(line.prod_name, line), line.qty)
+  if (command.change === 'less' && lines.every(line => left(line) === 0)) return removeLines(command)
   now.keep(now.before())
   for (const line of lines) {
     if (action === 'set_qty') {
-      const qty = quantityAfter(command, soldAs(line.prod_name, line), line.qty)
+      const qty = left(line)
       if (!command.qty || command.qty <= 0) fail('Say the quantity')
       else if (qty === undefined) fail(`${nameOf(line)}: ${notSoldSo(command)}`)
       else if (qty <= 0) fail(`${nameOf(line)}: there are only ${figure(line.qty)} — say "remove" to take it off`)

@@ -82,12 +82,19 @@ async function customerNamed(name: string, known: Known) {
 }
 
 const billDiscount = (said: (string | undefined)[]) => {
-  const [sign, amount, unit] = said.slice(said[1] === undefined ? 3 : 0)
+  const [sign, amount, unit] = said.slice(said.findIndex(part => /^\d/.test(part ?? '')) - 1)
   return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
 }
 
 const moreOf = (way: 'more' | 'less', qty: string | undefined, unit: string | undefined, place: string | undefined, known: Known) =>
   known.lines.length > 0 ? change('set_qty', { ...quantity(Number(qty), unit), change: way }, place, known) : undefined
+
+const counted = said('NUNIT (.+)')
+/** One salt less is no line less. */
+async function takeAway(place: string, known: Known) {
+  const [, qty, unit, name] = counted.exec(place) ?? []
+  return name && !(await isCalled(place, known)) ? moreOf('less', qty, unit, name, known) : change('remove_item', {}, place, known)
+}
 
 /** In Indian languages it comes last: "salt hatao". */
 const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikalo|nikal do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
@@ -125,7 +132,7 @@ const rows: Row[] = [
   [said('save draft|draft'), () => command('pos_draft')],
   [said('print it|print(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
   [
-    said('share(?: it)?(?: the)?(?: bill| invoice)?(?: on whats ?app)?|(?:send )?(?:it |the bill )?(?:on |by )?whats ?app(?: it| the bill)?'),
+    said('share(?: it)?(?: the)?(?: bill| invoice)?(?: on whats ?app)?|(?:send )?(?:it |(?:the )?bill )?(?:on |by )?whats ?app(?: it| the bill)?'),
     () => command('share_bill'),
   ],
   [said('save eway'), () => command('save_eway')],
@@ -152,7 +159,10 @@ const rows: Row[] = [
     said('(?:rest|balance|remaining|baaki|baki|bakki)(?: amount)?(?: in| by| on| through)? MODE'),
     (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
-  [said('(?:(?:pay(?:ment|s|ing)?|paid|all|full) )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'), (_known, mode, amount) => paid(mode, amount)],
+  [
+    said('(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?| likho)?(?: MONEY)?'),
+    (_known, mode, amount) => paid(mode, amount),
+  ],
   [said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'), (_known, amount, mode) => paid(mode, amount)],
   [said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'), (_known, mode, bank_name, amount) => paid(mode, amount, { bank_name })],
 
@@ -176,6 +186,13 @@ const rows: Row[] = [
       return isOfSomebody(name!) ? undefined : command('select_customer', { name: await customerNamed(name!, known) })
     },
   ],
+  [
+    said('(.+) ka (?:bill|invoice)(?: bana(?:o| ?do|iye))?'),
+    async (known, said) => {
+      const name = await customerNamed(said!, known)
+      return (await known.isCustomer?.(name!)) ? command('select_customer', { name }) : undefined
+    },
+  ],
   [said(String.raw`([6-9](?: ?\d){9})`), (_known, phone) => command('select_customer', { phone: phone!.replaceAll(' ', '') })],
 
   // products as they are kept
@@ -186,20 +203,32 @@ const rows: Row[] = [
   [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],
 
   // the lines
-  [said('(?:bill|total|overall) discount OFF|discount(?: of)? OFF on (?:the )?(?:bill|total)'), (_known, ...said) => billDiscount(said)],
+  [
+    said(
+      '(?:bill|total|overall)(?: p[ae]r?)? discount OFF|(?:discount(?: of)? )?OFF(?: discount| off)? on (?:the )?(?:bill|total)|(?:bill|total) p[ae]r? OFF (?:discount|off|kam)',
+    ),
+    (_known, ...said) => billDiscount(said),
+  ],
   [said('(?:remove|no)(?: the)? discount(?: (?:on|for) (.+))?'), (known, place) => change('set_discount', { discount_percent: 0 }, place, known)],
-  [said('(?:clear|remove|delete)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?'), () => command('clear_items')],
+  [
+    said(
+      '(?:clear|remove|delete|cancel)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?|sab(?: kuch)? (?:clear|cancel|hata ?o|hata do|nikal do)',
+    ),
+    () => command('clear_items'),
+  ],
   [
     said('(?:remove|delete|cancel|take out) (.+)'),
     (known, place) => {
       if (known.lines.length === 0) return command('remove_item')
-      return /^\d+ /.test(place!) ? undefined : change('remove_item', {}, place, known) // one salt less is no line less
+      return takeAway(place!, known)
     },
   ],
   [said('NUNIT more'), (known, qty, unit) => moreOf('more', qty, unit, undefined, known)],
+  [said('NUNIT more (.+)'), (known, qty, unit, place) => moreOf('more', qty, unit, place, known)],
+  [said('(.+) NUNIT more'), (known, place, qty, unit) => moreOf('more', qty, unit, place, known)],
   [said('(?:(.+?) )?NUNIT (?:less|kam)|minus NUNIT'), (known, place, qty, unit, other, its) => moreOf('less', qty ?? other, unit ?? its, place, known)],
   [said('NUNIT (.+) (?:less|kam)'), (known, qty, unit, place) => moreOf('less', qty, unit, place, known)],
-  [said(`(.+) (?:${takenOut})`), (known, place) => change('remove_item', {}, place, known)],
+  [said(`(.+) (?:${takenOut})`), (known, place) => takeAway(place!, known)],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
     (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),
@@ -226,6 +255,10 @@ const rows: Row[] = [
     (known, sign, amount, unit, each, place) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [
+    said('(.+) p[ae]r? OFF( each| per piece| per unit)? (?:discount|off|kam)'),
+    (known, place, sign, amount, unit, each) => change('set_discount', off(sign, amount!, unit, each) ?? {}, place, known),
+  ],
+  [
     said('(.+?) (?:discount|less) OFF( each| per piece| per unit)?'),
     (known, place, sign, amount, unit, each) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
@@ -249,7 +282,12 @@ const rows: Row[] = [
   // voice itself
   [said('(?:(?:total|bill|amount) )?MONEY(?: total)?'), ({ total }, money) => (num(money) === total ? command('unknown') : undefined)],
   [said('undo|go back'), () => command('undo')],
-  [said(`(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much`), () => command('read_total')],
+  [
+    said(
+      `(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much|(?:total )?kitna(?: hua| ho gaya)?(?: hai)?|total (?:bolo|batao|kitna|eshtu)`,
+    ),
+    () => command('read_total'),
+  ],
   [said('pause(?: listening)?'), () => command('pause')],
   [said('stop(?: listening)?|close voice(?: billing)?'), () => command('stop')],
   [said('help|what can i say'), () => command('help')],
@@ -266,6 +304,7 @@ const [large, most] = [100, 10_000]
 
 /** The quantity of the line that was just added, as long as it can't be something else: each buyer is told what he pays. */
 async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
+  if (known.question) return // it may be meant for that
   const { qty = 0, target } = alone
   const set: VoiceCommand = { action: 'set_qty', ...alone }
   if (target) {
@@ -275,7 +314,7 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
     return justAdded ? [set] : undefined
   }
   if (qty > most || (qty >= large && qty === known.total)) return [{ action: 'unknown' }]
-  if (known.form || known.isPaying || known.question?.type === 'retry') return
+  if (known.form || known.isPaying) return
   if (known.lines.length > 0 && (qty >= large || qty === known.total)) return [{ ...set, asks: true }]
   return known.justAdded ? [set] : undefined
 }
@@ -287,7 +326,7 @@ export async function commandsOf(clause: string, known: Known): Promise<VoiceCom
   for (const [pattern, made] of rows) {
     const fits = pattern.exec(clause)
     const found = fits && (await made(known, ...fits.slice(1)))
-    if (found) return found.action.startsWith('set_') && (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
+    if (found) return /^set_|^add_item$/.test(found.action) && (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
   }
   const key = spokenKey(clause)
   if (key) return [{ action: 'press_key', key }]

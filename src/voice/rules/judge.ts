@@ -1,7 +1,7 @@
 // Whether what was said means a product. Each word must be explained: by its name, as a quantity in its unit, or as politeness.
 import type { Named } from '../operations.ts'
 import { likeness } from './alike.ts'
-import { wordsToDigits } from './numbers.ts'
+import { isRunTogether, withoutFractions, wordsToDigits } from './numbers.ts'
 import type { Found } from './shelf.ts'
 import { measureOf, unitWords } from './units.ts'
 
@@ -21,7 +21,7 @@ export interface Word {
 const courtesies = /\b(?:de|dal|daal|kar|laga|likh|bhej|pack kar|add kar) (?:do|dena|dijiye|dijie)\b/g
 const polite = new Set(
   `the a an of some please ka ki ke ko wala wale wali waala bhai bhaiya sir madam anna akka ji mujhe hame humko chahiye chaahie dena dijiye dijie dedo
-   lena lelo`.split(/\s+/),
+   lena lelo likho daalo dalo haaki haku kodi bas ok okay more`.split(/\s+/),
 )
 
 export const isCourtesy = ({ text }: Word) => polite.has(text)
@@ -37,12 +37,12 @@ export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = ne
 
 // ---- a name
 
-const dimension = `kgs?|kilos?|g|gms?|grams?|l|ltrs?|litres?|liters?|ml|mm|cms?|m|mtrs?|met(?:er|re)s?|inch(?:es)?|ft|feet|sqmm|sqft|w|watts?|v|volts?|amps?|hp|mg|mcg`
-const isDimension = new RegExp(`^(?:${dimension})$`)
+const dimension = `kgs?|kilos?|g|gms?|grams?|l|ltrs?|litres?|liters?|ml|mm|cms?|m|mtrs?|met(?:er|re)s?|inch(?:es)?|ft|feet|sqmm|sqft|w|watts?|v|volts?|amps?|hp|mg|mcg|pcs?`
+export const isDimension = new RegExp(`^(?:${dimension})$`)
 
 /** "500 g" and "0.5 kilo" are one size. */
 function sizeOf(value: number, unit: string) {
-  const [of, one] = measureOf(unit) ?? [unit.replace(/^(w|v|inch|mm).*/, '$1').replace('feet', 'ft'), 1]
+  const [of, one] = measureOf(unit) ?? [unit.replace(/^(w|v|inch|mm|amp|pc).*/, '$1').replace('feet', 'ft'), 1]
   return `${Number((value * one).toFixed(4))} ${of}`
 }
 
@@ -60,18 +60,20 @@ interface Read {
   numbers: OwnNumber[]
   /** Before its size. */
   last?: string
+  /** "(Box of 50)" */
+  holds: number
 }
 
 const known = new WeakMap<Named, Read>()
 function read(item: Named) {
   const before = known.get(item)
   if (before) return before
-  const own: Read = { words: [], numbers: [] }
+  const own: Read = { words: [], numbers: [], holds: Number(/\([^)]*\bof (\d+)/i.exec(item.name)?.[1] ?? 0) }
   const bound = new Set(item.name.match(/\d+(?=-[a-z])/gi))
   const phrase = phraseOf(
-    item.name
-      .toLowerCase()
+    withoutFractions(item.name.toLowerCase())
       .replace(/\([^)]*\)/g, ' ')
+      .replace(/(?<=\d ?)a\b/g, ' amp')
       .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)/g, ' '),
   )
   for (const [at, { text, isNumber }] of phrase.entries()) {
@@ -119,13 +121,18 @@ function isWrittenApart(phrase: readonly Word[], at: number, names: readonly str
   return names.some((name, place) => name === before + word || name === word + after || word === name + names[place + 1])
 }
 
+/** A half plate has its own price where it has its own name. */
+const isHalf = /^(?:half|aa?dha)$/
+
 /** "Three" may be a word of the name, and "six fifty ten" ten of what is called 650. */
 function numbersAt(phrase: readonly Word[], at: number, { words, numbers }: Read): Numbered[] {
   const { text, said, isNumber } = phrase[at]!
   const place = said === text ? -1 : words.indexOf(said)
-  if (!isNumber || (place >= 0 && standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))) return []
+  const isWord = place >= 0 && (isHalf.test(said) || standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))
+  if (!isNumber || isWord) return []
   const value = Number(text)
-  const own = said === text ? undefined : numbers.find(own => own.value >= 100 && value > own.value && value < own.value + 100)
+  const behind = (own: OwnNumber) => (own.value >= 100 ? 100 : isRunTogether(said) ? 10 : 0)
+  const own = said === text ? undefined : numbers.find(own => value > own.value && value < own.value + behind(own))
   return own ? [{ value: own.value, at }, { value: value - own.value, at }] : [{ value, at }] // biome-ignore format: one and two
 }
 
@@ -142,6 +149,7 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
     const isUnit = count?.at === at - 1 && (unitWords.has(text) || isDimension.test(text))
     const fits = Math.max(isWrittenApart(phrase, at, own.words) ? 2 : 0, ...own.words.map(name => likeness(said, name)))
     if (fits > (isUnit ? 1 : 0)) {
+      if (found.words.includes(said) && own.words.filter(name => likeness(said, name) === fits).length < 2) return // "pan 40 pan 20"
       found.written.set(at, own.words.find(name => likeness(said, name) === fits) ?? said)
       found.words.push(said)
       found.likeness = Math.min(found.likeness, fits)
@@ -158,6 +166,9 @@ const isBare = ({ value, unit }: Numbered, own: OwnNumber) => unit === undefined
 
 /** "Dolo 500" are no 500 of Dolo 650, and "toor dal 500" may be grams. */
 const mayBeOwn = (said: Numbered, own: OwnNumber) => !own.isBound && (isBare(said, own) || (!said.unit && said.value >= (own.size ? large : small)))
+
+/** "Mask 50" may be one box of 50. */
+const isOfPack = ({ value, unit }: Numbered, { holds }: Read) => !unit && holds > 1 && value >= holds
 
 /** The numbers of the phrase that belong to the name, and those of the name that weren't said. */
 function ofName(numbers: readonly Numbered[], own: readonly OwnNumber[], phrase: readonly Word[]) {
@@ -194,6 +205,8 @@ export interface Fit<Item extends Goods = Goods> {
   likeness: number
   /** All of the name was said. */
   isWhole: boolean
+  /** All but its size. */
+  isNamedSo: boolean
 }
 
 /** How a phrase means a product; nothing where a word of it stays unexplained. */
@@ -205,33 +218,40 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   const { taken, left, isOdd } = ofName(numbers, own.numbers, phrase)
   const [count, another] = numbers.filter(number => !taken.includes(number))
   const isAmidst = count && Math.min(...written.keys()) < count.at && count.at < Math.max(...written.keys()) // "butter 2 naan"
-  if (another || isAmidst || (count?.unit && !unitWords.has(count.unit))) return
+  const isWorth = count && /^(?:k[aei]|wal[aei]|waala)$/.test(phrase[count.at + 1]?.text ?? '') // "20 ka sugar" is for 20 rupees
+  if (another || isAmidst || isWorth || (count?.unit && !unitWords.has(count.unit))) return
   const unit = count?.unit ?? found.unit
+  const isNamedSo = own.words.every(name => words.some(word => likeness(word, name) > 1))
   for (const { at, value } of taken) written.set(at, String(value))
   const places = [...written.keys()].sort((a, b) => a - b)
   return {
     item,
     ...((count || unit) && { amount: { value: count?.value ?? 1, ...(unit && { unit }) } }),
-    isOdd: isOdd || (count !== undefined && count.value > 1 && left.some(own => mayBeOwn(count, own))),
+    isOdd: isOdd || (count !== undefined && count.value > 1 && (left.some(own => mayBeOwn(count, own)) || isOfPack(count, own))),
     numbers: taken.length,
     name: places.map(at => (taken.some(number => number.at === at) ? phrase[at]!.text : phrase[at]!.said)).join(' '),
     written: places.map(at => written.get(at)).join(' '),
     words,
     likeness: least,
-    isWhole: left.length === 0 && own.words.every(name => words.some(word => likeness(word, name) > 1)),
+    isWhole: isNamedSo && left.length === 0 && own.holds === 0,
+    isNamedSo: isNamedSo && left.every(({ size }) => size),
   }
 }
 
-/** Those that were meant: with most of the words in their names, one whose whole name was said, else those with the numbers and letters that were said. */
+/**
+ * Those that were meant: with most of the words in their names, one whose whole name was said, else those with the numbers and letters that were said,
+ * and rather what is called just so than what has more of a name.
+ */
 export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
   const most = (of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))
   const fits = most(all, ({ words }) => words.length)
   const whole = fits.filter(({ isWhole }) => isWhole)
   if (whole.length === 1) return whole
-  return most(
+  const nearest = most(
     most(fits, ({ numbers }) => numbers),
     ({ likeness }) => Number(likeness === 3),
   )
+  return most(nearest, ({ isNamedSo }) => Number(isNamedSo))
 }
 
 export type Sureness = 'sure' | 'ask' | undefined

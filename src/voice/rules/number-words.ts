@@ -47,8 +47,11 @@ const spelled = (word: string) => word.toLowerCase().replace(/aa/g, 'a').replace
 const hindi = new Map(hindiWords.split(/;\s*/).flatMap((words, at) => words.split(/\s+/).map(word => [spelled(word), at + 1] as const)))
 const values = new Map([...hindi, ...written.flatMap(([value, words]) => words.split(' ').map(word => [spelled(word), value] as const))])
 
-/** The number below 100 that a word is in Hindi. */
-export const hindiNumber = (word: string) => hindi.get(spelled(word))
+/** Those of Kannada that are no other word; Hindi and Kannada are mixed at a counter. */
+const kannada = new Map('ondu eradu mooru naalku aidu aaru elu entu ombattu hattu'.split(' ').map((word, at) => [spelled(word), at + 1]))
+
+/** The number below 100 that a word is in Hindi, or up to ten in Kannada. */
+export const hindiNumber = (word: string) => hindi.get(spelled(word)) ?? kannada.get(spelled(word))
 
 /** The number that a word is; digits are one too. */
 export const numberOf = (word: string) => (/^\d+(\.\d+)?$/.test(word) ? Number(word) : values.get(spelled(word)))

@@ -60,7 +60,7 @@ const beside = new Map<string, [added: number, alone?: number]>([
 ])
 const times = new Map(Object.entries({ sau: 100, hazaar: 1000, hazar: 1000, hajar: 1000, hajaar: 1000 }))
 /** "Hata do", "de do": take away, give. */
-const givesBefore = /^(?:de|kar|hata|bana|nikal|likh|laga|lagaa|rakh|bhej|bata|jod|chadha|maar|mar|badal|bol|pack)$/
+const givesBefore = /^(?:de|kar|hata|bana|nikal|likh|laga|lagaa|rakh|bhej|bata|jod|chadha|maar|mar|badal|bol|pack|discount)$/
 
 type Read = [value: number, words: number]
 
@@ -122,6 +122,11 @@ function fromHindi(text: string, note: (words: string, value: number) => string)
 const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pao: 0.25 }
 const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=${weighed}\b)`, 'g')
 const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
+/** "½" and "1/2" are 0.5, and 50/500 a name. */
+export const withoutFractions = (text: string, note = (_said: string, value: number) => String(value)) =>
+  text
+    .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
+    .replace(/(?<![\d./])(?:1\/[248]|3\/[48])(?![\d./])/g, said => note(said, Number(said[0]) / Number(said[2])))
 /** "2 kg 500 gram" is one weight. */
 const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
 
@@ -138,12 +143,11 @@ export function inDigits(said: string): InDigits {
     if (!words.has(String(value)) || isRunTogether(word.trim())) words.set(String(value), word.trim())
     return String(value)
   }
-  const english = said
-    .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
+  const english = withoutFractions(said, note)
     .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
       String((values[number] ?? Number(number)) + 0.5),
     )
-    .replace(/\b(?:half|aa?dha)\b/g, '0.5')
+    .replace(/\b(?:half|aa?dha)\b/g, word => note(word, 0.5))
     .replace(part, (_all, word: string) => `${parts[word]} `)
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
     .replace(twice, '$1 $1')

@@ -27,7 +27,7 @@ const priced = new RegExp(String.raw`^(.+?)\s*(?:\bprice|\brate|\bat|@) ?(?:rs\.
 const spellings: ((word: Word) => string)[] = [({ text }) => text, ({ said }) => said, ({ said }) => inEnglishToo(said)]
 
 /** The names that a phrase may hold: with a quantity before, behind, or none. */
-function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: Amount }> {
+function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: Amount; isPart?: true }> {
   const isUnit = (at: number) => unitWords.has(phrase[at]?.text ?? '') && (phrase[at - 1]?.isNumber || phrase[at]!.text.length > 2)
   const places = [...phrase.keys()].filter(at => !isCourtesy(phrase[at]!))
   const bare = places.filter(at => !isUnit(at))
@@ -40,6 +40,9 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
         if (/[^\d. ]/.test(name)) yield { name, ...amount }
       }
   }
+  // "Azithral 250 500": which of the numbers is its own?
+  const words = bare.filter(at => !phrase[at]!.isNumber)
+  if (bare.filter(at => phrase[at]!.isNumber && !isUnit(at + 1)).length > 1) yield { name: words.map(at => phrase[at]!.text).join(' '), isPart: true }
 }
 
 /** "Saath" is also seven or "with", and "tin" a can; "one two" may be three, or belong to two products. */
@@ -64,11 +67,11 @@ async function findAll(phrase: readonly Word[], known: Known) {
   const found = new Map<string, Goods>()
   const looked = new Set<string>()
   let learned: (Meant & { item: Goods }) | undefined
-  for (const { name, amount } of namesIn(phrase)) {
-    if (looked.has(name)) continue
+  for (const { name, amount, isPart } of namesIn(phrase)) {
+    if (!name || looked.has(name)) continue
     looked.add(name)
     const { item, choices, near = [], isLearned } = await known.product(name)
-    if (item && isLearned) learned ??= { name, item, amount, which: surely(item), fits: 1 }
+    if (item && isLearned && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
     for (const goods of [item, ...choices, ...near]) if (goods) found.set(goods.id, goods)
   }
   return { found: [...found.values()], learned }
@@ -76,8 +79,12 @@ async function findAll(phrase: readonly Word[], known: Known) {
 
 const shortest = 5
 /** One short word may come from those who talk in the shop. */
-const isShort = ({ words, numbers, item }: Fit) =>
-  words.length === 1 && numbers === 0 && inEnglishToo(words[0]!).length <= shortest && score(words[0]!, item.name) < 0.92
+const isShort = ({ words, numbers, item, amount, isWhole, likeness }: Fit) =>
+  words.length === 1 &&
+  numbers === 0 &&
+  inEnglishToo(words[0]!).length <= shortest &&
+  score(words[0]!, item.name) < 0.92 &&
+  !(amount && isWhole && likeness === 3) // "12 eggs"
 /** "Soup" is no soap. */
 const isSpelledSo = ({ words, likeness }: Fit) => likeness === 3 || inEnglishToo(words[0]!) !== words[0]
 
@@ -91,12 +98,13 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: own?.isOdd === true && learned.amount !== undefined && learned.amount.value >= 100 }
   const [fit] = fits
   if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
-  const { item, name, written, amount, isOdd, isWhole, numbers, words } = fit
+  const { item, name, written, amount, isOdd, isWhole, isNamedSo, numbers, words } = fit
   if (isShort(fit) && !(amount && isSpelledSo(fit))) return
   // Who says butter means no batter.
   const isOther = words.some(word => !written.split(' ').includes(word) && known.isWord?.(word))
   const isOne = fits.length === 1 && wordMeans(fit) === 'sure' && !isShort(fit) && !isOther
-  const isSure = isOne && (isWhole || numbers > 0 || (await known.product(written)).item?.id === item.id)
+  const isInside = ` ${norm(item.name)} `.includes(` ${written} `) // as in no other name
+  const isSure = isOne && (isWhole || isNamedSo || isInside || numbers > 0 || (await known.product(written)).item?.id === item.id)
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
   return { name, amount, isOdd, which, fits: score(name, item.name) }
 }

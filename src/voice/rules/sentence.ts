@@ -30,7 +30,12 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
   [new RegExp(`^(${sum}) aur(?= [a-z]|$)`), '$1 more'],
-  [new RegExp(`(${sum}) aur$`), '$1 more'],
+  [new RegExp(`(${sum}(?: (?:${units}))?) aur$`), '$1 more'],
+  [new RegExp(`^(${sum}) more (${units})$`), '$1 $2 more'],
+  // what he says after the first word was wrong
+  [new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf)\b[ ,]*)+(?=${sum}(?: (?:${units}))?$)`), ''],
+  [new RegExp(String.raw`\b${way} (?:no|nahin?)\b[ ,]*(?=${way}\b)`, 'g'), ''],
+  [/(?:(?<=\S) )?(?<!\bka )\b(?:bill|invoice) (?:kar ?(?:o|do|dijiye|dena)|maa?di)$/, ', bill banao'],
   [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
   [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]
@@ -59,8 +64,9 @@ type Commands = VoiceCommand[] | undefined
 /** "Head and Shoulders" is one product: what comes next may belong to it. */
 async function withNext(clause: string, next: string, commands: Commands, known: Known): Promise<Commands> {
   const last = commands?.at(-1)
-  if (quantityIn(next) || (last && (last.action !== 'add_item' || last.isSure))) return
+  if (quantityIn(next) || (last && last.action !== 'add_item')) return
   const whole = await productsIn(`${clause} ${next}`, known)
+  if (last?.isSure && !(whole?.length === 1 && whole[0]!.isSure && whole[0]!.candidate_ids![0] === last.candidate_ids![0])) return
   const apart = (commands?.length ?? 1) + ((whole && (await productsIn(next, known)))?.length ?? 1)
   return whole && whole.length < apart ? whole : undefined
 }
@@ -88,7 +94,10 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 }
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
-const polite = /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|kar ?(?:o|do|dijiye|dena)))+$/g
+const polite =
+  /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
+/** "Coffee 3 karo" makes it three. */
+const makes = /\bkar ?(?:o|do|dijiye|dena)$/
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
@@ -96,12 +105,16 @@ const bare = (clause: string) =>
     .replace(polite, '')
     .replace(/^(?!hold|draft|print)(.+) only$/, '$1')
     .replace(/^another (?=\S)/, '1 ')
-    .replace(/^(\d+) more (?=\S)|(?<=\S \d+) more$/, '$1 ')
     .trim()
 
 /** "Remove salt and sugar" takes both away. */
 async function nextCommands(clause: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
   const commands = await commandsOf(bare(clause), known)
+  const [{ action, name, qty, target } = {}] = commands ?? []
+  if (makes.test(clause) && !/\badd kar/.test(clause) && commands?.length === 1 && action === 'add_item' && qty) {
+    const made = await commandsOf([name, 'quantity', qty, target].filter(Boolean).join(' '), known)
+    if (made?.[0]?.action === 'set_qty') return made
+  }
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }

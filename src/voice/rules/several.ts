@@ -1,5 +1,6 @@
 // Several products that are said in one go, without an "and": "lizol 1 harpic 2".
 import type { VoiceCommand } from './command.ts'
+import { isDimension } from './judge.ts'
 import type { Known } from './known.ts'
 import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
@@ -8,7 +9,9 @@ import { unitWords } from './units.ts'
 export function cutsOf(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)
   const mayCut = (at: number) =>
-    numberFirst ? isNumber(run[at]!) && !isNumber(run[at - 1]!) : !isMeasure(run[at]!) && isMeasure(run[at - 1]!) && run.slice(0, at).some(isNumber)
+    numberFirst
+      ? isNumber(run[at]!) && !isNumber(run[at - 1]!)
+      : !isMeasure(run[at]!) && isMeasure(run[at - 1]!) && run.slice(0, at).some(isNumber) && !(isNumber(run[at - 1]!) && isDimension.test(run[at]!))
   return [...run.keys()].slice(1).filter(mayCut)
 }
 const isDigits = (word: string) => /^\d/.test(word)
@@ -16,19 +19,20 @@ const isMeasured = (word: string) => isDigits(word) || unitWords.has(word)
 
 interface Part {
   words: readonly string[]
-  hasCount: boolean
+  qty: number | undefined
   command: VoiceCommand
 }
 async function partsOf(words: readonly string[], known: Known): Promise<Part[] | undefined> {
   const whole = await productIn(words.join(' '), known)
-  if (whole) return [{ words, hasCount: whole.qty !== undefined, command: whole }]
+  if (whole) return [{ words, qty: whole.qty, command: whole }]
   // The longest first: "maggi 2 minute noodles" is one.
-  for (let at of cutsOf(words, isDigits, isMeasured).reverse()) {
+  const cuts = isDigits(words[0]!) ? [...words.keys()].slice(1).filter(at => isDigits(words[at]!)) : cutsOf(words, isDigits, isMeasured)
+  for (let at of cuts.reverse()) {
     const next = words.slice(at - 1)
-    if (!isDigits(next[0]!) && (await isCalled(next.slice(0, 2).join(' '), known))) at-- // "five pav bhaji"
+    if (!isDigits(next[1] ?? '0') && (await isCalled(next.slice(0, 2).join(' '), known))) at-- // "five pav bhaji"
     const command = await productIn(words.slice(0, at).join(' '), known)
     const others = command && (await partsOf(words.slice(at), known))
-    if (others) return [{ words: words.slice(0, at), hasCount: command.qty !== undefined, command }, ...others]
+    if (others) return [{ words: words.slice(0, at), qty: command.qty, command }, ...others]
   }
 }
 
@@ -36,19 +40,15 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
  * Of products that are said in one go it must be plain which number is whose: each has one, all of them before their names or all behind. Else the user
  * is asked.
  */
-export function isPlain(
-  parts: readonly { words: readonly string[]; hasCount: boolean }[],
-  isNumber: (word: string) => boolean,
-  isMeasure: (word: string) => boolean,
-) {
-  const begins = parts.map(({ words }) => isNumber(words[0]!))
-  const ends = parts.map(({ words }) => isMeasure(words.at(-1)!))
+export function isPlain(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
+  const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
+  const ends = parts.map(({ words, qty }) => numberOf(words.findLast(word => !unitWords.has(word)) ?? '') === qty)
   const isInOrder = (some: boolean[], others: boolean[]) => some.every(Boolean) && !others.some(Boolean)
-  return parts.length === 1 || (parts.every(({ hasCount }) => hasCount) && (isInOrder(begins, ends) || isInOrder(ends, begins)))
+  return parts.length === 1 || (parts.every(({ qty }) => qty !== undefined) && (isInOrder(begins, ends) || isInOrder(ends, begins)))
 }
 
 /** One product, or several without an "and": "lizol 1 harpic 2". */
 export async function productsIn(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const parts = await partsOf(said.split(' '), known)
-  return parts?.map(({ command }) => (isPlain(parts, isDigits, isMeasured) ? command : { ...command, asks: true }))
+  return parts?.map(({ command }) => (isPlain(parts, Number) ? command : { ...command, asks: true }))
 }

@@ -6,8 +6,8 @@ const listed = (text: string) => text.split(/\s+/)
 const pieces = listed('pc pcs piece pieces no nos unit units nag')
 const pills = listed('tablet tablets tab tabs capsule capsules')
 const packs = listed(`packet packets pkt pkts pack packs paket strip strips bottle bottles tin tins can cans jar jars pouch pouches sachet sachets tube tubes
-  roll rolls bundle bundles pair pairs set sets`)
-const large = listed('box boxes bag bags carton cartons')
+  roll rolls bundle bundles bunch bunches pair pairs set sets`)
+const large = listed('box boxes bag bags bori carton cartons')
 /** Of what is eaten at once; also 2 pieces are one plate. */
 const servings = listed('plate plates cup cups glass glasses bowl bowls parcel parcels')
 const dozens = listed('dozen dozens darjan')
@@ -31,7 +31,7 @@ export const unitWords = new Set([...pieces, ...pills, ...packs, ...large, ...se
 
 const size = /(\d+(?:\.\d+)?)\s*(kgs?|g|gms?|grams?|l|ltrs?|litres?|ml|m|mtrs?|meters?|metres?)\b/i
 /** "Box of 12", "2 pcs", "10 tabs". */
-const inside = /\b(?:box|pack|strip|set|case|carton) of (\d+)\b|\b(\d+)\s*(?:pcs|pieces|nos|tab(?:let)?s?|cap(?:sule)?s?)\b/i
+const inside = /\b(box|pack|strip|set|case|carton|bottle|jar) of (\d+)\b|\b(\d+)\s*(?:pcs|pieces|nos|tab(?:let)?s?|cap(?:sule)?s?)\b/i
 const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 1e-6
 
 export interface Sold {
@@ -64,11 +64,14 @@ const stem = (unit: string) =>
 export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
 function byPiece(qty: number, said: string, { name, unit }: Sold) {
-  const holds = Number(inside.exec(name)?.slice(1).find(Boolean))
+  const [, pack, ofPack, own] = inside.exec(name) ?? []
+  const holds = Number(ofPack ?? own)
   const isPiece = pieces.includes(said)
   if (measureOf(unit)) return
   if (uqcCode(unit) === 'DOZ') return isPiece && isWhole((qty / 12) * 4) ? qty / 12 : undefined
   if (servings.includes(said) || (isSame(said, unit) && !(isPiece && holds))) return qty
+  const isPack = pack ? isSame(said, pack) : holds > 0 && (packs.includes(said) || large.includes(said)) // "2 packets" of "8 pcs"
+  if (isPack && !pills.some(pill => isSame(pill, unit))) return qty
   if (holds) return !large.includes(said) && isWhole(qty / holds) ? qty / holds : undefined
   return pills.includes(said) && !isPlain(unit) ? undefined : qty
 }

@@ -100,7 +100,8 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
         changed.add(added)
       } else if (action === 'set_qty' && line) {
         const qty = quantityAfter(command, { name: line.item.name, unit: line.item.unit ?? '' }, line.qty)
-        if (asks || !qty || qty < 0) after.asks.push(shown(line.item, qty))
+        if (qty === 0 && command.change) others.push(`no ${line.item.name}`)
+        else if (asks || !qty || qty < 0) after.asks.push(shown(line.item, qty))
         else {
           line.qty = qty
           changed.add(line)

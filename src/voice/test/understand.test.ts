@@ -112,7 +112,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['set price 30 on all rows', [does('set_price', { price: 30, all_rows: true })], onBill],
     ['remove sugar', [does('remove_item', { row: 2 })], onBill],
     ['clear all', [does('clear_items')], onBill],
-    ['bill pe 50 rupees discount', [], onBill],
+    ['bill pe 50 rupees discount', [does('set_bill_discount', { discount_amount: 50 })], onBill],
     ['3', [does('set_qty', { qty: 3 })], { ...onBill, justAdded: true }],
 
     ['generate invoice', [does('generate_invoice')]],
@@ -197,7 +197,6 @@ test('What isn’t clear is left to the service, or to the user', async () => {
     'tata salt rate?',
     'toor dal nahi',
     'half it',
-    'remove one tata salt',
     'remove sugar and toor dal',
     'sugar',
     '3',

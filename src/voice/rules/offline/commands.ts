@@ -5,11 +5,11 @@ import { atOnce } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { inDigits } from '../numbers.ts'
 import { isTalk } from '../phrases.ts'
-import { productIn, quantity } from '../products.ts'
+import { productIn, quantity, quantityIn } from '../products.ts'
 import { isPlain } from '../several.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
-import { isAny, isNumber, isWord, numbersIn } from './words.ts'
+import { isAny, isNumber, numbersIn } from './words.ts'
 
 const shortest = 4
 const likely = 0.65
@@ -95,9 +95,9 @@ type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
 /** The matcher finds products; whether one of them is surely meant is judged as it is with the internet. `run` lets keys pass meanwhile. */
 export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
-  if (isTalk(said)) return { commands: [], lost: [] }
-  const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
   const { text, words: numbers } = inDigits(said.toLowerCase())
+  if (isTalk(said) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
+  const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
   const heard = await run(parse(text, { products: shop.products.entries, customers: shop.customers.entries, rows }))
   const judged = new Map<MatchCommand, VoiceCommand | undefined>()
   for (const command of heard) {
@@ -107,9 +107,10 @@ export async function ordersIn(said: string, shop: Shop, known: Known, run: Run 
   const items = heard.flatMap(command => {
     if (command.action !== 'add_item') return []
     const own = judged.get(command)
-    return [{ words: command.said, hasCount: own ? own.qty !== undefined : numbersIn(command.said).length === 1 }]
+    const [count, another] = numbersIn(command.said)
+    return [{ words: command.said, qty: own ? own.qty : another === undefined ? count : undefined }]
   })
-  const asks = !isPlain(items, isNumber, token => isNumber(token) || isWord(token, 'unit')) && { asks: true as const }
+  const asks = !isPlain(items, numberOf) && { asks: true as const }
 
   const isClear = (command: MatchCommand) => judged.get(command) !== undefined || isChoosable(command) || (command.action !== 'add_item' && command.confident)
   const clear = heard.filter(isClear)

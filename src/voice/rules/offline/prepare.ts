@@ -7,7 +7,7 @@ import { forForm } from './form.ts'
 const ownVoice = /^\s*(?:(?:sorry,?\s*)?(?:please repeat|please say it again|please say that again)|sorry,?\s*didn['’]?t catch that)[\s.,!]*/i
 const number = String.raw`\d+(?:\.\d+)?`
 const counted = 'qty|quantity|quantities|nos|pieces?|plates?'
-const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\b(?:not|no)\s*${number}\s*[.!]?\s*$`, 'i')
+const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\bnot\s*${number}\s*[.!]?\s*$`, 'i')
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
