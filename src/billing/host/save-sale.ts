@@ -54,8 +54,8 @@ async function saveSale(
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const was = contentOfSaved(before)
   await tellBill(record, was)
-  const hasGoods = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
-  const stock = hasGoods ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
+  const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
+  const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
   const fixed = forbidden || whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
