@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { heads } from '../../src/books/heads.ts'
 import { hrAlone, keepAccess, nothingBut } from '../../src/server/menus.ts'
+import { today } from '../../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../../src/toolkit/rules/screens.ts'
 import { answeredTo } from './answered.ts'
 import { openTill } from './till.ts'
@@ -44,10 +46,20 @@ test('Home tells of each figure those who see its tile', async () => {
   expect(await sees(5)).not.toContain('cash')
 })
 
-test('whoever has HR alone gets nothing of the books, whatever he asks for', async () => {
-  const { ask, db } = await openTill()
+test('whoever has HR alone gets nothing of the books, whatever he asks for: what he owes his wage keeps back', async () => {
+  const { ask, must, db } = await openTill()
   const user_type = 12
   await keepAccess(db, user_type, hrAlone)
   const employee = await db.insert('user_mas', { f_name: 'Hari', l_name: '', username: 'hari', user_type, desk_auth_key: 'till' })
   expect(await answeredTo(endpoint => ask(endpoint, {}, employee))).toEqual([])
+
+  const day = today(new Date())
+  const emp_id = await db.insert('emp_mas', { emp_name: 'Hari Shetty' })
+  const advance = { adv_date: day, per_sub_id: heads.employeeAdvance, cus_id: emp_id, adv_amt: 12_000, in_cash: 12_000, in_bank: 0, description: 'Wedding' }
+  const { insertId: id } = await must('addAdvanceFull_desk', { data: advance })
+  expect(await ask('deleteAdvance_desk', { id }, employee)).toMatchObject({ status: 403 })
+  await must('applyRfdToAdvance', { emp_id, rfd_amt: 5_000, date_d: day })
+  await must('savePayroll', { date: day, rows: [{ emp_id, gross: 18_000, rfd: 5_000, net: 13_000, pf: 0, esi: 0, lwf: 0, pf2: 0 }] })
+  expect(await db.find('adv_pay', { id })).toMatchObject([{ rem_adv_amt: 7_000, del_flag: 0 }])
+  expect((await must('getPayrollPaymentList', { date: day })).data).toContainEqual({ emp_id, emp_name: 'Hari Shetty', total: 13_000, paid: 0, pending: 13_000 })
 })
