@@ -61,6 +61,11 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
   return {
     list,
     cursor,
+    /** Until the rows of another period are there. */
+    wait() {
+      rows = []
+      list.show([], { anew: true, empty: 'Loading…' })
+    },
     show(all: readonly StatementRow[], byGroups: boolean) {
       rows = all
       grouped = byGroups

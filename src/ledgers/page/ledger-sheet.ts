@@ -112,21 +112,19 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
         the<HTMLInputElement>(`#${id}${end}`, element).value = day
   }
 
-  function show(sheet: Sheet<Row>, { anew = true } = {}) {
+  function show(sheet: Sheet<Row>, { anew = true, none = empty } = {}) {
     shown = sheet
     head(sheet.title, sheet.period, sheet.says)
     places.clear()
     let place = 0
     for (const row of sheet.rows) places.set(row as Row, place++)
     for (const button of files) button.disabled = false
-    list.show(sheet.rows, { anew })
+    list.show(sheet.rows, { anew, empty: none })
   }
 
   /** Shows what was asked for last. While it is on its way the page says for what, and there is nothing to export. */
   const load = latest(
     async (title: string, of: Period, read: () => Promise<Sheet<Row>>) => {
-      head(title, of)
-      for (const button of files) button.disabled = true
       try {
         return { sheet: await read(), fault: '' }
       } catch (error) {
@@ -140,6 +138,10 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
       for (const button of files) button.disabled = true
       list.unread(fault)
       ui.toast('The ledger could not be read', 'error', fault)
+    },
+    (title, period) => {
+      show({ title, period, rows: [], foot: [] }, { none: 'Loading…' })
+      for (const button of files) button.disabled = true
     },
   )
 

@@ -72,6 +72,7 @@ const load = latest(
     list.list.unread(fault)
     ui.toast('The ledgers could not be read', 'error', fault)
   },
+  list.wait,
 )
 for (const box of [fromBox, toBox]) box.addEventListener('change', () => fromBox.value && toBox.value && load())
 leaveBoxes('.head-boxes input', () => list.cursor.start())

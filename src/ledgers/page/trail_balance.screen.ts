@@ -71,7 +71,6 @@ const list = ledgerList({
 
 const load = latest(
   async () => {
-    for (const button of files) button.disabled = true
     const period = bar.period()
     const style = hasLedgerPages()
     try {
@@ -91,6 +90,11 @@ const load = latest(
     if (!fault) return
     list.list.unread(fault)
     ui.toast('The trial balance could not be read', 'error', fault)
+  },
+  () => {
+    for (const button of files) button.disabled = true
+    shown = undefined
+    list.wait()
   },
 )
 

@@ -62,6 +62,26 @@ test('from the trial balance a figure leads to its months, its entries and the b
   expect(await page.$eval('#excelBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
 })
 
+test('under a new title no rows of the one before stand, however slow the line is', async () => {
+  const { page, host } = await openScreen('ledger_account')
+  await shown(page, 'Cash In Hand')
+  await open(page, '#ledgerList', 'Cash In Hand')
+  await shown(page, 'Closing Balance')
+  await alt(page, 'b')
+  const { ask } = host
+  let answer = () => {}
+  const slow = new Promise<void>(done => (answer = done))
+  host.ask = async (name, ...asked) => {
+    if (name === 'getParticularTransactionsl') await slow
+    return ask(name, ...asked)
+  }
+  await open(page, '#ledgerList', 'Debtors')
+  await page.waitForFunction(() => document.querySelector('#sectionBsVoucherRegister h1')?.textContent?.startsWith('Debtors'))
+  expect(await page.$$eval('#bsVoucherRegisterBody tr[data-rk]', rows => rows.length)).toBe(0)
+  answer()
+  await shown(page, 'Closing Balance')
+})
+
 test('lines of a register go out of view and come back, and its totals follow', async () => {
   const { page } = await openScreen('ledger_account')
   await shown(page, 'Cash In Hand')

@@ -126,7 +126,6 @@ async function read() {
 
 const load = latest(
   async () => {
-    for (const button of files) button.disabled = true
     try {
       return await read()
     } catch (error) {
@@ -144,6 +143,11 @@ const load = latest(
     for (const name of ['sectionBS', 'sectionPL'] as const) views[name].show((shown[name] = answer[name]))
     showResult(answer.result)
     for (const button of files) button.disabled = false
+  },
+  () => {
+    for (const button of files) button.disabled = true
+    for (const view of Object.values(views)) view.say('Loading…')
+    the('.earned').textContent = ''
   },
 )
 

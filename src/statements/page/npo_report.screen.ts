@@ -46,8 +46,6 @@ const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false
 
 const load = latest(
   async () => {
-    for (const button of files) button.disabled = true
-    if (!shown) view.say('Loading report…')
     const period = bar.period()
     const year = bar.years().find(({ id }) => id === bar.fyId())
     const ledger = (per_id: number) => must('getParticularTransactionsl', { per_id, ...period, isCustomer: 0 })
@@ -73,6 +71,10 @@ const load = latest(
     if (shown) view.show(shown.statement)
     else view.say(`Failed to load report. ${answer}`)
     for (const button of files) button.disabled = !shown
+  },
+  () => {
+    for (const button of files) button.disabled = true
+    view.say('Loading report…')
   },
 )
 
