@@ -2,11 +2,14 @@
 import { saveAccounts, settleBill } from '../books/accounts.ts'
 import { rebook } from '../books/balances.ts'
 import { saveBill } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { among, type Database } from '../books/database.ts'
 import { student } from '../masters/rules/party.ts'
 import { studentLike } from '../masters/rules/student.ts'
+import { frequencyName } from '../students/rules/frequencies.ts'
 import { storedTime } from '../toolkit/rules/calendar.ts'
+import { few } from '../toolkit/rules/counted.ts'
 import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { students } from './fees.ts'
@@ -44,23 +47,58 @@ const has = async (db: Database, column: 'class_id' | 'batch_id', id: number) =>
 
 const inBatch = (db: Database, { class_id, batch_id }: Request) => students(db, ' AND c.class_id = ? AND c.batch_id = ?', Number(class_id), Number(batch_id))
 
+/** What is paid for the fee `p` has GST in it. */
+const withGst = `CASE WHEN p.cgst + p.sgst > 0 AND EXISTS (SELECT o.id FROM org_mas o WHERE o.del_flag = 0 AND COALESCE(o.org_gst, '') <> '') THEN 1 ELSE 0 END AS with_gst`
+
 interface Mapped {
   id: number
   prod_id: number
   prod_name: string
   freq_id: number
   prod_Amt: number
+  with_gst: number
 }
 const mapped = (db: Database, which = '', ...values: number[]) =>
   db.query<Mapped>(
-    `SELECT m.*, k.class_name, b.batch_name, p.prod_name, f.freq_id, f.prod_id FROM class_fee m JOIN prd_freq f ON f.id = m.prd_freq_id JOIN prod_mas p ON p.id = f.prod_id
+    `SELECT m.*, k.class_name, b.batch_name, p.prod_name, f.freq_id, f.prod_id, ${withGst} FROM class_fee m JOIN prd_freq f ON f.id = m.prd_freq_id JOIN prod_mas p ON p.id = f.prod_id
      JOIN class_mas k ON k.id = m.class_id JOIN batch_mas b ON b.id = m.batch_id WHERE m.del_flag = 0${which} ORDER BY m.id`,
     ...values,
   )
 
+/**
+ * Which fees students would have too often: yearly ones in the academic year, others once for ever. Paid in parts they may come to what is assigned, but for the
+ * paise of their GST.
+ */
+async function needNew(db: Database, { class_id, batch_id, acd_id, students: sent }: Request) {
+  const [year] = await db.find<{ academic_year: string; from_dt: string; to_dt: string }>('academic_year_mas', { id: Number(acd_id) || 0 })
+  const limits = { Yearly: year, 'One Time': { academic_year: '', from_dt: '', to_dt: '9999-12-31' } }
+  const ids = sent.map(({ stud_id }: Request) => Number(stud_id))
+  for (const { prod_id, prod_name, freq_id, prod_Amt } of await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))) {
+    const limit = limits[frequencyName(freq_id) as keyof typeof limits]
+    if (!limit) continue
+    const billed = await db.query<{ id: number; name: string; amount: number }>(
+      `SELECT c.id, c.cus_name AS name, SUM(l.tot_price + l.tot_cgst + l.tot_sgst) AS amount
+       FROM edu_bill_det l JOIN edu_bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id
+       WHERE l.del_flag = 0 AND l.prod_id = ? AND b.inv_date BETWEEN ? AND ? AND b.cus_id IN ${among(ids)} GROUP BY c.id, c.cus_name ORDER BY c.cus_name`,
+      prod_id,
+      limit.from_dt,
+      limit.to_dt,
+    )
+    const asked = (id: number) =>
+      sent.find(({ stud_id }: Request) => Number(stud_id) === id).items.find((item: Request) => Number(item.prod_id) === prod_id)?.amt
+    const names = billed.flatMap(({ id, name, amount }) => (asked(id) > 0 && toRupee(amount + Number(asked(id))) > toRupee(prod_Amt) ? name : []))
+    if (names.length > 0)
+      throw new Refusal(
+        `${prod_name}: ${few(names)} had it already${limit.academic_year && ` in ${limit.academic_year}`}. A fee that is charged more often is set to "Monthly" under "Setup Fees Frequency".`,
+      )
+  }
+}
+
 /** All of it on credit: parents pay at the desk. */
-async function billFees(db: Database, { inv_date, cron_date, students: sent }: Request, created_usr: number) {
+async function billFees(db: Database, asked: Request, created_usr: number) {
+  const { inv_date, cron_date, students: sent } = asked
   const day = cron_date || inv_date
+  await needNew(db, asked)
   const products = new Map(
     (await db.query<{ id: number; cgst: number; sgst: number; ledg_stat: number }>('SELECT id, cgst, sgst, ledg_stat FROM prod_mas')).map(row => [row.id, row]),
   )
@@ -85,8 +123,8 @@ async function billFees(db: Database, { inv_date, cron_date, students: sent }: R
     const sum = (field: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(lines.reduce((total: number, line: Request) => total + line[field], 0))
     const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
     // Beside the concession a sheet may take something off in a fee of its own: what it says is to be paid is billed.
-    const asked = items.reduce((total: number, { amt }: Request) => total + Number(amt), 0)
-    const discount = Math.min(Math.max(toPaise(asked - Number(net_total)), 0), subtotal + cgst + sgst)
+    const typed = items.reduce((total: number, { amt }: Request) => total + Number(amt), 0)
+    const discount = Math.min(Math.max(toPaise(typed - Number(net_total)), 0), subtotal + cgst + sgst)
     const grandTotal = toRupee(subtotal + cgst + sgst - discount)
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', { customerId: pupil.id, invDate: day, salesType: 0, created_usr, items: lines, totals })
@@ -156,7 +194,7 @@ export const school: Subsystem = {
     getAvailableFeesForClassBatch_desk: async ({ class_id, batch_id }, { db }) =>
       done(
         await db.query(
-          `SELECT f.id AS prd_freq_id, p.prod_name, f.freq_id FROM prd_freq f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0
+          `SELECT f.id AS prd_freq_id, p.prod_name, f.freq_id, ${withGst} FROM prd_freq f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0
            AND f.id NOT IN (SELECT prd_freq_id FROM class_fee WHERE class_id = ? AND batch_id = ? AND del_flag = 0) ORDER BY f.id`,
           Number(class_id),
           Number(batch_id),
@@ -180,12 +218,15 @@ export const school: Subsystem = {
     },
     getClassFeeMappingsForGrid_desk: async ({ class_id, batch_id }, { db }) =>
       done(
-        (await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))).map(({ prod_id, prod_name, freq_id, prod_Amt }) => ({
-          prod_id,
-          prod_name,
-          freq_id,
-          default_amt: prod_Amt,
-        })),
+        (await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))).map(
+          ({ prod_id, prod_name, freq_id, prod_Amt, with_gst }) => ({
+            prod_id,
+            prod_name,
+            freq_id,
+            default_amt: prod_Amt,
+            with_gst,
+          }),
+        ),
       ),
     generateEduBill_desk: (asked, { db, user }) => billFees(db, asked, user.id),
 

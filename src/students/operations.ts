@@ -43,12 +43,15 @@ export interface ClassFee {
   prod_name: string
   freq_id: number
   prod_Amt: number
+  with_gst?: number
 }
 export interface FeeColumn {
   prod_id: number
   prod_name: string
   freq_id: number
   default_amt: number
+  /** 1: GST is in the amount. */
+  with_gst?: number
 }
 
 /** What a whole class is billed. */
@@ -126,9 +129,12 @@ export const students = {
   }),
   deleteProductFrequency: write<Accepted, number>('deleteProductFrequency_desk', { send: byId, ...done }),
 
-  getAvailableFeesForClassBatch: read<{ prd_freq_id: number; prod_name: string; freq_id: number }[], ClassAndBatch>('getAvailableFeesForClassBatch_desk', {
-    otherwise: [],
-  }),
+  getAvailableFeesForClassBatch: read<{ prd_freq_id: number; prod_name: string; freq_id: number; with_gst?: number }[], ClassAndBatch>(
+    'getAvailableFeesForClassBatch_desk',
+    {
+      otherwise: [],
+    },
+  ),
   generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', done),
   getClassFeeMappings: read<ClassFee[]>('getClassFeeMappings_desk', { otherwise: [] }),
   updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', done),

@@ -22,6 +22,7 @@ interface Fee {
   prd_freq_id: number
   prod_name: string
   freq_id: number
+  with_gst?: number
 }
 
 show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1><span class="muted">Build a fee schedule step by step, then apply it to a class and batch</span></div>
@@ -47,6 +48,7 @@ const of = () => ({ class_id: selectOf('class').value, batch_id: selectOf('batch
 const amountOf = ({ prd_freq_id }: Fee) => toPaise(Number(amounts.get(prd_freq_id)) || 0)
 const total = () => toPaise(chosen().reduce((sum, fee) => sum + amountOf(fee), 0))
 const tag = (id: number) => html`<span class="badge-soft">${frequencyName(id)}</span>`
+const gst = ({ with_gst }: { with_gst?: number }) => Number(with_gst) === 1 && html` <small class="muted">with GST</small>`
 
 function sayTotal() {
   const texts = ['', `${selected.size} selected`, `Total Amount ₹ ${money(total())}`, '']
@@ -82,8 +84,8 @@ const leaves: (() => Promise<unknown>)[] = [
   async () => {
     if (selected.size === 0) return void (await ui.alert('Select Fees', 'Please select at least one fee item'))
     the('#feeAmounts').innerHTML = html`${chosen().map(
-      ({ prd_freq_id, prod_name, freq_id }) =>
-        html`<div class="fee-choice"><label for="amount${prd_freq_id}">${prod_name}</label> ${tag(freq_id)}
+      ({ prd_freq_id, prod_name, freq_id, with_gst }) =>
+        html`<div class="fee-choice"><label for="amount${prd_freq_id}">${prod_name}${gst({ with_gst })}</label> ${tag(freq_id)}
           <input class="form-control amount" id="amount${prd_freq_id}" data-fee="${prd_freq_id}" inputmode="decimal" placeholder="0" autocomplete="off" value="${amounts.get(prd_freq_id)}"></div>`,
     )}`.text
     return true
@@ -168,7 +170,7 @@ const list: ListTable<ClassFee> = listTable<ClassFee>({
       name: 'prod_Amt',
       head: 'Amount',
       kind: 'amount',
-      show: row => (isChanging(row) ? html`<span class="new-amount">₹ ${boxes.column('amount').show!(row)}</span>` : `₹ ${money(row.prod_Amt)}`),
+      show: row => (isChanging(row) ? html`<span class="new-amount">₹ ${boxes.column('amount').show!(row)}${gst(row)}</span>` : `₹ ${money(row.prod_Amt)}`),
     },
   ],
   actions: [

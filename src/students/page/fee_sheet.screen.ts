@@ -113,7 +113,7 @@ function build() {
   const { list } = sheet!
   the('#feeSheet').classList.add('grid', 'fee-sheet')
   list.show(pupils, { anew: true })
-  const often = new Map(fees.map(fee => [feeBox(fee), frequencyName(fee.freq_id)]))
+  const often = new Map(fees.map(fee => [feeBox(fee), [frequencyName(fee.freq_id), Number(fee.with_gst) === 1 && 'with GST'].filter(Boolean).join(', ')]))
   for (const name of [...often.keys(), 'per', 'amt', 'note'])
     the(`th[data-column="${name}"]`, list.into).insertAdjacentHTML(
       'beforeend',

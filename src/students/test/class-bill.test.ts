@@ -23,6 +23,29 @@ test('a student owes what the fee sheet says, also where a fee takes something o
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a yearly fee is billed once in its year, also in parts; a monthly one each month, and a cancelled bill counts for nothing', async () => {
+  const { db, ask, must } = await openTill({ company: 'NIVRA4', onBoth: true })
+  const stud_id = await db.insert('cus_mas', { cus_name: 'Tara Kulkarni', cus_cat: 3, class_id: 3, batch_id: 1, roll_no: '77' })
+  const columns = (await must('getClassFeeMappingsForGrid_desk', { class_id: 3, batch_id: 1 })).data
+  const [monthly, yearly] = [1, 2].map(freq => columns.find(({ freq_id }: { freq_id: number }) => freq_id === (freq === 1 ? 2 : 1)))
+  const bill = (day: string, { prod_id }: { prod_id: number }, amt: number) => {
+    const students = [{ stud_id, note: '', net_total: amt, items: [{ prod_id, amt }] }]
+    return ask('generateEduBill_desk', { class_id: '3', batch_id: '1', acd_id: '2', inv_date: day, cron_date: day, students })
+  }
+  const half = yearly.default_amt / 2
+  for (const [day, fee, amt] of [
+    ['2026-10-05', monthly, 100],
+    ['2026-11-05', monthly, monthly.default_amt],
+    ['2026-10-06', yearly, half],
+    ['2026-11-06', yearly, half],
+  ])
+    expect(await bill(day, fee, amt)).toMatchObject({ success: true })
+  expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: false, message: expect.stringContaining('Tara Kulkarni had it already in 2026-27') })
+  const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
+  await must('markInvoiceDeletededu_desk', { invoiceId: last!.id })
+  expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: true })
+})
+
 test('students of a workbook come in once, though its answer got lost', async () => {
   const { db, ask, must } = await openTill({ company: 'NIVRA4' })
   const row = (cus_name: string) => ({ cus_name, cus_phone: '9845012345', cus_addr: 'Mysuru', cus_cat: 3, opening_debit: 0, opening_credit: 0 })
