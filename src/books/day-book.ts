@@ -11,6 +11,7 @@ function forWhat(what: string, from: string, typed: string) {
 }
 const named: { [K in Kind]?: string } = {
   expense: forWhat('p.p_name', 'exp_mas h JOIN per_mas p ON p.id = h.per_sub_id', 'party_name'),
+  prepaid: '(SELECT h.adv_name FROM adv_pay h WHERE h.id = e.doc)',
   otherIncome: forWhat("COALESCE(i.income_name, 'Other Income')", 'other_income h LEFT JOIN income_mas i ON i.id = h.inc_id', 'other_cus_name'),
 }
 

@@ -34,7 +34,10 @@ async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') 
   const advance = await findAdvance(db, id)
   const [{ inv_id, group_id, jv_id, opening }] = (await db.query('SELECT inv_id, group_id, jv_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
   const maker = inv_id ? 'a bill' : group_id ? 'a receipt' : jv_id ? 'a journal voucher' : ''
-  if (maker) throw new Refusal(`This advance belongs to ${maker} and is ${doing} there`)
+  if (maker)
+    throw new Refusal(
+      `This advance belongs to ${maker} and is ${doing} there${group_id ? ': open that in the Day Book. Corrected to 0 it goes, and the advance with it' : ''}`,
+    )
   if (opening) throw new Refusal(`This advance is an opening balance and is ${doing} with its party`)
   if (compareMoney(advance.adv_amt, advance.rem_adv_amt) > 0) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
   return advance
@@ -77,7 +80,12 @@ export const advances: Subsystem = {
 
   answers: {
     getCustomersadvance_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> ${walkIn} ORDER BY cus_name`)),
+      done(
+        await db.query(
+          `SELECT c.id, c.cus_name, c.roll_no, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 AND c.cus_cat = ${student}
+           WHERE c.del_flag = 0 AND c.id <> ${walkIn} ORDER BY c.cus_name, c.id`,
+        ),
+      ),
     async searchParticularadv_desk({ text }, { db }) {
       const typed = String(text ?? '')
       if (typed.trim() === '') return done([])

@@ -52,6 +52,14 @@ const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, check
   )
 }
 
+/** One whose bill was cancelled can be changed and billed again. */
+async function feeProformas(db: Database, asked: Request) {
+  const rows = await listed(db, 'feeProforma', asked)
+  const bills = rows.map(({ bill_hardware_id }) => Number(bill_hardware_id) || 0)
+  const standing = await db.query<{ id: number }>(`SELECT id FROM edu_bill_mas WHERE del_flag = 0 AND id IN ${among(bills)}`)
+  return rows.map(row => (standing.some(({ id }) => id === row.bill_hardware_id) ? row : { ...row, bill_hardware_id: 0 }))
+}
+
 const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_date AS so_date_str, c.cus_name, c.cus_addr, c.cus_city, c.cus_phone, c.gst_num,
     c.state_name, c.tax_type, r.route_name, l.loc_name
   FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
@@ -139,7 +147,7 @@ export const orders: Subsystem = {
       const { id, number } = await savePaper(db, kindOf(sent), sent.invoiceId, { header: { ...header, sales_type }, lines }, user.id)
       return done({ invoiceId: id, respNum: number, invNum_pass: number })
     },
-    getPerformaReport_desk: async (asked, { db }) => done(await listed(db, kindOf(asked), asked)),
+    getPerformaReport_desk: async (asked, { db }) => done(await (kindOf(asked) === 'feeProforma' ? feeProformas(db, asked) : listed(db, 'proforma', asked))),
     getPerformaById_desk: async (asked, { db }) => done(await saved(db, kindOf(asked), asked.invoiceId)),
     async markPerformaDeleted_desk(asked, { db }) {
       await cancelPaper(db, kindOf(asked), asked.invoiceId)

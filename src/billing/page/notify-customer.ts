@@ -22,5 +22,6 @@ Customer : ${party.cus_name}
 Invoice No : ${number}
 Amount : ₹${money(total)}
 ${success ? `Pending: ₹${money(final_credit)}\n` : ''}`
-  window.open(`https://wa.me/91${encodeURIComponent(party.cus_phone)}?text=${encodeURIComponent(text)}`)
+  const phone = party.cus_phone.replace(/\D/g, '').slice(-10) // lists that were brought in have "+91 98450 22222"
+  window.open(`https://wa.me/91${phone}?text=${encodeURIComponent(text)}`)
 }
