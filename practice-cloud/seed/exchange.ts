@@ -1,6 +1,6 @@
 // What companies share at first: NIVRA1 and NIVRA2 are partners, and a supplier of NIVRA1 uses Nivra too.
-import { isSettledLater } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
+import { billSettledBy } from '../../src/books/settled-by.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
 import { wentBack } from '../../src/server/purchase.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
@@ -84,7 +84,7 @@ async function seedBills(exchange: Database, db: Database) {
      WHERE c.community_code = 'DECCAN' AND b.del_flag = 0 ORDER BY b.inv_date DESC, b.id DESC`,
   )
   /** What was returned or paid later isn't corrected any more. */
-  const isFixed = async (id: number) => (await wentBack(db, id)) || (await isSettledLater(db, 'purchase', id))
+  const isFixed = async (id: number) => (await wentBack(db, id)) || (await billSettledBy(db, 'purchase', id)) !== ''
   let bought: (typeof purchases)[number] | undefined
   for (const purchase of purchases) if (!bought && !(await isFixed(purchase.id))) bought = purchase
   if (!bought) return

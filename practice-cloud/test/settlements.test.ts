@@ -4,7 +4,7 @@ import { saveOpening } from '../../src/books/openings.ts'
 import { refund, saveReturn } from '../../src/books/returns.ts'
 import { sourceOf } from '../../src/ledgers/rules/sources.ts'
 import type { Request } from '../../src/server/answers.ts'
-import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, shownDay, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
@@ -76,6 +76,7 @@ test('a receipt that is corrected to nothing is taken back whole, once, and not 
   const nothing = { ...receipt, in_bank: 0, group_id }
   const refused = async (why: string) =>
     expect(await ask('saveDebtorPayment_desk', nothing)).toMatchObject({ success: false, message: expect.stringContaining(why) })
+  expect(await must('checkSalesAccAdjusted', { invoiceId: id })).toMatchObject({ data: true, by: expect.stringContaining(`a receipt of ${shownDay(day)}`) })
   const [advance] = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE group_id = ?', group_id)
   const later = await sell({ party: ganesh, lines: [[atta, 1, 100, 0]], advances: [[advance!.id, 80]] })
   await refused(later.number)

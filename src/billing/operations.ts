@@ -1,4 +1,5 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
+
 import { type Accepted, type ApiReply, accepted, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
@@ -20,6 +21,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
+import { settledSince } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
@@ -175,7 +177,7 @@ export const billing = {
   /** True: the bill must not change any more, for goods of it came back. */
   checkSalesReturnExists: yesOrNo('checkSalesReturnExists'),
   /** True: the bill must not change any more, for a later entry has settled it. */
-  checkSalesAccAdjusted: yesOrNo('checkSalesAccAdjusted'),
+  checkSalesAccAdjusted: settledSince<number | null>('checkSalesAccAdjusted'),
   /** Whether a bill sells a fixed asset. */
   checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
   /** Of all years, too, which takes the server its time. */

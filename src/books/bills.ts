@@ -7,6 +7,7 @@ import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
+import { needUnsettled } from './settled-by.ts'
 import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -124,7 +125,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const { header, lines } = rowsOf(sent)
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
-  if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
+  if (saved) await needUnsettled(db, trade, saved.id)
   if (saved && trade === 'sale') await nameStock(db, saved)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
@@ -198,16 +199,6 @@ export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<B
   const [party] = await db.query('SELECT * FROM cus_mas WHERE id = ?', Number(cus_id))
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
   return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type! }
-}
-
-/** Money that came in later, or was set off, stands against the bill. */
-export async function isSettledLater(db: Database, trade: Trade, inv_id: number) {
-  const { header, money } = documents[trade]
-  const later = await db.query(
-    `SELECT d.id FROM ${money} d JOIN ${header} h ON h.id = d.acc_id WHERE h.inv_id = ? AND h.del_flag = 0 AND d.entry_stat = 1 AND d.del_flag = 0 LIMIT 1`,
-    Number(inv_id),
-  )
-  return later.length > 0
 }
 
 export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)

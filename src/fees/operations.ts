@@ -1,4 +1,5 @@
 // What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
+
 import type { SaleToSave, SavedInvoice } from '../billing/operations.ts'
 import { type GroupPaymentData, group, type SettlementGroupData } from '../settlements/operations.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
@@ -15,6 +16,7 @@ import type {
   SavedHeader,
   SplitRow,
 } from '../trade/operations.ts'
+import { settledSince } from '../trade/operations.ts'
 import { einvoiceFile, ewayFile } from './rules/e-documents.ts'
 import { type FeeInvoice, feeInvoice } from './rules/fee-invoice.ts'
 
@@ -35,7 +37,6 @@ export interface FeeReportFilter {
   customerId: number | null
 }
 
-const succeeded = ({ success }: ApiReply) => success === true
 const inserted = {
   answer: ({ insertId }: ApiReply): Inserted => ({ success: true, insertId: insertId as number }),
   otherwise: { success: false, insertId: null },
@@ -119,12 +120,7 @@ export const fees = {
     otherwise: { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 },
   }),
   /** True: money that came later stands against the bill, which must not change any more. */
-  checkSalesAccAdjustededu: read<boolean, number | null>('checkSalesAccAdjustededu', {
-    send: invoiceId => ({ invoiceId }),
-    done: succeeded,
-    answer: ({ data }) => data === true,
-    otherwise: false,
-  }),
+  checkSalesAccAdjustededu: settledSince<number | null>('checkSalesAccAdjustededu'),
 
   getInvoiceReportedu: read<FeeReportRow[], Partial<FeeReportFilter>>('getInvoiceReportedu_desk', { patience: 120_000, otherwise: [] }),
   getCustomersBySearchedu: read<{ id: number; cus_name: string }[], string>('getCustomersBySearchedu_desk', { send: q => ({ q }), otherwise: [] }),

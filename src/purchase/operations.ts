@@ -1,4 +1,5 @@
 // Purchases: what suppliers have billed, its stock, and how it is paid.
+
 import type { Party, Product } from '../masters/operations.ts'
 import { type Accepted, type ApiReply, accepted, both, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
@@ -17,6 +18,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
+import { settledSince } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import type { OrderRecord } from './rules/purchase-order.ts'
@@ -207,7 +209,7 @@ export const purchase = {
   /** Whether it bought fixed assets. */
   checkPurchaseexiststat: yesOrNo('checkPurchaseExistStat'),
   /** True: it must not change any more, for a later entry has settled it. */
-  checkPurchaseAccAdjusted: yesOrNo('checkPurchaseAccAdjusted'),
+  checkPurchaseAccAdjusted: settledSince<number | null>('checkPurchaseAccAdjusted'),
   /** True: it must not change any more, for goods of it went back. */
   checkPurchaseReturnExists: yesOrNo('checkPurchaseReturnExists'),
   checkDuplicatePurchaseInvoice: read<{ exists: boolean }, { customerId: number; invNum: string; invoiceId: number | null }>('checkDuplicatePurchaseInvoice', {

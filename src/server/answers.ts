@@ -76,6 +76,8 @@ export interface Subsystem<More = unknown> {
 }
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
+/** Whether something stands against a document, and `by` what. */
+export const isSettled = (by: string) => done(by !== '', { by })
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
 
 const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()

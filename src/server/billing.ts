@@ -2,18 +2,19 @@
 import { accountsBefore, accountsOf, findAccounts, leftOver, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../books/advances.ts'
 import { moveAssets, rebook } from '../books/balances.ts'
-import { type Bill, billLines, billNumber, findBill, isSettledLater, numbering, partyOf, saveBill } from '../books/bills.ts'
+import { type Bill, billLines, billNumber, findBill, numbering, partyOf, saveBill } from '../books/bills.ts'
 import type { Database, Row } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
 import { trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
+import { billSettledBy } from '../books/settled-by.ts'
 import { useBatches, useStock } from '../books/stock.ts'
 import { entryDay, needOpenYear } from '../books/years.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { less } from '../toolkit/rules/received.ts'
 import { unusedOf } from '../trade/rules/money-split.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
 /** Where its guests sat, and who served them. */
@@ -124,7 +125,7 @@ export const billing: Subsystem = {
     },
 
     checkSalesReturnExists: async ({ invoiceId }, { db }) => done(await hasReturns(db, invoiceId)),
-    checkSalesAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'sale', invoiceId ?? -1)),
+    checkSalesAccAdjusted: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'sale', invoiceId)),
 
     checkSalesExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, 'sale', invoiceId ?? -1)).sales_type === 1),
 

@@ -1,16 +1,17 @@
 // What a school bills its students: the bill and its lines, how it was settled, and the receipts that came later. The rules are those of sales bills.
 import { accountsBefore, accountsOf, findAccounts, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
 import { moveAssets } from '../books/balances.ts'
-import { billLines, feeNumber, isSettledLater, saveBill } from '../books/bills.ts'
+import { billLines, feeNumber, saveBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
+import { billSettledBy } from '../books/settled-by.ts'
 import { groupOf } from '../books/settlements.ts'
 import { endOf, stockOn } from '../books/stock.ts'
 import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
-import { done, refuse, type Subsystem } from './answers.ts'
+import { done, isSettled, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { narrowedBy } from './reports.ts'
@@ -101,7 +102,7 @@ export const fees: Subsystem = {
       await deleteBill(db, 'feeBill', Number(invoiceId))
       return done()
     },
-    checkSalesAccAdjustededu: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'feeBill', invoiceId ?? -1)),
+    checkSalesAccAdjustededu: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'feeBill', invoiceId)),
 
     getOldeduInvoiceDetailse_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'feeBill', inv_id)),
     getAccMasByInvoiceedu_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'feeBill', inv_id)),

@@ -3,9 +3,10 @@ import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { INTEREST } from '../books/documents.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
+import { settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { findEntry, isPaidLater } from './expenses.ts'
 
 /** Booked by discounts that suppliers give; nobody renames or deletes it. */
@@ -58,7 +59,7 @@ async function store(db: Database, user: number, id: number | null, data: Reques
   return saved
 }
 
-const isPaid: Answer = async ({ invoiceId }, { db }) => done(await isPaidLater(db, 'otherIncome', invoiceId))
+const isPaid: Answer = async ({ invoiceId }, { db }) => isSettled(await settledBy(db, 'otherIncome', Number(invoiceId)))
 
 export const otherIncome: Subsystem = {
   tables: {},

@@ -2,18 +2,19 @@
 import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
 import { openAdvances } from '../books/advances.ts'
 import { moveHead } from '../books/balances.ts'
-import { type Bill, billLines, findBill, isSettledLater, partyOf, type SentBill, saveBill } from '../books/bills.ts'
+import { type Bill, billLines, findBill, partyOf, type SentBill, saveBill } from '../books/bills.ts'
 import type { Database, Row } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
 import { chargesGst } from '../books/gst.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
+import { billSettledBy } from '../books/settled-by.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { ownFields, withBatch } from './products.ts'
 import { bookedTaxes } from './reports.ts'
@@ -156,7 +157,7 @@ export const purchase: Subsystem = {
       return done()
     },
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
-    checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
+    checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'purchase', invoiceId)),
     checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
     checkDuplicatePurchaseInvoice: async (asked, { db }) => done({ exists: await isEntered(db, asked) }),
 

@@ -324,3 +324,15 @@ export const trade = {
     otherwise: message => refused(message || 'Error'),
   }),
 }
+
+/**
+ * Whether a document must not change any more, for something has settled it since. Where the server tells what that is, and what helps, it is these words;
+ * `false`: nothing has.
+ */
+export const settledSince = <Id extends number | null>(endpoint: string, otherwise = false) =>
+  read<boolean | string, Id>(endpoint, {
+    send: invoiceId => ({ invoiceId }),
+    done: ({ success }) => success === true,
+    answer: ({ data, by }) => data === true && (String(by ?? '') || true),
+    otherwise,
+  })

@@ -1,8 +1,10 @@
 // Advances, expenses, other income, contra and journal vouchers.
+
 import type { Journal, JournalLine } from '../books/journals.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { settledSince } from '../trade/operations.ts'
 
 /** What a voucher adds to a ledger head, in the financial year that holds its day. */
 export interface BalanceDelta {
@@ -221,7 +223,8 @@ export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', { send: (data: BalanceDelta) => ({ data }), answer: accepted, otherwise: refused }),
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
 
-  getCustomersadvance: read<{ id: number; cus_name: string }[]>('getCustomersadvance_desk', { otherwise: [] }),
+  /** Students too: they share names. */
+  getCustomersadvance: read<{ id: number; cus_name: string; roll_no?: string; class_name?: string }[]>('getCustomersadvance_desk', { otherwise: [] }),
   searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { send: text => ({ text }), otherwise: [] }),
   getAdvances: read<AdvanceRow[], number>('getAdvances_desk', { send: per_sub_id => ({ per_sub_id }), otherwise: [] }),
   getAdvanceById: read<Advance | null, number>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),
@@ -255,11 +258,7 @@ export const vouchers = {
   addOtherIncome: write<Accepted, OtherIncome>('addOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   deleteOtherIncome: write<Accepted, number>('deleteOtherIncome_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
-  checkotherAdjusted: read<boolean, number>('checkOtherIncomeAdjusted', {
-    send: invoiceId => ({ invoiceId }),
-    done: ({ success }) => success === true,
-    otherwise: true,
-  }),
+  checkotherAdjusted: settledSince<number>('checkOtherIncomeAdjusted', true),
 
   getContras: read<Contra[]>('getContras_desk', { otherwise: [] }),
   getOrgBanks: read<{ id: number; org_bank_name: string }[]>('getOrgBanks_desk', { otherwise: [] }),

@@ -1,5 +1,6 @@
 // Saving a sales bill: what forbids it, its stock, the bill itself, and what can be written only when it has its id. All of it runs here, so that
 // a page that is left can't cut it, and is noted in the bill's record, so that the next try goes on from there.
+
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
@@ -12,6 +13,7 @@ import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
@@ -109,12 +111,12 @@ async function saveSale(
 
 /** Unanswered questions don't forbid it: the server has the last word when the bill is saved. */
 async function whyFixed(cloud: UserCloud, invoiceId: number) {
-  const holds = async (check: Forwarded<number | null, boolean>) => {
+  const holds = async (check: Forwarded<number | null, boolean | string>) => {
     const reply = await cloud.send(check, invoiceId)
     return check.done(reply) && check.answer(reply)
   }
   const [adjusted, returned] = await Promise.all([holds(billing.checkSalesAccAdjusted), holds(billing.checkSalesReturnExists)])
-  if (adjusted) return 'Debit note adjusted. Not able to Update. Contact admin.'
+  if (adjusted) return settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted)
   return returned && 'Sales Return already mapped to this Sales. Contact admin to Update.'
 }
 

@@ -1,4 +1,5 @@
 // The saved fee bills of a period: found again, corrected, copied, printed and cancelled.
+
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
@@ -13,6 +14,7 @@ import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { FeeReportFilter, FeeReportRow } from '../operations.ts'
 
 const edit = ({ id }: FeeReportRow) => guardEditDelete(() => go('educationbill', { edit: id }))
@@ -22,7 +24,7 @@ const cancel = ({ id }: FeeReportRow): Promise<unknown> =>
   guardEditDelete(async () => {
     const isPaid = await must('checkSalesAccAdjustededu', id).catch((error: Error) => error)
     if (isPaid instanceof Error) return ui.alert('Cannot Delete', isPaid.message, 'error')
-    if (isPaid) return ui.alert('Cannot Delete', 'Payment adjusted. Not able to delete. Contact admin.')
+    if (isPaid) return ui.alert('Cannot Delete', settledWords('Payment adjusted. Not able to delete. Contact admin.', isPaid))
     const question = {
       title: 'Are you sure?',
       text: 'Do you really want to delete this Receipt?',

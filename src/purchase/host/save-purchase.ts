@@ -1,4 +1,5 @@
 // Saving a purchase: what forbids it, the purchase itself, and what it brings into the stock once it has its id.
+
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
@@ -10,6 +11,7 @@ import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { stockChanges } from '../rules/stock-rows.ts'
@@ -90,7 +92,7 @@ async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInv
     invoiceId && answer(purchase.checkPurchaseReturnExists, invoiceId),
     autoInvNum ? undefined : answer(purchase.checkDuplicatePurchaseInvoice, { customerId, invNum, invoiceId }),
   ])
-  if (adjusted) return { title: 'Cannot Update', message: 'Credit note adjusted. Not able to Update. Contact admin.' }
+  if (adjusted) return { title: 'Cannot Update', message: settledWords('Credit note adjusted. Not able to Update. Contact admin.', adjusted) }
   if (returned) return { title: 'Cannot Update', message: 'Purchase Return already mapped to this Purchase. Contact admin to Update.' }
   return other?.exists ? { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' } : undefined
 }

@@ -1,12 +1,15 @@
 // Cancelling a saved purchase: it stays in the lists, and counts for nothing any more.
+
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 
 /** Why a purchase must stay. An unanswered question is no "no". */
 async function whyKept(id: number) {
   if (await must('checkPurchaseexiststat', id)) return 'Asset purchase cannot be deleted. Kindly contact the administrator for assistance.'
-  if (await must('checkPurchaseAccAdjusted', id)) return 'Payment adjusted. Not able to delete. Contact admin.'
+  const paid = await must('checkPurchaseAccAdjusted', id)
+  if (paid) return settledWords('Payment adjusted. Not able to delete. Contact admin.', paid)
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 

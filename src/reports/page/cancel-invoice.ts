@@ -1,12 +1,15 @@
 // Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
+
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 
 /** Why a bill must stay. An unanswered question is no "no". */
 async function whyKept(id: number) {
   if (await must('checkSaleseexiststat', id)) return 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.'
-  if (await must('checkSalesAccAdjusted', id)) return 'Payment adjusted. Not able to delete. Contact admin.'
+  const paid = await must('checkSalesAccAdjusted', id)
+  if (paid) return settledWords('Payment adjusted. Not able to delete. Contact admin.', paid)
   if (await must('checkSalesReturnExists', id)) return 'Sales Return already mapped to this Sales. Contact admin to delete.'
 }
 

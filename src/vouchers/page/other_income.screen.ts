@@ -1,4 +1,5 @@
 // Income that is no sale: its type, its GST, and how it came in. What stays on credit is collected later.
+
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
@@ -9,6 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
 import { rests } from '../../trade/rules/money-split.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { IncomeType, OtherIncome } from '../operations.ts'
 import { openIncomeTypes } from './income-types.ts'
 import { moneyPart } from './money-part.ts'
@@ -198,7 +200,8 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
   read: id => must('getOtherIncomeById', id),
   keep: async ({ id }, doing) => {
     const [title, word] = doing === 'edit' ? ['Cannot Update', 'Update'] : ['Cannot Delete', 'delete']
-    return (await must('checkotherAdjusted', id)) ? { title, text: `Payment adjusted. Not able to ${word}. Contact admin.` } : undefined
+    const paid = await must('checkotherAdjusted', id)
+    return paid ? { title, text: settledWords(`Payment adjusted. Not able to ${word}. Contact admin.`, paid) } : undefined
   },
   save: income => saveVoucher({ kind: 'otherIncome', voucher: income, party: income.other_cus_name || (type?.income_name ?? 'Other income') }),
   staysInForm: true,
