@@ -140,10 +140,12 @@ test.each([1, 2, 3])('everybody gets what his days come to, once, whichever way 
     const { rows, settings } = (await must('harloCompliance_desk', { ym })).data as Compliance
     for (const { emp_id, earned, about } of people) {
       const his = earned(ym, settings)
-      const { gross, deductions } = (await must('harloPayslip_desk', { emp_id, ym })).data as Payslip
-      const [pf, esi, pt] = ['Provident Fund', 'ESI', 'Professional Tax'].map(name => deductions.find(({ label }) => label === name)?.amt ?? 0)
+      const { gross, net, deductions } = (await must('harloPayslip_desk', { emp_id, ym })).data as Payslip
+      const kept = ['Provident Fund', 'ESI', 'Professional Tax', 'Advance recovery'].map(name => deductions.find(({ label }) => label === name)?.amt ?? 0)
+      const [pf, esi, pt, advance] = kept as [number, number, number, number]
       const why = `${ym} of No. ${emp_id}, ${about}, after ${told.join(', ')}`
       expect({ gross, pf, esi, pt }, why).toEqual(his)
+      expect([toPaise(gross - pf - esi - pt - advance), advance <= 3_000 / 4], why).toEqual([net, true])
       expect(rows.find(row => row.emp_id === emp_id) ?? { gross: 0, pf: 0, esi: 0, pt: 0 }, why).toMatchObject(his)
     }
     expect(await disagreements(db)).toEqual([])

@@ -43,18 +43,18 @@ async function drawSheet({ into, tools, view, isOver }: At) {
   the('#export', tools).addEventListener('click', () => void exportSheet(ym, sheet))
   const { rows, left_out, paid = [], open_days = 0, locked, begins_later = [], namesakes = [], other_ded = [], no_wage = [] } = sheet
   const isToCome = ym > today(new Date()).slice(0, 7)
-  const entered = few(paid.map(({ emp_name, day, gross }) => `${emp_name} on ${slashedDay(day)} ${rupees(gross)}`))
+  const entered = few(paid.map(({ emp_name, day, gross }) => `${emp_name} ${rupees(gross)} on ${slashedDay(day)}`))
   into.innerHTML = html`<p class="muted">By attendance, as far as it is marked. Check it here, save it, and import it in <b>NIVRA Payroll</b>.${
     open_days > 0 && html` Monthly wages count <b>${counted(open_days, 'day')}</b> as worked that ${open_days === 1 ? "isn't" : "aren't"} over yet.`
   }${locked && html` <b class="bad">${locked}</b>: these wages can't be entered until it is made active in Masters → ${screens.fy_master.title}.`}${
     left_out > 0 &&
-    html` <b>${left_out} ${left_out === 1 ? 'employee is' : 'employees are'} left out</b>: their wages are entered already${entered && `, ${entered}`}.`
+    html` <b>${left_out} ${left_out === 1 ? 'employee is' : 'employees are'} left out</b>, for their wages are entered already${entered && `: ${entered}`}.`
   }${
     namesakes.length > 0 &&
     html` <b class="bad">Several employees are called ${few(namesakes)}</b>: the import can't tell them apart until one has another name.`
   }${
     begins_later.length > 0 &&
-    html` <b>The salary structure begins later</b>, so nothing is kept back by it: ${few(begins_later.map(({ emp_name, from }) => `${emp_name} ${slashedDay(from)}`))}.`
+    html` <b>Salary structures that begin later keep nothing back in this month:</b> ${few(begins_later.map(({ emp_name, from }) => `${emp_name} ${slashedDay(from)}`))}.`
   }${
     other_ded.length > 0 &&
     html` <b>Other fixed deductions are not taken off</b>, for payroll has no column for them: ${few(other_ded.map(({ emp_name, amount }) => `${emp_name} ${rupees(amount)}`))}.`
