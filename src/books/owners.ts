@@ -61,12 +61,16 @@ export async function keepShares(db: Database, shares: Shares) {
     `SELECT y.from_dt FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
        OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
   )
+  const next = begun.find(year => year.from_dt > from_dt)?.from_dt ?? STILL
+  if (next < now.before) await keep(next, shares)
+  else if (now.before < STILL) await keep(now.before, shares)
+  else await keepStill(db, shares)
   // Before there were owners nobody had the profit: it is theirs too.
   const isKept = all.some(({ before }) => before === from_dt)
   if (!isKept && now.shares.size > 0 && begun.some(year => year.from_dt < from_dt)) await keep(from_dt, now.shares)
-  const next = begun.find(year => year.from_dt > from_dt)?.from_dt ?? STILL
-  if (next < now.before) return keep(next, shares)
-  if (now.before !== STILL) return keep(now.before, shares)
+}
+
+async function keepStill(db: Database, shares: Shares) {
   for (const { id, invest_perc, inactive } of await db.find<{ id: number; invest_perc: number; inactive: number }>('investor_mas', { del_flag: 0 })) {
     const held = { invest_perc: shares.get(id) ?? 0, inactive: shares.has(id) ? 0 : 1 }
     if (held.invest_perc !== invest_perc || held.inactive !== inactive) await db.update('investor_mas', { id }, held)

@@ -118,6 +118,7 @@ const modules: Record<string, [module: string, title?: string]> = {
   deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'],
   withdrawal_mas: ['Withdrawals', 'owner_name'],
   investor_mas: ['Investors', 'investor_name'],
+  investor_share: ['Investors'],
   owner_fund_mas: ['Investors', 'fund_name'],
   reserve_fund_mas: ['Reserve Funds', 'fund_name'],
   reserve_fund: ['Reserve Funds'],
@@ -139,7 +140,7 @@ const figuresOf = (row: Request) =>
   Object.entries(figures).flatMap(([column, label]): Particulars => (column in row ? [[label, Number(row[column]) ? money(row[column]) : '']] : []))
 /** What is written behind a save, and what is no entry of the books. */
 const isPosting = (table: string) =>
-  /^(per_mas_trans|investor_share|stock_(mas|use_mas|worth)|(pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|block_mas|money_group|harlo_before|(sticky|pos|ecom)_.*)$/.test(
+  /^(per_mas_trans|stock_(mas|use_mas|worth)|(pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|block_mas|money_group|harlo_before|(sticky|pos|ecom)_.*)$/.test(
     table,
   )
 
