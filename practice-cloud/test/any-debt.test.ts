@@ -32,6 +32,8 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
   const billed: { trade: Trade; id: number; left: number }[] = []
   const received: { trade: Trade; group_id: number; acc_id: number }[] = []
 
+  const journals: number[] = []
+  const write = async (...lines: object[]) => void journals.push((await journal(...lines)).id)
   const steps = [
     async function bills() {
       const [trade, amount] = [of(trades), whole(1, 9) * 100]
@@ -47,18 +49,18 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
     },
     async function onAccount() {
       const [side, amount] = [whole(0, 1), whole(1, 60_000) / 100]
-      await journal(onParty(side, of(everybody), amount), onHead(1 - side, heads.cash, amount))
+      await write(onParty(side, of(everybody), amount), onHead(1 - side, heads.cash, amount))
     },
     async function opens() {
       const [side, amount] = [whole(0, 1), whole(1, 500)]
-      await journal(onParty(side, of(everybody), amount, 1), onHead(1 - side, heads.discountAllowed, amount))
+      await write(onParty(side, of(everybody), amount, 1), onHead(1 - side, heads.discountAllowed, amount))
     },
     async function settles() {
       const [side, party] = [whole(0, 1), of(everybody)]
       const open = of((await must('jvPartyBills_desk', { cus_id: party, side: side ? 2 : 1, jv_id: 0 })).data as Request[])
       if (!open) return
       const amount = once(0.5) ? open.pending : toPaise(open.pending / 3)
-      if (amount > 0) await journal(onParty(side, party, amount, 2, open.acc_id), onHead(1 - side, heads.discountAllowed, amount))
+      if (amount > 0) await write(onParty(side, party, amount, 2, open.acc_id), onHead(1 - side, heads.discountAllowed, amount))
     },
     async function receives() {
       const trade = of(trades)
@@ -78,6 +80,12 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
       const in_cash = toPaise(data.original_credit * of([0, 0.3, 1]))
       await must(pages[trade].one, { [pages[trade].id]: acc_id, cus_id: data.cus_id, entry_date: day, discount: 0, group_id, in_cash, in_bank: 0 })
       if (in_cash === 0) received.splice(received.indexOf(saved), 1)
+    },
+    async function savesAgain() {
+      const saved = of(journals)
+      if (!saved) return
+      const { jv_date: jvDate, lines } = (await must('jvGet_desk', { id: saved })).data
+      await must('jvSave_desk', { id: saved, jvDate, lines: lines.map(({ id: _id, jv_id: _journal, ...line }: Request) => line) })
     },
     async function setsOff() {
       const sale = of(billed.filter(({ trade }) => trade === 'sale'))

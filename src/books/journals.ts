@@ -5,13 +5,13 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database, type Row } from './database.ts'
-import { documents, type Trade } from './documents.ts'
+import { documents, dueKinds, type Trade } from './documents.ts'
 import { heads } from './heads.ts'
 import { billToSettle, idInBooks, isFeeBill, keepJournalBill, refSide } from './journal-bills.ts'
 import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
-import { pending } from './pending.ts'
+import { type PendingBill, pending } from './pending.ts'
 import { needOpenYear } from './years.ts'
 
 export interface JournalLine {
@@ -94,13 +94,32 @@ async function placeOf(db: Database, line: Line) {
   return { head: creditOf(trade), party: led_id, bank: 0, led_name: party?.cus_name }
 }
 
+/** The bills that a journal may settle. What it settles already it may settle again, though goods have come back since, or a credit covers the bill. */
+export async function openToJournal(db: Database, trade: Trade, journal: number, party: number | readonly number[]): Promise<PendingBill[]> {
+  const open = await pending(db, trade, { party, ...(journal && { journal, without: -journal }) })
+  if (!journal) return open
+  const { header, money: rows, link } = documents[trade]
+  const { told, and } = dueKinds[trade]
+  const settled = await db.query<PendingBill>(
+    `SELECT h.id AS acc_id, h.date, m.amount AS final_credit, ${told}
+     FROM (SELECT ${link} AS doc, SUM(in_credit) AS amount FROM ${rows} WHERE jv_id = ? AND entry_stat = 1 AND del_flag = 0 GROUP BY ${link}) m
+     JOIN ${header} h ON h.id = m.doc ${and}`,
+    journal,
+  )
+  const again = settled.filter(
+    bill => [party].flat().includes(bill.cus_id) && !open.some(({ acc_id, final_credit }) => acc_id === bill.acc_id && final_credit >= bill.final_credit),
+  )
+  return [...open.filter(({ acc_id }) => !again.some(bill => bill.acc_id === acc_id)), ...again]
+}
+
 /** Lines that settle the same bill count together. */
 async function needPending(db: Database, id: number, lines: readonly Line[]) {
   for (const trade of trades) {
     const sums = new Map<number, number>()
     const own = lines.filter(line => settles(line) && line.trade === trade)
     for (const { ref_acc_id, amount } of own) sums.set(ref_acc_id ?? 0, (sums.get(ref_acc_id ?? 0) ?? 0) + amount)
-    const owed = own.length > 0 ? await pending(db, trade, { journal: id, without: -id }) : []
+    const parties = own.map(({ led_id }) => led_id)
+    const owed = own.length > 0 ? await openToJournal(db, trade, id, parties) : []
     for (const [bill, amount] of sums) {
       const found = owed.find(({ acc_id }) => acc_id === bill)
       if (!found || own.some(line => line.ref_acc_id === bill && line.led_id !== found.cus_id))

@@ -2,9 +2,8 @@
 import { inOneText } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { idInJournals, refSide } from '../books/journal-bills.ts'
-import { deleteJournal, journalNumber, saveJournal } from '../books/journals.ts'
+import { deleteJournal, journalNumber, openToJournal, saveJournal } from '../books/journals.ts'
 import { unpaidWages } from '../books/payroll.ts'
-import { pending } from '../books/pending.ts'
 import { slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { billSides, headReferences } from '../vouchers/rules/references.ts'
@@ -69,7 +68,7 @@ export const journals: Subsystem = {
       }
       const bills = []
       for (const trade of Number(side) === billSides.purchases ? (['purchase'] as const) : (['sale', 'feeBill'] as const))
-        for (const bill of cus_id ? await pending(db, trade, { party: Number(cus_id), ...(journal && { journal, without: -journal }) }) : [])
+        for (const bill of cus_id ? await openToJournal(db, trade, journal, Number(cus_id)) : [])
           bills.push({ acc_id: idInJournals(trade, bill.acc_id), inv_num: bill.inv_num, inv_date: bill.date, pending: bill.final_credit })
       return done(
         bills.sort((one, other) => one.inv_date.localeCompare(other.inv_date)),
