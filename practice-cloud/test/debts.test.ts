@@ -95,3 +95,30 @@ test('what was paid for an expense before it was mapped is corrected under its n
   const open = (await must('getCreditorsList_desk')).data.map((row: { exp_id: number }) => row.exp_id)
   expect([open.includes(exp_id), await disagreements(db)]).toEqual([false, []])
 })
+
+test('two sides of a party are set off by what they come to, not by what a credit covers already', async () => {
+  const { db, must, newParty, bill, giveBack, listed } = await openDebts()
+  const party = await newParty('Nandi Traders')
+  await giveBack('sale', (await bill('sale', party, 590, 590)).id, 236)
+  const { id } = await bill('sale', party, 300)
+  await bill('purchase', party, 1000)
+  const sale = { side: 'sale', inv_id: id }
+  expect((await must('getPartySetOffInfo_desk', sale)).data).toMatchObject({ myPending: 300, samePending: -236, otherPending: 1000, setOffAmount: 64 })
+  await must('applyPartySetOff_desk', { ...sale, amount: 300, entry_date: day })
+  expect([await listed('sale', party), (await listed('purchase', party))[0]!.final_credit]).toEqual([[], 936])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('a journal is saved again as it was, though a credit would cover by now what it has settled', async () => {
+  const { db, must, newParty, bill, giveBack, journal, listed } = await openDebts()
+  const party = await newParty('Nandi Traders')
+  const paid = await bill('sale', party, 590, 590)
+  await bill('sale', party, 300)
+  const { acc_id } = (await listed('sale', party))[0]!
+  const lines = [onHead(1, heads.discountAllowed, 300), onParty(0, party, 300, 2, acc_id)]
+  const { id } = await journal(...lines)
+  await giveBack('sale', paid.id, 354)
+  expect((await must('jvPartyBills_desk', { cus_id: party, side: 1, jv_id: id })).data).toMatchObject([{ acc_id, pending: 300 }])
+  await must('jvSave_desk', { id, jvDate: day, lines })
+  expect(await disagreements(db)).toEqual([])
+})
