@@ -1,7 +1,7 @@
 // What is said at a counter in English: a table of sentences and what they ask for. The first row that fits has it; a row that answers nothing leaves
 // the clause to the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
-import { fitOf, phraseOf } from './judge.ts'
+import { fitOf, isMuch, phraseOf } from './judge.ts'
 import { isLast, type Known, lineNamed } from './known.ts'
 import { norm } from './names.ts'
 import { spellingsOf, wordsToDigits } from './numbers.ts'
@@ -10,7 +10,7 @@ import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './pr
 import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
-import { isPlain, isSame } from './units.ts'
+import { isPlain, isSame, isWeighed, measureOf } from './units.ts'
 
 const rupees = '(?:rs|₹|rupees?)'
 const pieces: Record<string, string> = {
@@ -18,14 +18,14 @@ const pieces: Record<string, string> = {
   MONEY: String.raw`(?:${rupees} ?)?(\d+(?:\.\d+)?)(?: ?${rupees})?`,
   OFF: String.raw`(${rupees} ?)?(\d+(?:\.\d+)?) ?(%|percent|per cent|${rupees})?`,
   NUNIT: String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`,
-  MODE: '(cash|upi|credit|bank|card|debit card|credit card|online|g ?pay|google pay|phone ?pe|phone pay|paytm|neft|cheque|udhaar|udhar)',
+  MODE: '(cash|upi|credit|bank|card|debit card|credit card|online|g ?pay|google pay|phone ?pe|phone pay|paytm|neft|cheque|udhaar|udhar|khat[ae])',
   IS: '(?: is| to|:)?',
   MAKE: '(?:generate |make |create |give )?(?:a |an |the )?',
 }
 /** Capitals stand for their piece. */
 const said = (text: string) => new RegExp(`^(?:${text.replace(/\b[A-Z]+\b/g, name => pieces[name]!)})$`)
 
-const modeOf = (word: string): PayMode => (word === 'cash' ? 'cash' : /^(credit|udhaa?r)$/.test(word) ? 'credit' : 'bank')
+const modeOf = (word: string): PayMode => (word === 'cash' ? 'cash' : /^(credit|udhaa?r|khat[ae])$/.test(word) ? 'credit' : 'bank')
 const num = (text: string | undefined) => (text === undefined ? undefined : Number(text))
 /** Without what wasn't said. */
 const command = (action: VoiceCommand['action'], fields: Partial<VoiceCommand> = {}): VoiceCommand => ({
@@ -46,7 +46,7 @@ async function linesIn(said: string | undefined, known: Known): Promise<Pick<Voi
   if (/^(all|all rows|all items|all lines|every item|everything)$/.test(said)) return { all_rows: true }
   const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(said) ?? []
   if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
-  const place = said.replace(/ (?:ka|ki|ke|ko|pe|par)$/, '')
+  const place = said.replace(/ (?:ka|ki|ke|ko|pe|par|wal[aei])$/, '')
   const row = lineNamed(place, known)
   return row !== undefined && (isLast.test(place) || (await isLine(known.lines[row - 1]!, place, known))) ? { row } : undefined
 }
@@ -89,11 +89,17 @@ const billDiscount = (said: (string | undefined)[]) => {
 const moreOf = (way: 'more' | 'less', qty: string | undefined, unit: string | undefined, place: string | undefined, known: Known) =>
   known.lines.length > 0 ? change('set_qty', { ...quantity(Number(qty), unit), change: way }, place, known) : undefined
 
-const counted = said('NUNIT (.+)')
+const [before, behind] = [said('NUNIT (.+)'), said('(.+) NUNIT')]
 /** One salt less is no line less. */
 async function takeAway(place: string, known: Known) {
-  const [, qty, unit, name] = counted.exec(place) ?? []
-  return name && !(await isCalled(place, known)) ? moreOf('less', qty, unit, name, known) : change('remove_item', {}, place, known)
+  const line = await change('remove_item', {}, place, known)
+  const nameOf = ({ row }: VoiceCommand) => known.lines[row! - 1] ?? ''
+  if (line && !fitOf(phraseOf(place, known.numbers), { id: '', name: nameOf(line) })?.amount) return line
+  const [, qty, unit, name] = before.exec(place) ?? []
+  const [, other, count, its] = behind.exec(place) ?? []
+  const less = name || other ? await moreOf('less', qty ?? count, unit ?? its, name ?? other, known) : undefined
+  const maySize = !name || measureOf(unit) // "wire 2.5 hatao" may be another wire
+  return less && !(maySize && /\d/.test(nameOf(less))) ? less : undefined
 }
 
 /** In Indian languages it comes last: "salt hatao". */
@@ -139,7 +145,7 @@ const rows: Row[] = [
   [said('save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
   [said('MAKE(?:proforma(?: invoice)?|quotation)'), () => command('generate_proforma')],
   [said('MAKE(?:d ?c|delivery challan|challan)'), () => command('generate_dc')],
-  [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?|(?:bill|invoice) bana(?:o| ?do|iye)'), () => command('generate_invoice')],
+  [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?|(?:bill|invoice)(?: bana(?:o| ?do|iye)| de ?do| dijiye)?'), () => command('generate_invoice')],
 
   // the page
   ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
@@ -160,7 +166,9 @@ const rows: Row[] = [
     (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
   [
-    said('(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?| likho)?(?: MONEY)?'),
+    said(
+      '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?: MONEY)?',
+    ),
     (_known, mode, amount) => paid(mode, amount),
   ],
   [said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'), (_known, amount, mode) => paid(mode, amount)],
@@ -309,13 +317,13 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
   const set: VoiceCommand = { action: 'set_qty', ...alone }
   if (target) {
     const { justAdded, unit = '' } = known
-    const called = justAdded && isSame(target, unit) ? undefined : await productIn(clause, known) // "6 cups", where paper cups are sold
+    const called = justAdded && (isSame(target, unit) || isWeighed(target, unit)) ? undefined : await productIn(clause, known) // "6 cups", where paper cups are sold
     if (called) return [{ ...called, ...(justAdded && isPlain(unit) && { asks: true }) }]
     return justAdded ? [set] : undefined
   }
   if (qty > most || (qty >= large && qty === known.total)) return [{ action: 'unknown' }]
   if (known.form || known.isPaying) return
-  if (known.lines.length > 0 && (qty >= large || qty === known.total)) return [{ ...set, asks: true }]
+  if (known.lines.length > 0 && (isMuch({ value: qty }, known.unit) || qty === known.total)) return [{ ...set, asks: true }]
   return known.justAdded ? [set] : undefined
 }
 

@@ -1,4 +1,5 @@
 // Whether what was said means a product. Each word must be explained: by its name, as a quantity in its unit, or as politeness.
+import { uqcCode } from '../../books/portal-units.ts'
 import type { Named } from '../operations.ts'
 import { likeness } from './alike.ts'
 import { isRunTogether, withoutFractions, wordsToDigits } from './numbers.ts'
@@ -164,6 +165,19 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
 const [small, large] = [20, 100]
 const isBare = ({ value, unit }: Numbered, own: OwnNumber) => unit === undefined && value === own.value
 
+/** A number without a unit that is rather grams, pieces or money: "jeera 50", "banana 12". */
+export function isMuch({ value, unit }: Amount, soldBy = '') {
+  const [of, one] = measureOf(soldBy) ?? []
+  return !unit && value >= (of && of !== 'm' && one === 1 ? small : uqcCode(soldBy) === 'DOZ' ? 6 : large)
+}
+
+/** "Telma H 40": there is a Telma 40, too. */
+export const isNumberOf = (value: number, other: Goods, item: Goods) =>
+  (value >= small || !Number.isInteger(value)) &&
+  other.id !== item.id &&
+  read(other).words[0] === read(item).words[0] &&
+  read(other).numbers.some(own => !own.size && own.value === value)
+
 /** "Dolo 500" are no 500 of Dolo 650, and "toor dal 500" may be grams. */
 const mayBeOwn = (said: Numbered, own: OwnNumber) => !own.isBound && (isBare(said, own) || (!said.unit && said.value >= (own.size ? large : small)))
 
@@ -191,13 +205,17 @@ function ofName(numbers: readonly Numbered[], own: readonly OwnNumber[], phrase:
   return { taken, left, isOdd: taken.length > clear }
 }
 
+/** "20 ka sugar" is for 20 rupees, and "10 wala" costs as much. */
+export const isWorth = /^(?:k[aei]|waa?l[aei])$/
+
 export interface Fit<Item extends Goods = Goods> {
   item: Item
   amount?: Amount
   /** It may also be the name's own number. */
   isOdd: boolean
-  /** So many numbers of the name were said. */
+  /** So many numbers of the name were said, and so many with their unit. */
   numbers: number
+  sizes: number
   /** What was said of the name, and how the shop writes it. */
   name: string
   written: string
@@ -218,8 +236,8 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   const { taken, left, isOdd } = ofName(numbers, own.numbers, phrase)
   const [count, another] = numbers.filter(number => !taken.includes(number))
   const isAmidst = count && Math.min(...written.keys()) < count.at && count.at < Math.max(...written.keys()) // "butter 2 naan"
-  const isWorth = count && /^(?:k[aei]|wal[aei]|waala)$/.test(phrase[count.at + 1]?.text ?? '') // "20 ka sugar" is for 20 rupees
-  if (another || isAmidst || isWorth || (count?.unit && !unitWords.has(count.unit))) return
+  const isMoney = numbers.some(({ at, value }) => isWorth.test(phrase[at + 1]?.text ?? '') && !own.numbers.some(own => own.value === value && !own.size))
+  if (another || isAmidst || isMoney || (count?.unit && !unitWords.has(count.unit))) return
   const unit = count?.unit ?? found.unit
   const isNamedSo = own.words.every(name => words.some(word => likeness(word, name) > 1))
   for (const { at, value } of taken) written.set(at, String(value))
@@ -227,8 +245,9 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   return {
     item,
     ...((count || unit) && { amount: { value: count?.value ?? 1, ...(unit && { unit }) } }),
-    isOdd: isOdd || (count !== undefined && count.value > 1 && (left.some(own => mayBeOwn(count, own)) || isOfPack(count, own))),
+    isOdd: isOdd || (count !== undefined && count.value > 1 && (left.some(own => mayBeOwn(count, own)) || isOfPack(count, own) || isMuch(count, item.unit))),
     numbers: taken.length,
+    sizes: taken.filter(({ unit }) => unit).length,
     name: places.map(at => (taken.some(number => number.at === at) ? phrase[at]!.text : phrase[at]!.said)).join(' '),
     written: places.map(at => written.get(at)).join(' '),
     words,
@@ -251,7 +270,10 @@ export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[]
     most(fits, ({ numbers }) => numbers),
     ({ likeness }) => Number(likeness === 3),
   )
-  return most(nearest, ({ isNamedSo }) => Number(isNamedSo))
+  return most(
+    most(nearest, ({ sizes }) => sizes),
+    ({ isNamedSo }) => Number(isNamedSo),
+  )
 }
 
 export type Sureness = 'sure' | 'ask' | undefined

@@ -45,7 +45,7 @@ export interface Known {
 export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 
 /** Said of the line that was touched last. */
-export const isLast = /^(?:the )?(?:last(?: item| one| 1)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
+export const isLast = /^(?:the )?(?:last(?: item| one| 1| wala)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
 
 /** The line that a name means, counted from 1; nothing when it isn't clear. */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {

@@ -51,7 +51,7 @@ export function digitsIn(said: string) {
 const weighed = '(?:kgs?|kilos?|lit(?:re|er)s?|ltr|plates?|dozen)'
 const isWeighed = new RegExp(`^${weighed}$`)
 const isCounted = new RegExp(`^(?:${counted}|${weighed}|grams?|packs?|pav|paav)$`)
-const whole = new Map(Object.entries({ dedh: 1.5, derh: 1.5, dhai: 2.5, adhai: 2.5 }))
+const whole = new Map(Object.entries({ dedh: 1.5, derh: 1.5, dhai: 2.5, dhaai: 2.5, adhai: 2.5 }))
 /** What such a word adds to the number behind it, and what it is before a unit. */
 const beside = new Map<string, [added: number, alone?: number]>([
   ['sava', [0.25, 1.25]],
@@ -126,7 +126,7 @@ const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 export const withoutFractions = (text: string, note = (_said: string, value: number) => String(value)) =>
   text
     .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
-    .replace(/(?<![\d./])(?:1\/[248]|3\/[48])(?![\d./])/g, said => note(said, Number(said[0]) / Number(said[2])))
+    .replace(/(?<![\d./])(?:(\d+) )?(1\/[248]|3\/[48])(?![\d./])/g, (said, before, part) => note(said, Number(before ?? 0) + part[0] / part[2]))
 /** "2 kg 500 gram" is one weight. */
 const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
 

@@ -1,7 +1,7 @@
 // "Parle G 5", "2 kg sugar at 45": a product with its quantity and its price.
 import { inEnglishToo } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
-import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, phraseOf, type Word, wordMeans } from './judge.ts'
+import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, phraseOf, type Word, wordMeans } from './judge.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
 import { isRunTogether } from './numbers.ts'
@@ -95,7 +95,7 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
   const own = fits.find(({ item }) => item.id === learned?.item.id)
   // It was picked in its size: a number is how many, unless it is as large as grams are.
-  if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: own?.isOdd === true && learned.amount !== undefined && learned.amount.value >= 100 }
+  if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: learned.amount !== undefined && isMuch(learned.amount, learned.item.unit) }
   const [fit] = fits
   if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
   const { item, name, written, amount, isOdd, isWhole, isNamedSo, numbers, words } = fit
@@ -106,7 +106,8 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const isInside = ` ${norm(item.name)} `.includes(` ${written} `) // as in no other name
   const isSure = isOne && (isWhole || isNamedSo || isInside || numbers > 0 || (await known.product(written)).item?.id === item.id)
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
-  return { name, amount, isOdd, which, fits: score(name, item.name) }
+  const isOthers = amount && !amount.unit && found.some(other => isNumberOf(amount.value, other, item))
+  return { name, amount, isOdd: isOdd || isOthers === true, which, fits: score(name, item.name) }
 }
 
 /** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */

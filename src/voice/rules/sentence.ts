@@ -12,7 +12,7 @@ const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
 const between = String.raw`(?:\s*,)?\s*`
 const along = String.raw`${between}(?:(?:and|&|n|plus|then)\b)? ?`
-const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm)'
+const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm|udhaa?r)'
 const sum = String.raw`\d+(?:\.\d+)?`
 /** What is said in many ways, made one; in this order. */
 const rewrites: [RegExp, string][] = [
@@ -29,13 +29,21 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
-  [new RegExp(`^(${sum}) aur(?= [a-z]|$)`), '$1 more'],
+  [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= [a-z]|$)`), '$1 more'],
+  [/\b(hata ?o|hata do|nikalo|nikal do) (?=[a-z])/g, '$1, '],
   [new RegExp(`(${sum}(?: (?:${units}))?) aur$`), '$1 more'],
   [new RegExp(`^(${sum}) more (${units})$`), '$1 $2 more'],
   // what he says after the first word was wrong
   [new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf)\b[ ,]*)+(?=${sum}(?: (?:${units}))?$)`), ''],
   [new RegExp(String.raw`\b${way} (?:no|nahin?)\b[ ,]*(?=${way}\b)`, 'g'), ''],
   [/(?:(?<=\S) )?(?<!\bka )\b(?:bill|invoice) (?:kar ?(?:o|do|dijiye|dena)|maa?di)$/, ', bill banao'],
+  [
+    new RegExp(
+      String.raw`(?<=^(?!new ).*)\b((?:price|rate|at) ${sum}) (?!(?:each|rs|rupees?|rupaye|per|on|for|of|and|aur|then|kar|only|wal[ae]|k[aei]|please|sir|bhai)\b)(?=[a-z])`,
+      'g',
+    ),
+    '$1, ',
+  ],
   [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
   [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]
@@ -95,9 +103,11 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite =
-  /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
+  /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
 /** "Coffee 3 karo" makes it three. */
 const makes = /\bkar ?(?:o|do|dijiye|dena)$/
+/** "Isko 45 karo" may be its price. */
+const asIfPrice = (command: VoiceCommand): VoiceCommand => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command)
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
@@ -113,8 +123,9 @@ async function nextCommands(clause: string, last: VoiceCommand | undefined, know
   const [{ action, name, qty, target } = {}] = commands ?? []
   if (makes.test(clause) && !/\badd kar/.test(clause) && commands?.length === 1 && action === 'add_item' && qty) {
     const made = await commandsOf([name, 'quantity', qty, target].filter(Boolean).join(' '), known)
-    if (made?.[0]?.action === 'set_qty') return made
+    if (made?.[0]?.action === 'set_qty') return made.map(asIfPrice)
   }
+  if (makes.test(clause) && action === 'set_qty') return commands!.map(asIfPrice)
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }

@@ -44,7 +44,8 @@ export function isPlain(parts: readonly { words: readonly string[]; qty: number 
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
   const ends = parts.map(({ words, qty }) => numberOf(words.findLast(word => !unitWords.has(word)) ?? '') === qty)
   const isInOrder = (some: boolean[], others: boolean[]) => some.every(Boolean) && !others.some(Boolean)
-  return parts.length === 1 || (parts.every(({ qty }) => qty !== undefined) && (isInOrder(begins, ends) || isInOrder(ends, begins)))
+  const isCounted = parts.some(({ qty }) => qty !== undefined)
+  return parts.length === 1 || !isCounted || (parts.every(({ qty }) => qty !== undefined) && (isInOrder(begins, ends) || isInOrder(ends, begins)))
 }
 
 /** One product, or several without an "and": "lizol 1 harpic 2". */

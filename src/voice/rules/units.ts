@@ -63,6 +63,9 @@ const stem = (unit: string) =>
 /** Whether a spoken unit is the one that something is sold by. */
 export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
+/** Grams, of what is sold by the kilo. */
+export const isWeighed = (said: string, unit: string) => measureOf(said) !== undefined && measureOf(said)![0] === measureOf(unit)?.[0]
+
 function byPiece(qty: number, said: string, { name, unit }: Sold) {
   const [, pack, ofPack, own] = inside.exec(name) ?? []
   const holds = Number(ofPack ?? own)
@@ -70,6 +73,7 @@ function byPiece(qty: number, said: string, { name, unit }: Sold) {
   if (measureOf(unit)) return
   if (uqcCode(unit) === 'DOZ') return isPiece && isWhole((qty / 12) * 4) ? qty / 12 : undefined
   if (servings.includes(said) || (isSame(said, unit) && !(isPiece && holds))) return qty
+  if (/^f(?:ee|oo)t$/.test(said) && /\d ?(?:ft|feet|foot)\b/i.test(name)) return // "ladder 8 feet"
   const isPack = pack ? isSame(said, pack) : holds > 0 && (packs.includes(said) || large.includes(said)) // "2 packets" of "8 pcs"
   if (isPack && !pills.some(pill => isSame(pill, unit))) return qty
   if (holds) return !large.includes(said) && isWhole(qty / holds) ? qty / holds : undefined

@@ -9,7 +9,7 @@ import { productIn, quantity, quantityIn } from '../products.ts'
 import { isPlain } from '../several.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
-import { isAny, isNumber, numbersIn } from './words.ts'
+import { isAny, isNumber, numbersIn, tokenize } from './words.ts'
 
 const shortest = 4
 const likely = 0.65
@@ -61,6 +61,8 @@ function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand 
     case 'edit_product': {
       if (!hasLines) return
       if (command.name === undefined) return action === 'edit_product' ? { action } : undefined
+      const isCounted = action === 'remove_item' && numbersIn(command.said).some(count => !numbersIn(tokenize(command.name!)).includes(count))
+      if (isCounted) return // some of it, and not the line
       const row = lineNamed(command.name.toLowerCase(), known)
       return row === undefined ? undefined : { action, row }
     }
@@ -76,7 +78,11 @@ function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand 
       return hasLines ? { action, ...(row !== undefined && { row }), ...off } : undefined
     }
     case 'payment':
-      return { action, payment_mode: command.mode, ...(command.amount !== undefined && { amount: command.amount }) }
+      return {
+        action,
+        payment_mode: command.mode,
+        ...(command.amount === 0.5 ? { target: 'half' } : command.amount !== undefined && { amount: command.amount }),
+      }
     case 'new_customer':
     case 'new_product': {
       const { confident: _, ...order } = command
@@ -96,7 +102,8 @@ type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 /** The matcher finds products; whether one of them is surely meant is judged as it is with the internet. `run` lets keys pass meanwhile. */
 export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())
-  if (isTalk(said) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
+  const isOther = /\b(?:sorry|actually|instead)\b|\b\d+(?:\.\d+)? (?:k[aei]|waa?l[aei])\b/.test(text) // a correction, or for so many rupees
+  if (isOther || isTalk(said) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
   const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
   const heard = await run(parse(text, { products: shop.products.entries, customers: shop.customers.entries, rows }))
   const judged = new Map<MatchCommand, VoiceCommand | undefined>()
@@ -108,7 +115,7 @@ export async function ordersIn(said: string, shop: Shop, known: Known, run: Run 
     if (command.action !== 'add_item') return []
     const own = judged.get(command)
     const [count, another] = numbersIn(command.said)
-    return [{ words: command.said, qty: own ? own.qty : another === undefined ? count : undefined }]
+    return [{ words: command.said, qty: own ? own.qty : another === undefined ? (count ?? Number.NaN) : Number.NaN }]
   })
   const asks = !isPlain(items, numberOf) && { asks: true as const }
 
