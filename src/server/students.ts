@@ -73,6 +73,7 @@ async function needNew(db: Database, { class_id, batch_id, acd_id, students: sen
   const [year] = await db.find<{ academic_year: string; from_dt: string; to_dt: string }>('academic_year_mas', { id: Number(acd_id) || 0 })
   const limits = { Yearly: year, 'One Time': { academic_year: '', from_dt: '', to_dt: '9999-12-31' } }
   const ids = sent.map(({ stud_id }: Request) => Number(stud_id))
+  const found: string[] = []
   for (const { prod_id, prod_name, freq_id, prod_Amt } of await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))) {
     const limit = limits[frequencyName(freq_id) as keyof typeof limits]
     if (!limit) continue
@@ -87,11 +88,9 @@ async function needNew(db: Database, { class_id, batch_id, acd_id, students: sen
     const asked = (id: number) =>
       sent.find(({ stud_id }: Request) => Number(stud_id) === id).items.find((item: Request) => Number(item.prod_id) === prod_id)?.amt
     const names = billed.flatMap(({ id, name, amount }) => (asked(id) > 0 && toRupee(amount + Number(asked(id))) > toRupee(prod_Amt) ? name : []))
-    if (names.length > 0)
-      throw new Refusal(
-        `${prod_name}: ${few(names)} had it already${limit.academic_year && ` in ${limit.academic_year}`}. A fee that is charged more often is set to "Monthly" under "Setup Fees Frequency".`,
-      )
+    if (names.length > 0) found.push(`${prod_name} was billed${limit.academic_year && ` in ${limit.academic_year}`} already: ${few(names)}.`)
   }
+  if (found.length > 0) throw new Refusal(`${found.join(' ')} A fee that is charged more often is set to "Monthly" under "Setup Fees Frequency".`)
 }
 
 /** All of it on credit: parents pay at the desk. */

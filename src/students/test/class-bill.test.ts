@@ -40,7 +40,10 @@ test('a yearly fee is billed once in its year, also in parts; a monthly one each
     ['2026-11-06', yearly, half],
   ])
     expect(await bill(day, fee, amt)).toMatchObject({ success: true })
-  expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: false, message: expect.stringContaining('Tara Kulkarni had it already in 2026-27') })
+  expect(await bill('2026-12-06', yearly, half)).toMatchObject({
+    success: false,
+    message: expect.stringContaining('was billed in 2026-27 already: Tara Kulkarni.'),
+  })
   const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
   await must('markInvoiceDeletededu_desk', { invoiceId: last!.id })
   expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: true })
