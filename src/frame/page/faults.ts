@@ -5,13 +5,14 @@ import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
 /** The cursor stays where it is: what was typed may still be saved. */
+export function note(text: string, way: string, go: () => void) {
+  document.body.insertAdjacentHTML('beforeend', html`<p class="fault" role="alert">${text} <button type="button" class="btn btn-row">${way}</button></p>`.text)
+  the('.fault:last-child button').addEventListener('click', go)
+}
+
 function say() {
   if (document.querySelector('.swal2-container')) return // the page asks already whether to try again
-  document.body.insertAdjacentHTML(
-    'beforeend',
-    html`<p class="fault" role="alert">Something on this page went wrong. <button type="button" class="btn btn-row">Try again</button></p>`.text,
-  )
-  the('.fault button').addEventListener('click', () => location.reload())
+  note('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
 export function installFaults() {

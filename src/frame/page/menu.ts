@@ -2,9 +2,12 @@
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
+import { note } from './faults.ts'
+import { myPages } from './my-pages.ts'
 import { readAfterScreen } from './network.ts'
 import { register } from './standard-keys.ts'
 
@@ -36,6 +39,13 @@ const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLEl
 export const mayOpen = (name: ScreenName) => openEntry(name) !== null
 /** Opens a page as its menu entry does. */
 export const followMenu = (name: ScreenName) => openEntry(name)?.click()
+
+/** The server keeps from such a page what it asks for: it would look as if there were nothing. Short cuts lead there, and a right may be gone. */
+async function sayIfClosed() {
+  const screen = document.body.dataset.screen as ScreenName
+  if (mayOpen(screen) || (await myPages()).has(screen) || document.querySelector('.fault')) return
+  note('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
+}
 
 /** Up and down through what a menu shows now, round its ends. */
 function step(menu: HTMLElement, by: 1 | -1) {
@@ -151,6 +161,11 @@ export function installMenu() {
   installGroups()
   installScrolling()
   installSideMenu()
-  readAfterScreen(() => must('getMenuAccess').then(applyRights, () => {})) // without an answer everything stays as it is
+  readAfterScreen(async () => {
+    const rows = await must('getMenuAccess').catch(() => undefined)
+    if (!rows) return // everything stays as it is
+    applyRights(rows)
+    await sayIfClosed()
+  })
   readAfterScreen(applyBusinessType)
 }

@@ -2,14 +2,13 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
+import { myPages } from './my-pages.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
 /** Those that the user may complete: whoever may open its screen. */
 export async function leftOver() {
-  const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
-  const [left, [{ openPages }, user, menu, tiles]] = await Promise.all([ask('getUnfinished'), Promise.all(asked)])
-  const open = openPages(user ?? { user_type: 0 }, { menu, tiles })
+  const [left, open] = await Promise.all([ask('getUnfinished'), myPages()])
   return left.filter(({ screen }) => open.has(screen))
 }
 

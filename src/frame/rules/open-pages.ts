@@ -25,7 +25,7 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   home: ['settings', 'settings_old', 'customer_events'],
 
   booking: ['billing', 'advance'],
-  so_order: ['billing'],
+  so_order: ['salesOrderReport'], // whoever takes orders finds them there, to bill them
   salesOrderReport: ['so_order', 'billing'],
   beat: ['beat_today'],
   po_order: ['purchaseorder'],

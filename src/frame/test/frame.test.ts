@@ -62,6 +62,13 @@ test('an entry that rights hide takes its group along; without an answer it stay
   expect(await page.$$eval('[data-group]', groups => groups.some(group => group.checkVisibility()))).toBe(false)
 })
 
+test('what a user may not open isn’t offered beside his page; opened all the same, it says why it is empty', async () => {
+  const { page, origin } = await openScreen('debtors', { as: 5 })
+  await page.waitForFunction(() => document.querySelector<HTMLElement>('.tabs')?.hidden)
+  await page.goto(`${origin}/other_receivables`)
+  await page.waitForSelector('.fault ::-p-text(isn’t in your menu)')
+})
+
 test('an address that no page has any more leads Home, and without a login every page leads to it', async () => {
   const { page, host, origin } = await openScreen('old_sales?id=7')
   expect(page.url()).toBe(`${origin}/home`)

@@ -1,4 +1,5 @@
 // The delivery route that an order travels on, and where on it the goods go.
+import { myPages } from '../../frame/page/my-pages.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -37,6 +38,7 @@ export async function showRoute(bill: SalesOrder) {
   const stops = the('#soRouteLocs')
   const hint = the('#soRouteHint')
   let routes: Route[] = []
+  let makesRoutes = false
 
   function draw() {
     const { now } = bill
@@ -55,7 +57,7 @@ export async function showRoute(bill: SalesOrder) {
     if (!route) {
       stops.innerHTML =
         html`<span class="muted">${routes.length > 0 ? 'Pick a route to see the locations connected to it' : 'No routes yet — create them in Route Master'}</span>`.text
-      hint.innerHTML = html`<a href="/route_master" title="Create / edit routes">Route Master</a>`.text
+      hint.innerHTML = html`${makesRoutes && html`<a href="/route_master" title="Create / edit routes">Route Master</a>`}`.text
       return
     }
     stops.innerHTML = html`${route.locations.map(({ id, loc_name, open_orders }, place) => {
@@ -89,6 +91,8 @@ export async function showRoute(bill: SalesOrder) {
     { key: 'ArrowLeft', when: () => here() > 0, act: () => chips()[here() - 1]!.focus() },
   ])
   draw()
-  routes = await ask('routeList')
+  const [listed, open] = await Promise.all([ask('routeList'), myPages()])
+  routes = listed
+  makesRoutes = open.has('route_master')
   draw()
 }

@@ -1,5 +1,6 @@
 // The list of what is still open: it folds by party, and its whole sum stands at the foot of the window. A screen has one kind of documents, or several
 // behind tabs. A kind says what is open, what it is called, and how it is settled; receipts and payments are entered in the pop-up beside it.
+import { myPages } from '../../frame/page/my-pages.ts'
 import { exportModel } from '../../print/page/export-model.ts'
 import { type PendingList, pendingModel } from '../../print/rules/pending-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
@@ -229,10 +230,14 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
         )
       : []
   if (tabs.length + links.length > 0) the('.page-head h1').insertAdjacentHTML('afterend', html`<div class="tabs">${links}${tabs}</div>`.text)
-  const others = document.querySelectorAll<HTMLElement>('.tabs a[hidden]')
+  const others = document.querySelectorAll<HTMLElement>('.tabs a:not(.active)')
   if (others.length > 0)
-    void ask('getOrganisation').then(({ org_type }) => {
-      for (const tab of others) tab.hidden = !screenAt(tab.getAttribute('href')!.slice(1))!.only!.some(type => orgTypes[type] === Number(org_type))
+    void Promise.all([ask('getOrganisation'), myPages()]).then(([{ org_type }, open]) => {
+      for (const tab of others) {
+        const name = tab.getAttribute('href')!.slice(1) as ScreenName
+        tab.hidden = !open.has(name) || screenAt(name)!.only?.some(type => orgTypes[type] === Number(org_type)) === false
+      }
+      the('.tabs').hidden = [...others].every(tab => tab.hidden)
     })
   const markTab = () => {
     for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]')) tab.classList.toggle('active', kinds[Number(tab.dataset.tab)] === kind)
