@@ -9,7 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
-import { judged } from '../rules/judge.ts'
+import { doubted, judged } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
 import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
@@ -73,13 +73,13 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const { item, choices } = judged(await names.find('product', command), command.name ?? '')
-  if (item) return addProduct(item, command, rest, goOn)
+  if (item) return addProduct(item, doubted(command, item.unit), rest, goOn)
   if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
   const options = choices.map(choice => ({
     label: [choice.name, choice.record.prod_price > 0 && `₹${figure(choice.record.prod_price)}`].filter(Boolean).join(' · '),
     async pick() {
       names.learn('product', command.name, choice.id)
-      if ((await addProduct(choice, command, rest, goOn)) !== halt) await goOn(rest)
+      if ((await addProduct(choice, doubted(command, choice.unit), rest, goOn)) !== halt) await goOn(rest)
     },
   }))
   return questions.choice(`Which product for "${command.name ?? ''}"?`, options)

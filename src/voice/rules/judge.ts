@@ -2,6 +2,7 @@
 import { uqcCode } from '../../books/portal-units.ts'
 import type { Named } from '../operations.ts'
 import { likeness } from './alike.ts'
+import type { VoiceCommand } from './command.ts'
 import { isRunTogether, withoutFractions, wordsToDigits } from './numbers.ts'
 import type { Found } from './shelf.ts'
 import { measureOf, unitWords } from './units.ts'
@@ -170,6 +171,10 @@ export function isMuch({ value, unit }: Amount, soldBy = '') {
   const [of, one] = measureOf(soldBy) ?? []
   return !unit && value >= (of && of !== 'm' && one === 1 ? small : uqcCode(soldBy) === 'DOZ' ? 6 : large)
 }
+
+/** Whoever understood it: so many are asked about first. */
+export const doubted = (command: VoiceCommand, soldBy?: string): VoiceCommand =>
+  command.qty !== undefined && isMuch({ value: command.qty, ...(command.target && { unit: command.target }) }, soldBy) ? { ...command, asks: true } : command
 
 /** "Telma H 40": there is a Telma 40, too. */
 export const isNumberOf = (value: number, other: Goods, item: Goods) =>

@@ -1,7 +1,7 @@
 // "Parle G 5", "2 kg sugar at 45": a product with its quantity and its price.
 import { inEnglishToo } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
-import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, phraseOf, type Word, wordMeans } from './judge.ts'
+import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, isWorth, phraseOf, type Word, wordMeans } from './judge.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
 import { isRunTogether } from './numbers.ts'
@@ -31,7 +31,9 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
   const isUnit = (at: number) => unitWords.has(phrase[at]?.text ?? '') && (phrase[at - 1]?.isNumber || phrase[at]!.text.length > 2)
   const places = [...phrase.keys()].filter(at => !isCourtesy(phrase[at]!))
   const bare = places.filter(at => !isUnit(at))
-  const counts = new Set([bare.at(-1), bare[0], undefined].filter(at => at === undefined || phrase[at]!.isNumber))
+  const counts = new Set(
+    [bare.at(-1), bare[0], undefined].filter(at => at === undefined || (phrase[at]!.isNumber && !isWorth.test(phrase[at + 1]?.text ?? ''))),
+  )
   for (const count of counts) {
     const amount = count === undefined ? {} : { amount: { value: Number(phrase[count]!.text), ...(isUnit(count + 1) && { unit: phrase[count + 1]!.text }) } }
     for (const words of [bare, places])

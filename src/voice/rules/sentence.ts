@@ -145,23 +145,37 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   return inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
 }
 
-/** Said in passing, and too short to be a number anywhere else. */
-const short: Record<string, number> = { oru: 1, pach: 5, eelu: 7 }
+/** Numbers as scripts write them, and those too short to be a number anywhere else. */
+const short: Record<string, number> = { oru: 1, pach: 5, eelu: 7, nuraivattu: 150, innuru: 200, innuraivattu: 250, ainuru: 500 }
+const measures: Record<string, string> = { keji: 'kg', kg: 'kg', kilo: 'kilo', gran: 'gram', gram: 'gram', grama: 'gram', gramulu: 'gram', litar: 'litre' }
+const weighed = `(?=(?:${Object.keys(measures).join('|')})\\b)`
+const parts: [RegExp, string][] = [
+  [new RegExp(`\\bardha ${weighed}`, 'g'), '0.5 '],
+  [new RegExp(`\\bmukkalu ${weighed}`, 'g'), '0.75 '],
+  [new RegExp(`\\bkalu ${weighed}`, 'g'), '0.25 '],
+  [new RegExp(`\\bonduvare ${weighed}`, 'g'), '1.5 '],
+  [new RegExp(`\\beraduvare ${weighed}`, 'g'), '2.5 '],
+]
 const fillers = new Set(
-  'kilo kg keji packet paket pyaket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
+  'packet paket pyaket paiket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
 
 /** Products and quantities in an Indian script; all else there is for the service. */
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return
-  const sentence = plain(translit(said).replace(/\b(?:de do|daa?l do|kar do|de dijiye|kodi saku)\b/g, ' '))
+  const sentence = plain(
+    translit(said)
+      .replace(/\bke\.ji\b\.?/g, 'keji')
+      .replace(/\b(?:de do|daa?l do|kar do|de dijiye|kodi saku)\b/g, ' '),
+  )
   if (!sentence || wordCount(sentence) > 16) return
-  const { text, words: numbers } = inDigits(sentence)
+  const { text, words: numbers } = inDigits(parts.reduce((text, [from, to]) => text.replace(from, to), sentence))
   const clauses = cut(text, 'aur|matt?hu|mattu|innu|um').map(clause =>
     clause
       .split(' ')
       .map(word => short[word] ?? numberOf(word) ?? word)
-      .filter((word, at, all) => !fillers.has(String(word)) || (/^(?:kilo|kg)$/.test(String(word)) && Number(all[at - 1]) > 0))
+      .map((word, at, all) => (Number(all[at - 1]) > 0 ? (measures[word] ?? word) : word))
+      .filter(word => !fillers.has(String(word)))
       .join(' '),
   )
   return inClauses(clauses.filter(Boolean), known, async clause => {

@@ -1,6 +1,6 @@
 // A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
 import type { VoiceCommand } from '../rules/command.ts'
-import { type Goods, judged } from '../rules/judge.ts'
+import { doubted, type Goods, judged } from '../rules/judge.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce, lexicon, norm } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
@@ -88,7 +88,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
         const options = item ? [item] : choices
         const texts = options.map(item => shown(item, quantityAfter(command, { name: item.name, unit: item.unit ?? '' })))
         const qty = item && quantityAfter(command, { name: item.name, unit: item.unit ?? '' })
-        if (!item || asks || !qty) {
+        if (!item || doubted(command, item.unit).asks || !qty) {
           after.asks.push(...texts)
           continue
         }

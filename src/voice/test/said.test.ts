@@ -224,6 +224,11 @@ const loose = aShop([
 ])
 const looseGoods: Row[] = [
   ['20 ka tomato', ''],
+  ['cheeni 10 ki', '', { learned: { cheeni: 'Sugar' } }],
+  ['ಶುಗರ್ 250 ಗ್ರಾಂ', 'Sugar × 0.25'],
+  ['ಶುಗರ್ ಅರ್ಧ ಕೆಜಿ', 'Sugar × 0.5'],
+  ['शुगर ढाई सौ ग्राम', 'Sugar × 0.25'],
+  ['sugar thoda zyada dena 500', '? Sugar × 500', { answer: [{ action: 'add_item', name: 'sugar', qty: 500, candidate_ids: ['7'], confident: true }] }],
   ['tomato 10 wala 2', ''],
   ['green chilli 50', '? Green Chilli × 50'],
   ['onion sau', '? Onion × 100'],
