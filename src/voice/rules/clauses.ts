@@ -43,7 +43,7 @@ async function isLine(line: string, place: string, known: Known) {
 /** Which lines are meant: one by its name or number, all, or the last one where none was named. Nothing: none that is on the bill. */
 async function linesIn(said: string | undefined, known: Known): Promise<Pick<VoiceCommand, 'row' | 'all_rows'> | undefined> {
   if (!said) return {}
-  if (/^(all|all rows|all items|all lines|every item|everything)$/.test(said)) return { all_rows: true }
+  if (/^(all|sab|all rows|all items|all lines|every item|everything)$/.test(said)) return { all_rows: true }
   const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(said) ?? []
   if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
   const place = said.replace(/ (?:ka|ki|ke|ko|pe|par|wal[aei])$/, '')
@@ -103,7 +103,7 @@ async function takeAway(place: string, known: Known) {
 }
 
 /** In Indian languages it comes last: "salt hatao". */
-const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikalo|nikal do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
+const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikaa?lo|nikaa?l do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
 const pageTargets: [said: string, target: string][] = [
   ['vehicle(?: details?)?', 'vehicle'],
   ['(?:change |switch )?sales type', 'sales_type'],
@@ -263,8 +263,8 @@ const rows: Row[] = [
     (known, sign, amount, unit, each, place) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [
-    said('(.+) p[ae]r? OFF( each| per piece| per unit)? (?:discount|off|kam)'),
-    (known, place, sign, amount, unit, each) => change('set_discount', off(sign, amount!, unit, each) ?? {}, place, known),
+    said('(.+?)(?: p[ae]r?)? OFF( each| per piece| per unit)? (?:discount|off|kam)'),
+    (known, place, sign, amount, unit, each) => ofGoods('set_discount', off(sign, amount!, unit, each), place, known),
   ],
   [
     said('(.+?) (?:discount|less) OFF( each| per piece| per unit)?'),

@@ -20,10 +20,10 @@ export interface Word {
   said: string
   isNumber: boolean
 }
-const courtesies = /\b(?:de|dal|daal|kar|laga|likh|bhej|pack kar|add kar) (?:do|dena|dijiye|dijie)\b/g
+const courtesies = /\b(?:de|dal|daal|kar|laga|likh|rakh|bhej|pack kar|add kar) (?:do|dena|dijiye|dijie)\b/g
 const polite = new Set(
   `the a an of some please ka ki ke ko wala wale wali waala bhai bhaiya sir madam anna akka ji mujhe hame humko chahiye chaahie dena dijiye dijie dedo
-   lena lelo likho daalo dalo haaki haku kodi bas ok okay more`.split(/\s+/),
+   lena lelo likho daalo dalo haaki haku kodi le lo beku bas ok okay more`.split(/\s+/),
 )
 
 export const isCourtesy = ({ text }: Word) => polite.has(text)

@@ -33,6 +33,14 @@ const plainNumber = new RegExp(String.raw`^(?:(?:${tens.join('|')})\s*)?(?:${sma
 /** "Two fifty" and "one two": a number of which it isn't said how it is meant. */
 export const isRunTogether = (said: string) => run.test(said) && !plainNumber.test(said)
 
+const underHundred = `(?:${tens.join('|')})(?: (?:${small.slice(1, 10).join('|')}))?|${small.slice(10).join('|')}`
+const withPaise = new RegExp(`^(.+) (${underHundred})$`)
+/** Of money, "twenty seven fifty" is 27.50. */
+export function moneyIn(said: string) {
+  const [, rupees = '', paise = ''] = isRunTogether(said) ? (withPaise.exec(said) ?? []) : []
+  return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
+}
+
 /** 1,234,567 and 12,34,567 as one number. */
 export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 

@@ -3,7 +3,7 @@ import { commandsOf } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { numberOf } from './number-words.ts'
-import { inDigits, joined } from './numbers.ts'
+import { inDigits, joined, moneyIn } from './numbers.ts'
 import { isCalled, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 import { productsIn } from './several.ts'
@@ -103,7 +103,7 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite =
-  /^(?:(?:ok|okay|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
+  /^(?:(?:ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
 /** "Coffee 3 karo" makes it three. */
 const makes = /\bkar ?(?:o|do|dijiye|dena)$/
 /** "Isko 45 karo" may be its price. */
@@ -130,6 +130,14 @@ async function nextCommands(clause: string, last: VoiceCommand | undefined, know
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
 
+function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> = new Map()) {
+  const sums = (['price', 'mrp', 'amount', 'discount_amount'] as const).flatMap(field => {
+    const sum = moneyIn(numbers.get(String(command[field])) ?? '')
+    return sum === undefined ? [] : [[field, sum]]
+  })
+  return sums.length > 0 ? { ...command, ...Object.fromEntries(sums) } : command
+}
+
 /** A sentence in Latin letters. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
@@ -142,7 +150,8 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   if (!sentence || wordCount(sentence) > 24) return
   const clauses = cut(sentence, 'and then|then|and|also|plus|aur').filter(bare)
   const heard = { ...known, ...(numbers && { numbers }) }
-  return inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
+  const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
+  return commands?.map(command => withPaise(command, numbers))
 }
 
 /** Numbers as scripts write them, and those too short to be a number anywhere else. */
