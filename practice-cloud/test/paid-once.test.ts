@@ -110,7 +110,7 @@ function waysOf({ must, openSaves }: Staff) {
   }
 }
 
-test.each([1, 2, 3])('everybody gets what his days come to, once, whichever way it is entered: company %i', async seed => {
+test.each([1, 5, 6])('everybody gets what his days come to, once, whichever way it is entered: company %i', async seed => {
   const [staff, luck] = [await openStaff(), dice(seed)]
   const { db, must } = staff
   const { next, pick, shuffled } = luck

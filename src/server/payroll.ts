@@ -93,7 +93,7 @@ async function copies(db: Database, frequency: Frequency, day: Day, ids: readonl
 }
 
 /** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. Nobody has any while more may come to that attendance. */
-async function wagesFor(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
+async function wagesToFill(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const time = spanFor(frequency, day)
   const pay = await payBetween(db, time.from, time.to)
   const pays_for = time.to.slice(0, 7)
@@ -138,7 +138,7 @@ async function fill(db: Database, now: Day, user: number) {
     const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id: 0, del_flag: 0 })).length > 0
     const isFilled = (await wagesOn(db, day)).some(({ emp_id }) => !apart.has(emp_id))
     if (isLogged || isFilled || !(await isOpen(db, day))) continue
-    const { rows, src_date } = await wagesFor(db, settings!.frequency, day, others)
+    const { rows, src_date } = await wagesToFill(db, settings!.frequency, day, others)
     if (rows.length === 0) continue
     await fillIn(db, day, rows, user)
     const net_total = toPaise(rows.reduce((sum, { net_wages }) => sum + net_wages, 0))
@@ -151,7 +151,7 @@ async function fill(db: Database, now: Day, user: number) {
     for (const day of dueDays(scheduleOf(schedule), start_date, now)) {
       const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id, del_flag: 0 })).length > 0
       if (isLogged || (await wagesOn(db, day)).some(row => row.emp_id === emp_id) || !(await isOpen(db, day))) continue
-      const { rows } = await wagesFor(db, mode, day, [emp_id])
+      const { rows } = await wagesToFill(db, mode, day, [emp_id])
       if (rows.length === 0) continue
       await fillIn(db, day, rows, user)
       await db.insert('payroll_fill', { payroll_date: day, emp_id, emp_count: 1, net_total: rows[0]!.net_wages })
