@@ -146,11 +146,17 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
   const { staff, daysOf, lateMarksIn, lastDay, today, now } = await daysBetween(db, first, last)
   const found = new Map(staff.map(person => [person.emp_id, { on: daysOf(person), leaves: lastDay(person) ?? last }]))
   const yesterday = addDays(today, -1) // its night shift may still go on
+  /** The days of a time by their months, worked out once for everybody. */
+  const spans = new Map<string, Day[][]>()
+  function monthsIn(from: Day, to: Day) {
+    const months = spans.get(from + to) ?? [...groupsOf(eachDay(from, to), day => day.slice(0, 7)).values()]
+    spans.set(from + to, months)
+    return months
+  }
   return (emp_id: number, byMonth: boolean, from = first, to = last): Attended[] => {
     const one = found.get(emp_id)
     if (!one) return []
-    const days = eachDay(from, byMonth || to < today ? to : today)
-    return [...groupsOf(days, day => day.slice(0, 7)).values()].flatMap(month => {
+    return monthsIn(from, byMonth || to < today ? to : today).flatMap(month => {
       const known = month.flatMap(att_date => {
         const day = one.on(att_date)
         if (!day) return []
@@ -160,7 +166,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
       })
       const pays = paidFor(
         known.map(({ day }) => day),
-        byMonth ? lateMarksIn(month[0]) : 0,
+        byMonth ? lateMarksIn(month[0]!) : 0,
       )
       return [
         ...month.slice(0, month.length - known.length).map(att_date => ({ att_date, work_min: 0, pays: 0 })),

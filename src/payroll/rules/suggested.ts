@@ -1,5 +1,5 @@
 // What somebody has earned by wage and attendance, and for which month a wage is. HR keeps both; the wages of a day and payslips go by it.
-import { addMonths, type Day, eachDay, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
+import { addMonths, type Day, daysFrom, eachDay, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 /** Any other type is a daily wage. */
@@ -55,10 +55,11 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const worked = known.filter(({ work_min }) => work_min > 0)
   const hours = toPaise(worked.reduce((sum, { work_min }) => sum + work_min, 0) / 60)
   const paid = new Map(known.map(({ att_date, work_min, pays = work_min > 0 ? 1 : 0 }) => [att_date, pays]))
-  const days = eachDay(from, to)
-  const absent = days.reduce((sum, day) => sum + 1 - (paid.get(day) ?? (isOff(earner, day) ? 1 : 0)), 0)
+  const days = daysFrom(from, to) + 1
+  const unknown = known.length === days ? [] : eachDay(from, to).filter(day => !paid.has(day) && !isOff(earner, day))
+  const absent = unknown.length + [...paid.values()].reduce((sum, part) => sum + 1 - part, 0)
   const rate = earner.wage_rate
-  const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)
+  const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days - absent)
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
   const present = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // the free days of a month are paid to whoever came in it
   const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
