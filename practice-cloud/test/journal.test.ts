@@ -68,6 +68,8 @@ test('an advance and bank money can stand in a journal, and the ledgers agree', 
 test('a student who leaves is settled by a journal, whose lines also bill him fees; the fee head alone bills nobody', async () => {
   const { db, ask, bill, newParty, journal, listed } = await openDebts({ onBoth: true })
   const pupil = await newParty('Tara Kulkarni', 3)
+  await db.update('cus_mas', { id: pupil }, { roll_no: '7' }) // students share names
+  expect((await ask('jvLedgers_desk')).data).toContainEqual({ src: 'party', id: pupil, name: 'Tara Kulkarni', group: 'Sundry Debtors · Roll No 7' })
   await bill('feeBill', pupil, 4440)
   const open = async () => (await listed('feeBill', pupil)).map(({ final_credit }) => final_credit)
   const offered = async (jv_id = 0): Promise<Request[]> => (await ask('jvPartyBills_desk', { cus_id: pupil, side: 1, jv_id })).data

@@ -4,10 +4,12 @@ import { heads } from '../books/heads.ts'
 import { idInJournals, refSide } from '../books/journal-bills.ts'
 import { deleteJournal, journalNumber, openToJournal, saveJournal } from '../books/journals.ts'
 import { unpaidWages } from '../books/payroll.ts'
+import { placeOf } from '../masters/rules/student.ts'
 import { slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { billSides, headReferences } from '../vouchers/rules/references.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { students } from './fees.ts'
 import { columns } from './tables.ts'
 
 /** These are sums of parties and of bank accounts, which have ledgers of their own. */
@@ -34,7 +36,10 @@ export const journals: Subsystem = {
         `SELECT 'head' AS src, m.id, m.p_name AS name, s.descr AS "group" FROM per_mas m JOIN acc_sub_map s ON s.id = m.acc_map_id
            WHERE m.del_flag = 0 AND m.id NOT IN (${sums}) UNION ALL
          SELECT 'bank', id, CONCAT(org_bank_name, ' - ', org_acc_no), 'Bank Accounts' FROM org_bank WHERE del_flag = 0 UNION ALL
-         SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> 1000
+         SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND cus_cat <> 3
+         UNION ALL
+         SELECT 'party', c.id, c.cus_name, CONCAT_WS(' · ', 'Sundry Debtors', k.class_name, NULLIF(CONCAT('Roll No ', COALESCE(c.roll_no, '')), 'Roll No '))
+           FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 AND c.cus_cat = 3
          ORDER BY name`,
       )
       return done(found.map(ledger => (ledger.src === 'head' && headReferences[ledger.id] ? { ...ledger, bill: true } : ledger)))
@@ -75,8 +80,10 @@ export const journals: Subsystem = {
         { can_settle: true },
       )
     },
-    jvStudents_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, cus_name AS name FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0 ORDER BY cus_name')),
+    async jvStudents_desk(_request, { db }) {
+      const pupils = await students(db)
+      return done(pupils.map(pupil => ({ id: pupil.id, name: [pupil.cus_name, placeOf(pupil)].filter(Boolean).join(' · ') })))
+    },
     jvSave_desk: async ({ id, jvDate, narration = '', lines }, { db, user }) =>
       done(await saveJournal(db, { id: Number(id) || null, jvDate, narration, lines }, user.id)),
     async jvDelete_desk({ id }, { db }) {
