@@ -84,8 +84,7 @@ test('what was paid for an expense before it was mapped is corrected under its n
   const { db, must } = await openDebts()
   const data = { exp_date: day, exp_descr: 'Cables', exp_amt: 900, in_credit: 900 }
   const { data: exp_id } = await must('addExpenseFull_desk', { data })
-  await db.add('per_mas_trans', { per_id: heads.unmapped, del_flag: 0 }, { per_amt: 900 }) // as its page does
-  await db.add('per_mas_trans', { per_id: heads.expenseCreditors, del_flag: 0 }, { per_amt: 900 })
+  for (const per_id of [heads.unmapped, heads.expenseCreditors]) await must('updatePerMasAmount_desk', { per_id, diff: 900, date_d: day }) // as its page does
   const payment = { exp_id, entry_date: day, in_bank: 0 }
   const { group_id } = await must('saveCreditorPayment_desk', { ...payment, per_id: heads.unmapped, in_cash: 300 })
   const repairs = 115

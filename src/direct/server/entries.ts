@@ -19,7 +19,7 @@ const payment =
   async (request, at) => {
     const { kind, whose } = dueKinds[due]
     const [found] = await at.db.find<Request>(documents[kind].header, { id: Number(request[id]) || 0, del_flag: 0 })
-    return usual({ ...request, [sentAs]: found?.[whose] ?? 0 }, at)
+    return usual({ ...request, [sentAs]: found?.[whose] ?? request[sentAs] ?? 0 }, at)
   }
 
 /** How income came in stands on its voucher too. */
