@@ -121,7 +121,7 @@ const rows: Record<Action, Row> = {
   form_step: { does: stepForm },
   chat: { does: chat, aside: true },
   choose: { does: ({ choice }) => questions.choose(choice), aside: true },
-  yes: { does: () => questions.answer(true), aside: true },
+  yes: { does: ({ qty, target }) => questions.answer(true, { ...(qty !== undefined && { qty }), ...(target && { target }) }), aside: true },
   no: { does: () => questions.answer(false), aside: true },
   undo: { does: undo },
   pause: { does: () => control.pause(), aside: true },

@@ -96,8 +96,11 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
   if (qty === undefined) return fail(`${name} not added — ${notSoldSo(command)}`, `${name} not added`)
   const { asks, ...surely } = command
   if (asks) {
-    const add = async () => (await addProduct({ id, name, record }, surely, rest, goOn)) !== halt && goOn(rest)
-    return questions.confirm(`${name} × ${figure(qty)}?`, add)
+    const add = async (other?: Partial<VoiceCommand>) => {
+      const meant = other?.qty === undefined ? { ...surely, ...other } : doubted({ ...surely, target: '', ...other }, soldBy(record).uom)
+      return (await addProduct({ id, name, record }, meant, rest, goOn)) !== halt && goOn(rest)
+    }
+    return questions.confirm(`${name} × ${figure(qty)}?`, add, true)
   }
   const was = now.before()
   const added = bill.addLine({ product: record, qty })
@@ -227,10 +230,11 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: Go
   const { action, asks, ...meant } = command
   if (asks) {
     const surely = { action, ...meant, ...(lines[0] && { line: lines[0], row: placeOf(lines[0]) + 1 }) }
-    return questions.confirm(`${nameOf(lines[0]!)} × ${figure(command.qty)}?`, () => {
-      changeLines(surely)
+    const set = (other?: Partial<VoiceCommand>) => {
+      changeLines({ ...surely, ...other })
       return goOn(rest)
-    })
+    }
+    return questions.confirm(`${nameOf(lines[0]!)} × ${figure(command.qty)}?`, set, true)
   }
   const left = (line: BillingItem) => quantityAfter(command, soldAs(line.prod_name, line), line.qty)
   if (command.change === 'less' && lines.every(line => left(line) === 0)) return removeLines(command)

@@ -23,7 +23,10 @@ interface Option {
   label: string
   pick: () => unknown
 }
-type Open = { type: 'confirm'; text: string; yes: () => unknown } | { type: 'choice'; title: string; options: Option[] } | Retry
+/** How many, where that is what was doubtful. */
+type Counted = Pick<VoiceCommand, 'qty' | 'target'>
+type Open =
+  { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean } | { type: 'choice'; title: string; options: Option[] } | Retry
 
 let open: Open | undefined
 asksWhile(() => open !== undefined)
@@ -48,18 +51,19 @@ export const questions = {
     bar.refresh()
   },
 
-  confirm(text: string, yes: () => unknown) {
+  /** `isCount`: "Jeera × 50?" may be answered by another quantity. */
+  confirm(text: string, yes: (other?: Counted) => unknown, isCount = false) {
     const buttons = html`<div class="vb-options few"><button type="button" data-answer="yes" tabindex="-1">✔ Yes</button><button type="button" data-answer="no" tabindex="-1">✖ No</button></div>`
     bar.ask(html`<b>❓ ${text}</b> <span class="vb-hint">Say "yes" or "no"</span>${buttons}`, given => enqueue(() => questions.answer(given === 'yes')))
     say(text, 'prompt')
-    return ask({ type: 'confirm', text, yes })
+    return ask({ type: 'confirm', text, yes, isCount })
   },
-  async answer(isYes: boolean) {
+  async answer(isYes: boolean, other?: Counted) {
     if (open?.type !== 'confirm') return isYes || !open ? undefined : cancel()
     const { yes } = open
     if (!isYes) return cancel()
     questions.clear()
-    await yes()
+    await yes(other)
   },
 
   choice(title: string, options: Option[]) {
@@ -100,7 +104,8 @@ export const questions = {
 
   /** For whoever understands sentences. */
   known(): Question | undefined {
-    return open?.type === 'choice' ? { type: 'choice', labels: open.options.map(({ label }) => label) } : open && { type: open.type }
+    if (open?.type === 'choice') return { type: 'choice', labels: open.options.map(({ label }) => label) }
+    return open?.type === 'confirm' ? { type: 'confirm', isCount: open.isCount } : open && { type: open.type }
   },
   /** For the service: what was asked, and what is expected. */
   text() {

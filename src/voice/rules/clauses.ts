@@ -312,7 +312,7 @@ const [large, most] = [100, 10_000]
 
 /** The quantity of the line that was just added, as long as it can't be something else: each buyer is told what he pays. */
 async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
-  if (known.question) return // it may be meant for that
+  if (known.question) return known.question.type === 'confirm' && known.question.isCount ? [{ action: 'yes', ...alone }] : undefined
   const { qty = 0, target } = alone
   const set: VoiceCommand = { action: 'set_qty', ...alone }
   if (target) {

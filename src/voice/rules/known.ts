@@ -8,7 +8,8 @@ import type { Found } from './shelf.ts'
 import type { PartOfDay } from './talk.ts'
 
 export type Question =
-  | { type: 'confirm' }
+  /** `isCount`: whether it is so many. */
+  | { type: 'confirm'; isCount?: boolean }
   /** `labels` as they stand in the list. */
   | { type: 'choice'; labels: readonly string[] }
   /** A name was found nowhere, and is asked for again. */

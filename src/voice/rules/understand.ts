@@ -9,6 +9,7 @@ import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
 import { inEnglish, inIndian } from './sentence.ts'
 import { smallTalk } from './talk.ts'
 import { tidied } from './tidy.ts'
+import { unitWords } from './units.ts'
 
 export interface Asked extends Known {
   /** The service, which costs time and money. */
@@ -20,6 +21,7 @@ function quick(said: string, { question, form }: Known): VoiceCommand[] | undefi
   const words = bare(said)
   if (!words || words.split(' ').length > 3) return
   if (question?.type === 'confirm' && isYes(words)) return [{ action: 'yes' }]
+  if (question?.type === 'confirm' && question.isCount && unitWords.has(words)) return [{ action: 'yes', target: words }] // "grams"
   if (question?.type === 'choice') {
     const choice = optionIn(words)
     if (choice) return [{ action: 'choose', choice }]

@@ -68,7 +68,11 @@ test('What the buyer is told changes nothing, a large number is asked about, and
   expect([await say('451'), await question()]).toEqual([[], []]) // the total
   await say('150')
   expect(await question()).toContain('❓ Tata Salt 1 kg × 150?')
-  await say('no')
+  expect(await say('nahi, 4')).toEqual(['✔ Tata Salt 1 kg: qty 4'])
+  await say('toor dal 500')
+  expect(await question()).toContain('❓ Toor Dal 1 kg × 500?')
+  expect(await say('gram')).toEqual(['✔ Toor Dal 1 kg × 0.50 added'])
+  await say('undo')
   await say('half cash half UPI, generate invoice')
   await say('yes')
   expect([await till.text('#cashInput'), await till.text('#bankInput1'), Number(await till.text('#creditInput'))]).toEqual(['225.50', '225.50', 0])
