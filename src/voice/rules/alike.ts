@@ -35,7 +35,7 @@ const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.s
 export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
 
 /** "Toor daal" and "tur dal" are one. */
-const spelling = (word: string) =>
+export const spelling = (word: string) =>
   word
     .replace(/ee|y/g, 'i')
     .replace(/oo/g, 'u')

@@ -32,6 +32,7 @@ export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = ne
   text
     .replace(courtesies, ' ')
     .replace(/\bsq(?:uare)? (?=mm|ft|feet)/g, 'sq')
+    .replace(/\brs\.? ?(\d+(?:\.\d+)?)/g, '$1 rs ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)|['’]/g, gap => (gap ? '' : ' '))
     .split(/[\s-]+/)
     .filter(word => /[a-z\d\u0900-\u0dff]/.test(word))
@@ -39,12 +40,18 @@ export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = ne
 
 // ---- a name
 
-const dimension = `kgs?|kilos?|g|gms?|grams?|l|ltrs?|litres?|liters?|ml|mm|cms?|m|mtrs?|met(?:er|re)s?|inch(?:es)?|ft|feet|sqmm|sqft|w|watts?|v|volts?|amps?|hp|mg|mcg|pcs?`
+const dimension = `kgs?|kilos?|g|gms?|grams?|l|ltrs?|litres?|liters?|ml|mm|cms?|m|mtrs?|met(?:er|re)s?|inch(?:es)?|ft|feet|sqmm|sqft|w|watts?|v|volts?|amps?|hp|mg|mcg|pcs?|rs|rupees?|rupay[ae]`
 export const isDimension = new RegExp(`^(?:${dimension})$`)
 
 /** "500 g" and "0.5 kilo" are one size. */
 function sizeOf(value: number, unit: string) {
-  const [of, one] = measureOf(unit) ?? [unit.replace(/^(w|v|inch|mm|amp|pc).*/, '$1').replace('feet', 'ft'), 1]
+  const [of, one] = measureOf(unit) ?? [
+    unit
+      .replace(/^(w|v|inch|mm|amp|pc).*/, '$1')
+      .replace(/^rup.*/, 'rs')
+      .replace('feet', 'ft'),
+    1,
+  ]
   return `${Number((value * one).toFixed(4))} ${of}`
 }
 
@@ -62,7 +69,9 @@ interface Read {
   numbers: OwnNumber[]
   /** Before its size. */
   last?: string
-  /** "(Box of 50)" */
+  /** "(Half)", "loose": words that nobody must say. */
+  aside: string[]
+  /** "(Box of 50)", "3+1" */
   holds: number
 }
 
@@ -70,13 +79,19 @@ const known = new WeakMap<Named, Read>()
 function read(item: Named) {
   const before = known.get(item)
   if (before) return before
-  const own: Read = { words: [], numbers: [], holds: Number(/\([^)]*\bof (\d+)/i.exec(item.name)?.[1] ?? 0) }
-  const bound = new Set(item.name.match(/\d+(?=-[a-z])/gi))
+  const name = withoutFractions(item.name.toLowerCase())
+  const aside = [...name.matchAll(/\(([a-z ]+)\)/g)].flatMap(([, words]) => words!.split(' '))
+  const holds = /\([^)]*\bof (\d+)/.exec(name)?.[1] ?? /(\d+)\+\d/.exec(name)?.[1] ?? 0
+  const own: Read = { words: [], numbers: [], aside, holds: Number(holds) }
+  const bound = new Set(name.match(/\d+(?=-[a-z])/g))
   const phrase = phraseOf(
-    withoutFractions(item.name.toLowerCase())
-      .replace(/\([^)]*\)/g, ' ')
+    name
+      .replace(/\([^)]*\)|\d+\+\d+/g, ' ')
       .replace(/(?<=\d ?)a\b/g, ' amp')
-      .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)/g, ' '),
+      .replace(/(?<=\d ?)(?:["”″]|'')/g, ' inch ')
+      .replace(/(?<=\d ?)\/-/g, ' rs ')
+      .replaceAll('₹', ' rs ')
+      .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)|(?<!\d)\./g, ' '),
   )
   for (const [at, { text, isNumber }] of phrase.entries()) {
     const [previous, next] = [phrase[at - 1], phrase[at + 1]?.text]
@@ -84,7 +99,7 @@ function read(item: Named) {
       const size = next && isDimension.test(next) ? { size: sizeOf(Number(text), next) } : {}
       own.numbers.push({ value: Number(text), ...size, before: previous?.text, after: phrase[at + 1]?.isNumber ? undefined : next, isBound: bound.has(text) })
       if (own.words.length > 0 && !('last' in own) && 'size' in size) own.last = own.words.at(-1)
-    } else if (!(previous?.isNumber && isDimension.test(text))) own.words.push(text)
+    } else if (!(previous?.isNumber && isDimension.test(text))) (text === 'loose' ? own.aside : own.words).push(text)
   }
   own.last ??= own.words.at(-1)
   known.set(item, own)
@@ -127,10 +142,11 @@ function isWrittenApart(phrase: readonly Word[], at: number, names: readonly str
 const isHalf = /^(?:half|aa?dha)$/
 
 /** "Three" may be a word of the name, and "six fifty ten" ten of what is called 650. */
-function numbersAt(phrase: readonly Word[], at: number, { words, numbers }: Read): Numbered[] {
+function numbersAt(phrase: readonly Word[], at: number, { words, aside, numbers }: Read): Numbered[] {
   const { text, said, isNumber } = phrase[at]!
   const place = said === text ? -1 : words.indexOf(said)
-  const isWord = place >= 0 && (isHalf.test(said) || standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))
+  const isHalfPlate = isHalf.test(said) && (place >= 0 || aside.includes(said))
+  const isWord = isHalfPlate || (place >= 0 && standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))
   if (!isNumber || isWord) return []
   const value = Number(text)
   const behind = (own: OwnNumber) => (own.value >= 100 ? 100 : isRunTogether(said) ? 10 : 0)
@@ -141,6 +157,7 @@ function numbersAt(phrase: readonly Word[], at: number, { words, numbers }: Read
 /** Nothing where a word stays unexplained. */
 function explained(phrase: readonly Word[], own: Read): Explained | undefined {
   const found: Explained = { written: new Map(), words: [], likeness: 3, numbers: [] }
+  const names = [...own.words, ...own.aside]
   for (const [at, { text, said }] of phrase.entries()) {
     const numbers = numbersAt(phrase, at, own)
     if (numbers.length > 0) {
@@ -149,13 +166,14 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
     }
     const count = found.numbers.at(-1)
     const isUnit = count?.at === at - 1 && (unitWords.has(text) || isDimension.test(text))
-    const fits = Math.max(isWrittenApart(phrase, at, own.words) ? 2 : 0, ...own.words.map(name => likeness(said, name)))
+    const fits = Math.max(isWrittenApart(phrase, at, names) ? 2 : 0, ...names.map(name => likeness(said, name)))
     if (fits > (isUnit ? 1 : 0)) {
-      if (found.words.includes(said) && own.words.filter(name => likeness(said, name) === fits).length < 2) return // "pan 40 pan 20"
-      found.written.set(at, own.words.find(name => likeness(said, name) === fits) ?? said)
+      if (found.words.includes(said) && names.filter(name => likeness(said, name) === fits).length < 2) return // "pan 40 pan 20"
+      found.written.set(at, names.find(name => likeness(said, name) === fits) ?? said)
       found.words.push(said)
       found.likeness = Math.min(found.likeness, fits)
     } else if (isUnit) count.unit = text
+    else if (isWorth.test(text) && count?.at === at - 1 && own.numbers.some(({ size }) => size === sizeOf(count.value, 'rs'))) count.unit = 'rs'
     else if (!found.unit && text.length > 2 && unitWords.has(text)) found.unit = text
     else if (!polite.has(text)) return
   }
@@ -241,7 +259,9 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   const { taken, left, isOdd } = ofName(numbers, own.numbers, phrase)
   const [count, another] = numbers.filter(number => !taken.includes(number))
   const isAmidst = count && Math.min(...written.keys()) < count.at && count.at < Math.max(...written.keys()) // "butter 2 naan"
-  const isMoney = numbers.some(({ at, value }) => isWorth.test(phrase[at + 1]?.text ?? '') && !own.numbers.some(own => own.value === value && !own.size))
+  const isMoney = numbers.some(
+    ({ at, value, unit }) => !unit && isWorth.test(phrase[at + 1]?.text ?? '') && !own.numbers.some(own => own.value === value && !own.size),
+  )
   if (another || isAmidst || isMoney || (count?.unit && !unitWords.has(count.unit))) return
   const unit = count?.unit ?? found.unit
   const isNamedSo = own.words.every(name => words.some(word => likeness(word, name) > 1))
@@ -257,7 +277,7 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
     written: places.map(at => written.get(at)).join(' '),
     words,
     likeness: least,
-    isWhole: isNamedSo && left.length === 0 && own.holds === 0,
+    isWhole: isNamedSo && left.length === 0 && own.holds === 0 && own.aside.every(name => words.includes(name)),
     isNamedSo: isNamedSo && left.every(({ size }) => size),
   }
 }

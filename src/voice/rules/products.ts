@@ -1,5 +1,5 @@
 // "Parle G 5", "2 kg sugar at 45": a product with its quantity and its price.
-import { inEnglishToo } from './alike.ts'
+import { inEnglishToo, spelling } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
 import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, isWorth, phraseOf, type Word, wordMeans } from './judge.ts'
 import type { Known } from './known.ts'
@@ -81,14 +81,14 @@ async function findAll(phrase: readonly Word[], known: Known) {
 
 const shortest = 5
 /** One short word may come from those who talk in the shop. */
-const isShort = ({ words, numbers, item, amount, isWhole, likeness }: Fit) =>
+const isShort = ({ words, numbers, item, written, amount, isWhole, likeness }: Fit) =>
   words.length === 1 &&
   numbers === 0 &&
   inEnglishToo(words[0]!).length <= shortest &&
   score(words[0]!, item.name) < 0.92 &&
-  !(amount && isWhole && likeness === 3) // "12 eggs"
+  !(amount && isWhole && (likeness === 3 || spelling(words[0]!) === spelling(written))) // "12 eggs", "2 idli"
 /** "Soup" is no soap. */
-const isSpelledSo = ({ words, likeness }: Fit) => likeness === 3 || inEnglishToo(words[0]!) !== words[0]
+const isSpelledSo = ({ words, written, likeness }: Fit) => likeness === 3 || spelling(words[0]!) === spelling(written) || inEnglishToo(words[0]!) !== words[0]
 
 async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | undefined> {
   const { found, learned } = await findAll(phrase, known)
@@ -117,7 +117,7 @@ const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? 
 
 /** One product. `strict`: it must be clear which one is meant. */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
-  const [, before, price] = priced.exec(said) ?? []
+  const [, before, price] = (!(await isCalled(said, known)) && priced.exec(said)) || [] // "amlokind AT 1"
   const phrase = phraseOf((before ?? said).trim(), known.numbers)
   const meant = (await meantBy(phrase, known)) ?? (puts(phrase) ? await meantBy(phrase.slice(0, -2), known) : undefined)
   if (!meant) return

@@ -431,7 +431,29 @@ const dishes: Row[] = [
   ['masala chai ek filter coffee do', 'Masala Chai × 1, Filter Coffee × 2'],
 ]
 
-const shops = { groceries: [grocer, groceries], loose: [loose, looseGoods], chemist: [chemist, medicines], hardware: [hardware, hardwareAndClothes], restaurant: [restaurant, dishes] } as const // biome-ignore format: a table
+/** Names as many shops enter them. */
+const namesInCapitals = `PARLE G RS.5; PARLE G RS.10; PARLE G 800GM; LUX SOAP 3+1; LUX SOAP RS.10; RIN BAR RS.10; PVC PIPE 1" ISI; PVC PIPE 3/4" ISI;
+  AMLOKIND-AT; AMLOKIND-5; LIV.52 DS; IDLY (2 NOS); CHICKEN BIRIYANI (HALF); CHICKEN BIRIYANI (FULL)`
+const inCapitals = aShop([...namesInCapitals.split(/;\s+/).map(name => [name, 'PCS'] as const), ['SUGAR LOOSE', 'KGS']])
+const capitals: Row[] = [
+  ['parle g 5', '? PARLE G RS.5 × 5'],
+  ['parle g 5 rupees 2', 'PARLE G RS.5 × 2'],
+  ['10 wala parle g teen', 'PARLE G RS.10 × 3'],
+  ['parle g 800 gram', 'PARLE G 800GM × 1'],
+  ['lux soap 3', '? LUX SOAP RS.10 × 3'],
+  ['rin bar 3', 'RIN BAR RS.10 × 3'],
+  ['pvc pipe 1 inch 5', 'PVC PIPE 1" ISI × 5'],
+  ['pvc pipe 3/4 inch 5', 'PVC PIPE 3/4" ISI × 5'],
+  ['amlokind at 1', 'AMLOKIND-AT × 1'],
+  ['liv 52 1', 'LIV.52 DS × 1'],
+  ['idli 2', 'IDLY (2 NOS) × 2'],
+  ['chicken biryani 1', '? CHICKEN BIRIYANI (FULL) × 1'],
+  ['half chicken biryani', 'CHICKEN BIRIYANI (HALF) × 1'],
+  ['sugar half kg', 'SUGAR LOOSE × 0.5'],
+  ['sugar 10 rupees', ''],
+]
+
+const shops = { groceries: [grocer, groceries], loose: [loose, looseGoods], chemist: [chemist, medicines], hardware: [hardware, hardwareAndClothes], restaurant: [restaurant, dishes], capitals: [inCapitals, capitals] } as const // biome-ignore format: a table
 
 for (const isOffline of [false, true])
   test(`What is billed without a question is what was said, ${isOffline ? 'offline' : 'online'}`, async () => {
