@@ -25,6 +25,8 @@ export interface SentBill {
   walkinPhone?: string | null
   walkinAddr?: string | null
   gstPriceMode?: number
+  /** The academic year whose fees it bills. One from the desk names none. */
+  acd_id?: number
   totals: { discount: number; discountReason?: string; spec_note?: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
   items: SentLine[]
 }

@@ -33,7 +33,7 @@ export const fees: Subsystem = {
     edu_bill_mas: columns({
       entered: true,
       keeps: { cus_id: 'fee bills' },
-      whole: 'sales_type gst_price_mode existingPerformaId created_usr',
+      whole: 'sales_type gst_price_mode existingPerformaId acd_id created_usr',
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
       text: `inv_num resp_num inv_date created_at discount_reason spec_note driver_name vehicle_no shippingAddress shippingPin
         irn ack_no ack_date ewb_no ewb_date`,

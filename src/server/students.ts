@@ -67,11 +67,14 @@ const mapped = (db: Database, which = '', ...values: number[]) =>
 
 /**
  * Which fees students would have too often: yearly ones in the academic year, others once for ever. Paid in parts they may come to what is assigned, but for the
- * paise of their GST.
+ * paise of their GST. A year's fees may be billed before it begins or once it is over; a bill that names no year counts by its date.
  */
 async function needNew(db: Database, { class_id, batch_id, acd_id, students: sent }: Request) {
   const [year] = await db.find<{ academic_year: string; from_dt: string; to_dt: string }>('academic_year_mas', { id: Number(acd_id) || 0 })
-  const limits = { Yearly: year, 'One Time': { academic_year: '', from_dt: '', to_dt: '9999-12-31' } }
+  const limits = {
+    Yearly: year && { ...year, which: 'b.acd_id = ? OR b.acd_id = 0 AND b.inv_date BETWEEN ? AND ?', values: [Number(acd_id), year.from_dt, year.to_dt] },
+    'One Time': { academic_year: '', which: '1 = 1', values: [] },
+  }
   const ids = sent.map(({ stud_id }: Request) => Number(stud_id))
   const found: string[] = []
   for (const { prod_id, prod_name, freq_id, prod_Amt } of await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))) {
@@ -80,10 +83,9 @@ async function needNew(db: Database, { class_id, batch_id, acd_id, students: sen
     const billed = await db.query<{ id: number; name: string; amount: number }>(
       `SELECT c.id, c.cus_name AS name, SUM(l.tot_price + l.tot_cgst + l.tot_sgst) AS amount
        FROM edu_bill_det l JOIN edu_bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id
-       WHERE l.del_flag = 0 AND l.prod_id = ? AND b.inv_date BETWEEN ? AND ? AND b.cus_id IN ${among(ids)} GROUP BY c.id, c.cus_name ORDER BY c.cus_name`,
+       WHERE l.del_flag = 0 AND l.prod_id = ? AND (${limit.which}) AND b.cus_id IN ${among(ids)} GROUP BY c.id, c.cus_name ORDER BY c.cus_name`,
       prod_id,
-      limit.from_dt,
-      limit.to_dt,
+      ...limit.values,
     )
     const asked = (id: number) =>
       sent.find(({ stud_id }: Request) => Number(stud_id) === id).items.find((item: Request) => Number(item.prod_id) === prod_id)?.amt
@@ -95,7 +97,7 @@ async function needNew(db: Database, { class_id, batch_id, acd_id, students: sen
 
 /** All of it on credit: parents pay at the desk. */
 async function billFees(db: Database, asked: Request, created_usr: number) {
-  const { inv_date, cron_date, students: sent } = asked
+  const { inv_date, cron_date, acd_id, students: sent } = asked
   const day = cron_date || inv_date
   await needNew(db, asked)
   const products = new Map(
@@ -126,7 +128,8 @@ async function billFees(db: Database, asked: Request, created_usr: number) {
     const discount = Math.min(Math.max(toPaise(typed - Number(net_total)), 0), subtotal + cgst + sgst)
     const grandTotal = toRupee(subtotal + cgst + sgst - discount)
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
-    const { invoiceId: inv_id } = await saveBill(db, 'feeBill', { customerId: pupil.id, invDate: day, salesType: 0, created_usr, items: lines, totals })
+    const bill = { customerId: pupil.id, invDate: day, salesType: 0, created_usr, acd_id: Number(acd_id) || 0, items: lines, totals }
+    const { invoiceId: inv_id } = await saveBill(db, 'feeBill', bill)
     await rebook(db, 'feeBill', null, async () => {
       const accounts = { inv_id, date: day, inv_amt: grandTotal, cus_id: pupil.id, adv_inv_amt: 0, tot_cgst: cgst, tot_sgst: sgst }
       const id = await saveAccounts(db, 'feeBill', null, accounts)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { pending } from '../../books/pending.ts'
+import type { Request } from '../../server/answers.ts'
 import { toBill } from '../rules/fee-sheet.ts'
 
 test('a student owes what the fee sheet says, also where a fee takes something off', async () => {
@@ -27,10 +28,11 @@ test('a yearly fee is billed once in its year, also in parts; a monthly one each
   const { db, ask, must } = await openTill({ company: 'NIVRA4', onBoth: true })
   const stud_id = await db.insert('cus_mas', { cus_name: 'Tara Kulkarni', cus_cat: 3, class_id: 3, batch_id: 1, roll_no: '77' })
   const columns = (await must('getClassFeeMappingsForGrid_desk', { class_id: 3, batch_id: 1 })).data
-  const [monthly, yearly] = [1, 2].map(freq => columns.find(({ freq_id }: { freq_id: number }) => freq_id === (freq === 1 ? 2 : 1)))
-  const bill = (day: string, { prod_id }: { prod_id: number }, amt: number) => {
+  const monthly = columns.find(({ freq_id }: Request) => freq_id === 2)
+  const [yearly, another] = columns.filter(({ freq_id }: Request) => freq_id === 1)
+  const bill = (day: string, { prod_id }: Request, amt: number, acd_id = '2') => {
     const students = [{ stud_id, note: '', net_total: amt, items: [{ prod_id, amt }] }]
-    return ask('generateEduBill_desk', { class_id: '3', batch_id: '1', acd_id: '2', inv_date: day, cron_date: day, students })
+    return ask('generateEduBill_desk', { class_id: '3', batch_id: '1', acd_id, inv_date: day, cron_date: day, students })
   }
   const half = yearly.default_amt / 2
   for (const [day, fee, amt] of [
@@ -47,6 +49,15 @@ test('a yearly fee is billed once in its year, also in parts; a monthly one each
   const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
   await must('markInvoiceDeletededu_desk', { invoiceId: last!.id })
   expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: true })
+
+  // Last year's, billed late, is not this year's, which was billed before it began.
+  const fee = another.default_amt
+  for (const [day, year] of [
+    ['2026-05-20', '2'],
+    ['2026-06-20', '1'],
+  ] as const)
+    expect(await bill(day, another, fee, year)).toMatchObject({ success: true })
+  for (const year of ['1', '2']) expect(await bill('2026-06-21', another, fee, year)).toMatchObject({ success: false })
 })
 
 test('students of a workbook come in once, though its answer got lost', async () => {
