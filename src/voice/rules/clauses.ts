@@ -93,13 +93,15 @@ const [before, behind] = [said('NUNIT (.+)'), said('(.+) NUNIT')]
 /** One salt less is no line less. */
 async function takeAway(place: string, known: Known) {
   const line = await change('remove_item', {}, place, known)
-  const nameOf = ({ row }: VoiceCommand) => known.lines[row! - 1] ?? ''
-  if (line && !fitOf(phraseOf(place, known.numbers), { id: '', name: nameOf(line) })?.amount) return line
+  const fitting = ({ row }: VoiceCommand) => fitOf(phraseOf(place, known.numbers), { id: '', name: known.lines[row! - 1] ?? '' })
+  if (line && !fitting(line)?.amount) return line
   const [, qty, unit, name] = before.exec(place) ?? []
   const [, other, count, its] = behind.exec(place) ?? []
   const less = name || other ? await moreOf('less', qty ?? count, unit ?? its, name ?? other, known) : undefined
-  const maySize = !name || measureOf(unit) // "wire 2.5 hatao" may be another wire
-  return less && !(maySize && /\d/.test(nameOf(less))) ? less : undefined
+  const fit = less && fitting(less)
+  if (fit && !fit.amount) return command('remove_item', { row: less.row }) // "half biryani"
+  const maySize = (!name || measureOf(unit)) && !fit?.numbers // "wire 2.5 hatao" may be another wire
+  return less && !(maySize && /\d/.test(known.lines[less.row! - 1]!)) ? less : undefined
 }
 
 /** In Indian languages it comes last: "salt hatao". */
@@ -334,7 +336,7 @@ export async function commandsOf(clause: string, known: Known): Promise<VoiceCom
   for (const [pattern, made] of rows) {
     const fits = pattern.exec(clause)
     const found = fits && (await made(known, ...fits.slice(1)))
-    if (found) return /^set_|^add_item$/.test(found.action) && (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
+    if (found) return /^set_|^add_item$/.test(found.action) && !found.change && (await isCalled(clause, known)) ? productsIn(clause, known) : [found]
   }
   const key = spokenKey(clause)
   if (key) return [{ action: 'press_key', key }]

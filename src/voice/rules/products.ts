@@ -117,7 +117,8 @@ const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? 
 
 /** One product. `strict`: it must be clear which one is meant. */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
-  const [, before, price] = (!(await isCalled(said, known)) && priced.exec(said)) || [] // "amlokind AT 1"
+  const withPrice = priced.exec(said)
+  const [, before, price] = withPrice && !(await isCalled(said, known)) ? withPrice : [] // "amlokind AT 1"
   const phrase = phraseOf((before ?? said).trim(), known.numbers)
   const meant = (await meantBy(phrase, known)) ?? (puts(phrase) ? await meantBy(phrase.slice(0, -2), known) : undefined)
   if (!meant) return

@@ -29,7 +29,7 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
-  [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= [a-z]|$)`), '$1 more'],
+  [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= |$)`), '$1 more'],
   [/\b(hata ?o|hata do|nikalo|nikal do) (?=[a-z])/g, '$1, '],
   [new RegExp(`(${sum}(?: (?:${units}))?) aur$`), '$1 more'],
   [new RegExp(`^(${sum}) more (${units})$`), '$1 $2 more'],
@@ -103,7 +103,7 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite =
-  /^(?:(?:ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]sko(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
+  /^(?:(?:ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
 /** "Coffee 3 karo" makes it three. */
 const makes = /\bkar ?(?:o|do|dijiye|dena)$/
 /** "Isko 45 karo" may be its price. */
@@ -125,6 +125,7 @@ async function nextCommands(clause: string, last: VoiceCommand | undefined, know
     const made = await commandsOf([name, 'quantity', qty, target].filter(Boolean).join(' '), known)
     if (made?.[0]?.action === 'set_qty') return made.map(asIfPrice)
   }
+  if (makes.test(clause) && !commands) return commandsOf(`make ${bare(clause)}`, known)
   if (makes.test(clause) && action === 'set_qty') return commands!.map(asIfPrice)
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands

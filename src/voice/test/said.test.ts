@@ -451,6 +451,9 @@ const capitals: Row[] = [
   ['half chicken biryani', 'CHICKEN BIRIYANI (HALF) × 1'],
   ['sugar half kg', 'SUGAR LOOSE × 0.5'],
   ['sugar 10 rupees', ''],
+  ['parle g do aur', 'PARLE G RS.5 × 3', { bill: ['PARLE G RS.5 × 1', 'SUGAR LOOSE × 1'] }],
+  ['ek aur half biryani', '? CHICKEN BIRIYANI (HALF) × 1', { bill: ['IDLY (2 NOS) × 3'] }],
+  ['half biryani hatao', 'no CHICKEN BIRIYANI (HALF)', { bill: ['CHICKEN BIRIYANI (HALF) × 1', 'IDLY (2 NOS) × 3'] }],
 ]
 
 const shops = { groceries: [grocer, groceries], loose: [loose, looseGoods], chemist: [chemist, medicines], hardware: [hardware, hardwareAndClothes], restaurant: [restaurant, dishes], capitals: [inCapitals, capitals] } as const // biome-ignore format: a table

@@ -97,13 +97,15 @@ function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand 
   }
 }
 
+/** A correction, goods for so many rupees, or money that is handed over: what stands beside it is no order. */
+const isOther = /\b(?:sorry|actually|instead|baa?ki|balance|chh?utt?a|return|wapas)\b|\b\d+(?:\.\d+)? (?:k[aei]|waa?l[aei])\b/
+
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
 /** The matcher finds products; whether one of them is surely meant is judged as it is with the internet. `run` lets keys pass meanwhile. */
 export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())
-  const isOther = /\b(?:sorry|actually|instead)\b|\b\d+(?:\.\d+)? (?:k[aei]|waa?l[aei])\b/.test(text) // a correction, or for so many rupees
-  if (isOther || isTalk(said) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
+  if (isOther.test(text) || isTalk(text) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
   const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))
   const heard = await run(parse(text, { products: shop.products.entries, customers: shop.customers.entries, rows }))
   const judged = new Map<MatchCommand, VoiceCommand | undefined>()
