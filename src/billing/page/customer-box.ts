@@ -24,7 +24,7 @@ export function showCustomerBox(bill: SaleBill) {
   const money = the('#partyMoney')
   const walkIn = the('#walkinContactFields')
 
-  /** What the customer owes on other bills, and what was paid in advance. */
+  /** What the customer owes on other bills, or holds from goods that came back, and what was paid in advance. */
   async function showMoney(party: Party) {
     const { savedId } = bill.now
     const [net, advances] = await Promise.all([
@@ -34,7 +34,8 @@ export function showCustomerBox(bill: SaleBill) {
     const paid = sumOf(advances.map(({ rem_adv_amt }) => Number(rem_adv_amt)))
     const owes = net.success ? toPaise(net.final_credit + paid) : 0
     if (bill.now.party !== party) return // an answer for an earlier pick comes too late
-    money.innerHTML = html`${owes > 0 && html`<span class="badge-soft warn">Owes ₹ ${owes.toFixed(2)}</span>`}
+    money.innerHTML =
+      html`${owes > 0 && html`<span class="badge-soft warn">Owes ₹ ${owes.toFixed(2)}</span>`}${owes < 0 && html`<span class="badge-soft">We owe ₹ ${(-owes).toFixed(2)}</span>`}
       ${paid > 0 && html`<span class="badge-soft">Advance ₹ ${paid.toFixed(2)}</span>`}`.text
   }
 

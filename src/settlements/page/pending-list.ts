@@ -19,7 +19,7 @@ import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { orgTypes, type ScreenName, screenAt } from '../../toolkit/rules/screens.ts'
 import type { ReturnCredit } from '../../trade/operations.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
-import { type Card, cardsOf, dateLine, listed, type OpenEntry, openNow, totalOf, withCredits } from '../rules/pending.ts'
+import { type Card, cardsOf, dateLine, holdsText, listed, type OpenEntry, openNow, totalOf, withCredits } from '../rules/pending.ts'
 import { type PopupWords, settlementPopup, type Terms } from './settlement-popup.ts'
 import type { DueBill } from './spread-table.ts'
 import './pending-list.css'
@@ -110,7 +110,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     if (!card?.rows[0]) return
     const { whose, name } = card.rows[0]
     const open = openOf(whose)
-    return open.length === 0 ? ui.alert(...kind.nothing) : popup.openMany(kind, name, whose, open.map(dueOf))
+    return open.length === 0 ? ui.alert(...kind.nothing) : popup.openMany({ ...kind, says: holdsText(card) }, name, whose, open.map(dueOf))
   }
 
   // ---- the list

@@ -169,7 +169,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     ${
       !words.alone &&
       html`<div class="modal pay settle" id="fullSettlementModal" tabindex="-1" aria-labelledby="settleTitle"><div class="modal-dialog"><div class="modal-content">
-      <div class="pay-head"><div><h2 class="modal-title" id="settleTitle"></h2><span class="muted">${fixed?.title ?? 'Full Settlement'}</span>${fixed && html`<span class="muted" id="settleSays"></span>`}</div>
+      <div class="pay-head"><div><h2 class="modal-title" id="settleTitle"></h2><span class="muted">${fixed?.title ?? 'Full Settlement'}</span><span class="muted" id="settleSays"></span></div>
         <label class="pay-typed"><span>${words.amount}</span><span class="pay-total">₹ <input id="fs_amount" inputmode="decimal" autocomplete="off" data-inr-amt${fixed && html` readonly tabindex="-1"`}></span></label>
         ${fixed && html`<button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" aria-label="Cancel"></button>`}</div>
       <div class="modal-body"><div class="box-line">${discountBox('fs_discount', words.discount)}${dateBox('fs_date', fixed?.date)}
@@ -385,7 +385,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     async function openMany(kind: Terms, name: string, party: number, due: DueBill[], group: number | null = null, saved: Partial<SettlementGroupData> = {}) {
       use(kind)
       the('#settleTitle').textContent = name
-      if (fixed) the('#settleSays').textContent = kind.says ?? ''
+      the('#settleSays').textContent = kind.says ?? ''
       put('fs_amount', saved.total_amount)
       put('fs_discount', saved.discount_total)
       setMode(saved.mode ?? 'cash')

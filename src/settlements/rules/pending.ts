@@ -90,6 +90,13 @@ export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCred
   return [...cards.values()]
 }
 
+/** For whoever takes the money: it is less than what the bills come to. */
+export function holdsText({ credit, called, net }: Card) {
+  if (credit <= 0) return
+  const held = `${called} of ${spacedRupees(credit)}`
+  return net > 0 ? `Owes ${spacedRupees(net)} after ${held}` : `Owes nothing after ${held}`
+}
+
 export const totalOf = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
 
 /** The list, whose parties fold. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { allocate } from '../../toolkit/rules/received.ts'
-import { cardsOf, totalOf } from '../rules/pending.ts'
+import { cardsOf, holdsText, totalOf } from '../rules/pending.ts'
 
 test('an amount is spread in whole paise, then a discount over what it leaves open', () => {
   const given = (due: number[], amount: number, discount = 0) => allocate(due, amount, discount).map(share => [share.amount, share.discount])
@@ -33,4 +33,5 @@ test('what customers hold from returned goods is taken off what they owe, and of
     ['Ravi', 0, -100],
   ])
   expect(totalOf(cards)).toBe(3150)
+  expect(cards.map(holdsText)).toEqual(['Owes ₹ 1,250.00 after return credit of ₹ 250.00', undefined, 'Owes nothing after return credit of ₹ 100.00'])
 })
