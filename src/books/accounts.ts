@@ -33,8 +33,8 @@ export async function findAccounts(db: Database, trade: Trade, id: unknown) {
 }
 
 export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
-  // Opening balances name no bill.
-  const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE inv_id = ? AND del_flag = 0`, Number(inv_id) || -1)
+  if (!(Number(inv_id) > 0)) return null // opening balances name no bill, and those of journals their voucher, below 0
+  const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE inv_id = ? AND del_flag = 0`, Number(inv_id))
   return accounts ?? null
 }
 

@@ -27,7 +27,8 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 
 /** The same of a bill. */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
-  const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: Number(inv_id) || -1, del_flag: 0 })
+  if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals
+  const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: Number(inv_id), del_flag: 0 })
   return accounts ? settledBy(db, trade, accounts.id) : ''
 }
 
