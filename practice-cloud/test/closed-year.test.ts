@@ -41,7 +41,7 @@ async function secondYear() {
     await must('addParticular_desk', { p_name, status: 1, acc_map_id: group!.group_id })
     return (await db.query<{ id: number }>('SELECT id FROM per_mas WHERE p_name = ?', p_name))[0]!.id
   }
-  const [deposit, rent] = [await ledger('Shop deposit', 'assets'), await ledger('Rent', 'indirectExpenses')]
+  const [deposit, rent] = [await ledger('Shop deposit', 'assets'), await ledger('Shop rent', 'indirectExpenses')]
   await must('saveOpeningAccounts_desk', { kind: 'current_assets', entry_date: first.from, rows: [{ key: `head:${deposit}`, amount: 3000 }] })
   await till.sell({ party: 1000, lines: [[kettle.id, 10, 250, 0]], cash: 2500, day: `${now - 1}-06-10` })
   const entry = (dr_cr: number, led_id: number) => ({ dr_cr, led_src: 'head', led_id, amount: 700 })
@@ -90,7 +90,7 @@ test('a year that is over keeps its profit and its balance sheet, whatever becom
 test('a year that is over keeps its ledgers, and its profit stays with those who shared it', async () => {
   const { db, ask, must, deposit, rent, years, told, year } = await secondYear()
   const group = async (role: string) => (await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role))[0]!.group_id
-  const head = async (changes: object) => ({ id: rent, p_name: 'Rent', status: 1, acc_map_id: await group('indirectExpenses'), ...changes })
+  const head = async (changes: object) => ({ id: rent, p_name: 'Shop rent', status: 1, acc_map_id: await group('indirectExpenses'), ...changes })
   const refused = [
     ask('updateParticular_desk', await head({ status: 0 })),
     ask('updateParticular_desk', await head({ acc_map_id: await group('assets') })),
@@ -130,6 +130,18 @@ test('a year that is over keeps its ledgers, and its profit stays with those who
     'Capital, Asha - 4935.7, Bina - 4650, Chitra - 714.3 = 10300',
   ])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('what closed years have earned stays the owners’ capital: a company is one from its first year on', async () => {
+  const { ask, must, year, told, years } = await secondYear()
+  const become = (ownership_type: string) => ask('updateOrganisation_desk', { data: { org_id: 1, org_name: 'Kettle House', ownership_type } })
+  expect(await become('3')).toMatchObject({ success: false, message: expect.stringContaining('make FY') })
+  expect((await become('1')).success).toBe(true)
+  const reserves = async () => (await years()).at(-1)!.assets.find(({ kind }) => kind === 'surplus')?.debit
+  expect(await reserves()).toBeUndefined()
+  await year(first.from)
+  await must('updateOrganisation_desk', { data: { org_id: 1, ownership_type: '3' } })
+  expect([await told(), await reserves()]).toEqual([[300, 9300], -300])
 })
 
 test('owners have what they entered, and what other openings lack is told beside them', async () => {

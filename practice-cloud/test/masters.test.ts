@@ -25,6 +25,13 @@ test('a party and its opening balance are saved together or not at all', async (
   for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, roll_no } }) // students may share names
 })
 
+test('a ledger’s name is taken once, also by two PCs that have both asked before', async () => {
+  const { ask } = await openTill()
+  const tea = { p_name: 'Tea', status: '1', acc_map_id: '5', sub_items: [] }
+  const asked = await Promise.all([ask('addParticular_desk', tea), ask('addParticular_desk', { ...tea, p_name: 'tea' })])
+  expect(asked.filter(({ success }) => success)).toHaveLength(1)
+})
+
 test('a company can lose any organisation but its last', async () => {
   const { ask, must } = await openTill()
   const { org_id } = await must('addOrganisation_desk', { org_name: 'Shree Lakshmi Exports' })

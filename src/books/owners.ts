@@ -47,6 +47,13 @@ export async function activeOwners(db: Database) {
 /** Of a later year that was reopened since. */
 export const hasLaterShare = async (db: Database, owner: number) => (await divisionsNow(db)).slice(1).some(({ shares }) => Number(shares.get(owner)) > 0)
 
+/** Those in which anything was entered. */
+export const begunYears = (db: Database) =>
+  db.query<Year>(
+    `SELECT y.* FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
+       OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
+  )
+
 /** Shares hold from the active year on. Earlier years keep theirs, and so do later ones that have begun already. */
 export async function keepShares(db: Database, shares: Shares) {
   const { from_dt } = await activeYear(db)
@@ -57,10 +64,7 @@ export async function keepShares(db: Database, shares: Shares) {
     await db.remove('investor_share', { before_day })
     for (const [investor_id, invest_perc] of kept) await db.insert('investor_share', { before_day, investor_id, invest_perc })
   }
-  const begun = await db.query<Pick<Year, 'from_dt'>>(
-    `SELECT y.from_dt FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
-       OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
-  )
+  const begun = await begunYears(db)
   const next = begun.find(year => year.from_dt > from_dt)?.from_dt ?? STILL
   if (next < now.before) await keep(next, shares)
   else if (now.before < STILL) await keep(now.before, shares)

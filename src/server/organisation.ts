@@ -1,10 +1,13 @@
 // The company itself: its record, banks, godowns, financial years, and the password that guards edits and deletions.
 import { randomInt } from 'node:crypto'
 import type { Database } from '../books/database.ts'
-import type { Year } from '../books/years.ts'
+import { begunYears } from '../books/owners.ts'
+import { isCompany } from '../books/statements.ts'
+import { lockOn, type Year } from '../books/years.ts'
 import { hashed, isPassword } from '../core/host/password.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { wrongOtp } from './core.ts'
@@ -32,6 +35,18 @@ const addYear = (db: Database, start: number, active: boolean) => {
 async function activate(db: Database, id: number) {
   await db.update('fy_mas', { active: 1 }, { active: 0 })
   await db.update('fy_mas', { id }, { active: 1 })
+}
+
+/** Earnings are the owners' capital, or reserves of a private limited company: in every year, so the first one is where that is put right. */
+async function keepingEarnings(db: Database, change: () => Promise<unknown>) {
+  const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id')
+  const before = await isCompany(db)
+  await change()
+  if (!org?.ownership_type || (await isCompany(db)) === before) return
+  const [first] = await begunYears(db)
+  if (!first || !(await lockOn(db, first.from_dt))) return
+  const advice = `If it was wrong from the beginning, make FY ${first.fy} active and change it there. A business that has changed since begins new books.`
+  throw new Refusal(`The ownership stays: closed years show what they earned as ${before ? 'reserves' : "the owners' capital"}. ${advice}`)
 }
 
 export const organisation: Subsystem = {
@@ -70,7 +85,9 @@ export const organisation: Subsystem = {
       return done(undefined, { org_id })
     },
     async updateOrganisation_desk({ data: { org_id, banks, deletedBankIds, ...org } }, { db }) {
-      if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, shown(org)!))) return refuse('This organisation no longer exists')
+      await keepingEarnings(db, async () => {
+        if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, shown(org)!))) throw new Refusal('This organisation no longer exists')
+      })
       await keepBanks(db, org_id, banks, deletedBankIds)
       return done()
     },
@@ -78,7 +95,7 @@ export const organisation: Subsystem = {
       const others = await db.query('SELECT id FROM org_mas WHERE id <> ? AND del_flag = 0 LIMIT 1', Number(id))
       if (others.length === 0) return refuse('A company needs an organisation: its bills carry the name and the GSTIN')
       for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === Number(id)) await part.remove(db, own)
-      await db.update('org_mas', { id }, { del_flag: 1 })
+      await keepingEarnings(db, () => db.update('org_mas', { id }, { del_flag: 1 }))
       return done()
     },
     async deleteOrgBank_desk({ bank_id }, { db }) {

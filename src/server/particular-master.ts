@@ -57,8 +57,18 @@ async function needSameFigures(db: Database, id: number, head: Head) {
     throw keeps('statement', 'A closed year has entries of it, and its profit would change.')
 }
 
-/** What is wrong with a name stands where other answers have their words. */
-const clash = (message: string | false) => ({ ...done(), message: message as string })
+/** What is wrong with a name. */
+async function clashOf(db: Database, { id, p_name, sub_items = [] }: Request) {
+  const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
+  if (same.length > 0) return 'Main Particular name already exists!'
+  for (const { id: sub, name } of sub_items) {
+    const known = sub
+      ? []
+      : await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
+    if (known.length > 0) return `Sub name "${name}" already exists!`
+  }
+  return false
+}
 
 export const particularMaster: Subsystem = {
   tables: {},
@@ -79,17 +89,8 @@ export const particularMaster: Subsystem = {
       const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', Number(id))
       return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
     },
-    async checkParticularExist_desk({ id, p_name, sub_items = [] }, { db }) {
-      const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
-      if (same.length > 0) return clash('Main Particular name already exists!')
-      for (const { id: sub, name } of sub_items) {
-        const known = sub
-          ? []
-          : await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
-        if (known.length > 0) return clash(`Sub name "${name}" already exists!`)
-      }
-      return clash(false)
-    },
+    // What is wrong with a name stands where other answers have their words.
+    checkParticularExist_desk: async (request, { db }) => ({ ...done(), message: (await clashOf(db, request)) as string }),
     addParticular_desk: (request, at) => store(request, at),
     updateParticular_desk: (request, at) => store(request, at),
     async deleteParticular_desk({ id }, { db }) {
@@ -105,7 +106,10 @@ export const particularMaster: Subsystem = {
   },
 }
 
-async function store({ id, p_name, status, acc_map_id, sub_items = [] }: Request, { db }: At) {
+async function store(request: Request, { db }: At) {
+  const clash = await clashOf(db, request) // another PC may have taken the name since the page asked
+  if (clash) throw new Refusal(clash)
+  const { id, p_name, status, acc_map_id, sub_items = [] } = request
   const head = { p_name, status: Number(status), acc_map_id: Number(acc_map_id) }
   let saved = Number(id)
   if (saved) {
