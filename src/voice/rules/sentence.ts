@@ -104,10 +104,6 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite =
   /^(?:(?:ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
-/** "Coffee 3 karo" makes it three. */
-const makes = /\bkar ?(?:o|do|dijiye|dena)$/
-/** "Isko 45 karo" may be its price. */
-const asIfPrice = (command: VoiceCommand): VoiceCommand => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command)
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
@@ -117,16 +113,31 @@ const bare = (clause: string) =>
     .replace(/^another (?=\S)/, '1 ')
     .trim()
 
+/** "Coffee 3 karo" makes it three, and "isko 45 karo" may be its price. */
+async function madeSo(clause: string, commands: Commands, known: Known): Promise<Commands> {
+  if (!/(?<!\badd )\bkar ?(?:o|do|dijiye|dena)$/.test(clause)) return commands
+  const [{ action, name, qty, target } = {}, another] = commands ?? []
+  const order = !commands ? `make ${bare(clause)}` : action === 'add_item' && qty && !another && [name, 'quantity', qty, target].filter(Boolean).join(' ')
+  const made = order ? await commandsOf(order, known) : commands
+  if (made?.[0]?.action !== 'set_qty') return commands
+  return made.map(command => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command))
+}
+
+/** "Customer anita sugar 2 kg": where his name ends, what he buys begins. */
+async function buying(clause: string, known: Known): Promise<Commands> {
+  const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
+  if (!said || (await known.isCustomer?.(said))) return
+  const words = said.split(' ')
+  for (let at = words.length - 1; at > 0; at--) {
+    const name = words.slice(0, at).join(' ')
+    const goods = (await known.isCustomer?.(name)) && (await productsIn(words.slice(at).join(' '), known))
+    if (goods) return [{ action: 'select_customer', name }, ...goods]
+  }
+}
+
 /** "Remove salt and sugar" takes both away. */
 async function nextCommands(clause: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
-  const commands = await commandsOf(bare(clause), known)
-  const [{ action, name, qty, target } = {}] = commands ?? []
-  if (makes.test(clause) && !/\badd kar/.test(clause) && commands?.length === 1 && action === 'add_item' && qty) {
-    const made = await commandsOf([name, 'quantity', qty, target].filter(Boolean).join(' '), known)
-    if (made?.[0]?.action === 'set_qty') return made.map(asIfPrice)
-  }
-  if (makes.test(clause) && !commands) return commandsOf(`make ${bare(clause)}`, known)
-  if (makes.test(clause) && action === 'set_qty') return commands!.map(asIfPrice)
+  const commands = (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known))
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
@@ -158,14 +169,8 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
 /** Numbers as scripts write them, and those too short to be a number anywhere else. */
 const short: Record<string, number> = { oru: 1, pach: 5, eelu: 7, nuraivattu: 150, innuru: 200, innuraivattu: 250, ainuru: 500 }
 const measures: Record<string, string> = { keji: 'kg', kg: 'kg', kilo: 'kilo', gran: 'gram', gram: 'gram', grama: 'gram', gramulu: 'gram', litar: 'litre' }
-const weighed = `(?=(?:${Object.keys(measures).join('|')})\\b)`
-const parts: [RegExp, string][] = [
-  [new RegExp(`\\bardha ${weighed}`, 'g'), '0.5 '],
-  [new RegExp(`\\bmukkalu ${weighed}`, 'g'), '0.75 '],
-  [new RegExp(`\\bkalu ${weighed}`, 'g'), '0.25 '],
-  [new RegExp(`\\bonduvare ${weighed}`, 'g'), '1.5 '],
-  [new RegExp(`\\beraduvare ${weighed}`, 'g'), '2.5 '],
-]
+const parts: Record<string, number> = { ardha: 0.5, mukkalu: 0.75, kalu: 0.25, onduvare: 1.5, eraduvare: 2.5 }
+const partWeighed = new RegExp(`\\b(${Object.keys(parts).join('|')}) (?=(?:${Object.keys(measures).join('|')})\\b)`, 'g')
 const fillers = new Set(
   'packet paket pyaket paiket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
@@ -179,13 +184,12 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
       .replace(/\b(?:de do|daa?l do|kar do|de dijiye|kodi saku)\b/g, ' '),
   )
   if (!sentence || wordCount(sentence) > 16) return
-  const { text, words: numbers } = inDigits(parts.reduce((text, [from, to]) => text.replace(from, to), sentence))
+  const { text, words: numbers } = inDigits(sentence.replace(partWeighed, (_all, part: string) => `${parts[part]} `))
   const clauses = cut(text, 'aur|matt?hu|mattu|innu|um').map(clause =>
     clause
       .split(' ')
       .map(word => short[word] ?? numberOf(word) ?? word)
-      .map((word, at, all) => (Number(all[at - 1]) > 0 ? (measures[word] ?? word) : word))
-      .filter(word => !fillers.has(String(word)))
+      .flatMap((word, at, all) => (fillers.has(String(word)) ? [] : !measures[word] ? [word] : Number(all[at - 1]) > 0 ? [measures[word]] : []))
       .join(' '),
   )
   return inClauses(clauses.filter(Boolean), known, async clause => {

@@ -178,6 +178,7 @@ const groceries: Row[] = [
   ['lizol, 6 bottles', 'Lizol Citrus Floor Cleaner 975 ml × 6', { bill: salt }],
   // words that are numbers and names
   ['das traders ka bill banao', 'select_customer das traders'],
+  ['customer kaveri super market harpic 2', 'Harpic Power Plus 1 L × 2, select_customer kaveri super market'],
   ['customer das traders', 'select_customer das traders'],
   ['customer seven hills', 'select_customer seven hills'],
   ['customer 7 hills', 'select_customer seven hills'],
