@@ -6,7 +6,7 @@ import { among, type Database } from '../books/database.ts'
 import { student } from '../masters/rules/party.ts'
 import { studentLike } from '../masters/rules/student.ts'
 import { frequencyName } from '../students/rules/frequencies.ts'
-import { storedTime } from '../toolkit/rules/calendar.ts'
+import { type Day, monthEnd, monthNames, monthStart, storedTime } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
 import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -66,19 +66,32 @@ const mapped = (db: Database, which = '', ...values: number[]) =>
   )
 
 /**
- * Which fees students would have too often: yearly ones in the academic year, others once for ever. Paid in parts they may come to what is assigned, but for the
- * paise of their GST. A year's fees may be billed before it begins or once it is over; a bill that names no year counts by its date.
+ * Which fees students would have too often: monthly ones in the month of the bill, yearly ones in the academic year, others once for ever. Paid in parts they may
+ * come to what is assigned, but for the paise of their GST. A year's fees may be billed before it begins or once it is over; a bill that names no year counts by
+ * its date.
  */
-async function needNew(db: Database, { class_id, batch_id, acd_id, students: sent }: Request) {
+async function needNew(db: Database, { class_id, batch_id, acd_id, students: sent }: Request, day: Day) {
   const [year] = await db.find<{ academic_year: string; from_dt: string; to_dt: string }>('academic_year_mas', { id: Number(acd_id) || 0 })
-  const limits = {
-    Yearly: year && { ...year, which: 'b.acd_id = ? OR b.acd_id = 0 AND b.inv_date BETWEEN ? AND ?', values: [Number(acd_id), year.from_dt, year.to_dt] },
-    'One Time': { academic_year: '', which: '1 = 1', values: [] },
+  const limits: Record<string, { time: string; which: string; values: (string | number)[]; helps?: string } | undefined> = {
+    Monthly: {
+      time: ` in ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`,
+      which: 'b.inv_date BETWEEN ? AND ?',
+      values: [monthStart(day), monthEnd(day)],
+      helps: 'What is for another month gets a receipt date in it.',
+    },
+    Yearly: year && {
+      time: ` in ${year.academic_year}`,
+      which: 'b.acd_id = ? OR b.acd_id = 0 AND b.inv_date BETWEEN ? AND ?',
+      values: [Number(acd_id), year.from_dt, year.to_dt],
+      helps: 'A fee that is charged more often is set to "Monthly" under "Setup Fees Frequency".',
+    },
+    'One Time': { time: '', which: '1 = 1', values: [] },
   }
   const ids = sent.map(({ stud_id }: Request) => Number(stud_id))
   const found: string[] = []
+  const help = new Set<string>()
   for (const { prod_id, prod_name, freq_id, prod_Amt } of await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))) {
-    const limit = limits[frequencyName(freq_id) as keyof typeof limits]
+    const limit = limits[frequencyName(freq_id)]
     if (!limit) continue
     const billed = await db.query<{ id: number; name: string; amount: number }>(
       `SELECT c.id, c.cus_name AS name, SUM(l.tot_price + l.tot_cgst + l.tot_sgst) AS amount
@@ -90,16 +103,18 @@ async function needNew(db: Database, { class_id, batch_id, acd_id, students: sen
     const asked = (id: number) =>
       sent.find(({ stud_id }: Request) => Number(stud_id) === id).items.find((item: Request) => Number(item.prod_id) === prod_id)?.amt
     const names = billed.flatMap(({ id, name, amount }) => (asked(id) > 0 && toRupee(amount + Number(asked(id))) > toRupee(prod_Amt) ? name : []))
-    if (names.length > 0) found.push(`${prod_name} was billed${limit.academic_year && ` in ${limit.academic_year}`} already: ${few(names)}.`)
+    if (names.length === 0) continue
+    found.push(`${prod_name} was billed${limit.time} already: ${few(names)}.`)
+    if (limit.helps) help.add(limit.helps)
   }
-  if (found.length > 0) throw new Refusal(`${found.join(' ')} A fee that is charged more often is set to "Monthly" under "Setup Fees Frequency".`)
+  if (found.length > 0) throw new Refusal([...found, 'Leave these amounts empty to bill the others.', ...help].join(' '))
 }
 
 /** All of it on credit: parents pay at the desk. */
 async function billFees(db: Database, asked: Request, created_usr: number) {
   const { inv_date, cron_date, acd_id, students: sent } = asked
   const day = cron_date || inv_date
-  await needNew(db, asked)
+  await needNew(db, asked, day)
   const products = new Map(
     (await db.query<{ id: number; cgst: number; sgst: number; ledg_stat: number }>('SELECT id, cgst, sgst, ledg_stat FROM prod_mas')).map(row => [row.id, row]),
   )

@@ -24,7 +24,7 @@ test('a student owes what the fee sheet says, also where a fee takes something o
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a yearly fee is billed once in its year, also in parts; a monthly one each month, and a cancelled bill counts for nothing', async () => {
+test('a yearly fee is billed once in its year, and a monthly one in its month, also in parts; a cancelled bill counts for nothing', async () => {
   const { db, ask, must } = await openTill({ company: 'NIVRA4', onBoth: true })
   const stud_id = await db.insert('cus_mas', { cus_name: 'Tara Kulkarni', cus_cat: 3, class_id: 3, batch_id: 1, roll_no: '77' })
   const columns = (await must('getClassFeeMappingsForGrid_desk', { class_id: 3, batch_id: 1 })).data
@@ -37,6 +37,7 @@ test('a yearly fee is billed once in its year, also in parts; a monthly one each
   const half = yearly.default_amt / 2
   for (const [day, fee, amt] of [
     ['2026-10-05', monthly, 100],
+    ['2026-10-07', monthly, monthly.default_amt - 100],
     ['2026-11-05', monthly, monthly.default_amt],
     ['2026-10-06', yearly, half],
     ['2026-11-06', yearly, half],
@@ -46,6 +47,7 @@ test('a yearly fee is billed once in its year, also in parts; a monthly one each
     success: false,
     message: expect.stringContaining('was billed in 2026-27 already: Tara Kulkarni.'),
   })
+  expect(await bill('2026-11-30', monthly, 100)).toMatchObject({ success: false, message: expect.stringContaining('in November 2026 already') })
   const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
   await must('markInvoiceDeletededu_desk', { invoiceId: last!.id })
   expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: true })

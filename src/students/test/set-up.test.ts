@@ -87,7 +87,7 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector(`${lab} ::-p-text(590.00)`)
   await page.waitForSelector('#assigned .head ::-p-text(Total ₹ 1,690.00)')
 
-  await db.update('prd_freq', {}, { freq_id: 2 }) // some had yearly ones with the term
+  await db.update('prd_freq', {}, { freq_id: 3 }) // some had yearly and monthly ones with the term
   await page.goto(`${origin}/fee_sheet`)
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
   await page.click('#loadSheetBtn')
