@@ -340,6 +340,7 @@ export async function commandsOf(clause: string, known: Known): Promise<VoiceCom
   }
   const key = spokenKey(clause)
   if (key) return [{ action: 'press_key', key }]
-  const isOther = isOrder.test(clause) && !(await isCalled(clause, known))
+  const isName = async () => (await isCalled(clause, known)) || isCalled(clause.replace(/(?<=[a-z]) \d.*/, ''), known) // "close up 150 gram 2"
+  const isOther = isOrder.test(clause) && !(await isName())
   return isOther || isTalk(clause) || isYes(clause) || isNo(clause) ? undefined : productsIn(clause, known)
 }

@@ -33,6 +33,8 @@ export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = ne
     .replace(courtesies, ' ')
     .replace(/\bsq(?:uare)? (?=mm|ft|feet)/g, 'sq')
     .replace(/\brs\.? ?(\d+(?:\.\d+)?)/g, '$1 rs ')
+    .replace(/(?<=\d ?)a\b/g, ' amp')
+    .replace(/(?<!\d)\.|\//g, ' ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)|['’]/g, gap => (gap ? '' : ' '))
     .split(/[\s-]+/)
     .filter(word => /[a-z\d\u0900-\u0dff]/.test(word))
@@ -87,11 +89,10 @@ function read(item: Named) {
   const phrase = phraseOf(
     name
       .replace(/\([^)]*\)|\d+\+\d+/g, ' ')
-      .replace(/(?<=\d ?)a\b/g, ' amp')
       .replace(/(?<=\d ?)(?:["”″]|'')/g, ' inch ')
       .replace(/(?<=\d ?)\/-/g, ' rs ')
       .replaceAll('₹', ' rs ')
-      .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)|(?<!\d)\./g, ' '),
+      .replace(/[^a-z\d.\u0900-\u0dff'’]|\.(?!\d)/g, ' '),
   )
   for (const [at, { text, isNumber }] of phrase.entries()) {
     const [previous, next] = [phrase[at - 1], phrase[at + 1]?.text]
@@ -167,7 +168,7 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
     const count = found.numbers.at(-1)
     const isUnit = count?.at === at - 1 && (unitWords.has(text) || isDimension.test(text))
     const fits = Math.max(isWrittenApart(phrase, at, names) ? 2 : 0, ...names.map(name => likeness(said, name)))
-    if (fits > (isUnit ? 1 : 0)) {
+    if (fits > (isUnit ? 2 : 0)) {
       if (found.words.includes(said) && names.filter(name => likeness(said, name) === fits).length < 2) return // "pan 40 pan 20"
       found.written.set(at, names.find(name => likeness(said, name) === fits) ?? said)
       found.words.push(said)

@@ -160,7 +160,9 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: joined(spoken) } : inDigits(spoken)
   const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted))
   if (!sentence || wordCount(sentence) > 24) return
-  const clauses = cut(sentence, 'and then|then|and|also|plus|aur').filter(bare)
+  const [, one, other] = /(?:(\S+) )?(\S+) plus\b/.exec(sentence) ?? []
+  const isName = other && ((await isCalled(`${other} plus`, known)) || (await isCalled(`${one} ${other} plus`, known))) // "tide plus 1 kg"
+  const clauses = cut(sentence, `and then|then|and|also|aur${isName ? '' : '|plus'}`).filter(bare)
   const heard = { ...known, ...(numbers && { numbers }) }
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
   return commands?.map(command => withPaise(command, numbers))

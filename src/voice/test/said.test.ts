@@ -21,6 +21,9 @@ const grocer = aShop(
     ['Eclairs (Jar of 200)', 'Nos'],
     ['Eclairs 1 pc', 'Nos'],
     ['Good Day Butter 75 g', 'Pkt'],
+    ['Close Up 150 g', 'Nos'],
+    ['Tide Plus 1 kg', 'Nos'],
+    ['Everest Garam Masala 50 g', 'Pkt'],
   ],
   ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders'],
 )
@@ -103,6 +106,10 @@ const groceries: Row[] = [
   ['harpic 2 lizol 1 bill karo', 'Harpic Power Plus 1 L × 2, Lizol Citrus Floor Cleaner 975 ml × 1, generate_invoice'],
   // packs, and what is called almost so
   ['eclairs 10', '? Eclairs 1 pc × 10'],
+  ['close up 150 gram 2', 'Close Up 150 g × 2'],
+  ['tide plus 1 kg 2', 'Tide Plus 1 kg × 2'],
+  ['everest garam masala 50 gram 3', 'Everest Garam Masala 50 g × 3'],
+  ['tata salt 1 kg price 30', 'Tata Salt 1 kg × 1 at 30', { bill: salt }],
   ['good day butter 2', 'Good Day Butter 75 g × 2'],
   ['good day cashew 2', 'Britannia Good Day Cashew 600 g × 2'],
   // misheard, or written apart

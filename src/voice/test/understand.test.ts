@@ -57,7 +57,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['2 sona masoori rice 25 kg', [add('sona masoori rice 25', 2)]],
     ['Sunflower oil 3.', [add('sunflower oil', 3)]],
     ['head and shoulders 2', [add('head shoulders', 2)]],
-    ['clinic plus shampoo 2', [add('clinic shampoo', 2)]],
+    ['clinic plus shampoo 2', [add('clinic plus shampoo', 2)]],
     ['toor dal and tata salt', [add('toor dal'), add('tata salt')]],
     ['maggi noodles 2', [add('maggi noodles', 2)]],
     ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { target: 'packets', price: 28 })]],
