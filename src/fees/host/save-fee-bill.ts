@@ -11,6 +11,7 @@ import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import { fees } from '../operations.ts'
 import { feeMoney } from '../rules/fee-money.ts'
 
@@ -37,7 +38,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const was = contentOfSaved(before)
   record.told('bill', was)
-  const fixed = adjusted ? 'Debit note adjusted. Not able to Update. Contact admin.' : whyHis(old, Number(bill.customerId))
+  const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
 
   record.change({

@@ -50,7 +50,7 @@ test('one amount is spread over the fees of one student, also where two share a 
   expect(await desk.wrong()).toEqual([])
 })
 
-test('a receipt whose answer got lost is booked once; one that was saved opens again with its paper', async () => {
+test('a receipt whose answer got lost is booked once; one that was saved opens again with its paper, and its bill says what keeps it', async () => {
   const desk = await openDesk('fee_collect')
   const { page, db, cloud } = desk
   await page.waitForSelector('.pending-list tr.current')
@@ -72,4 +72,10 @@ test('a receipt whose answer got lost is booked once; one that was saved opens a
   await page.goto(`${desk.origin}/fee_collect?edit=${saved!.acc_id}&group_id=${saved!.group_id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
   expect([await desk.text('#modal_cash'), await page.$eval('#modal_receipt', button => (button as HTMLElement).hidden)]).toEqual(['100.00', false])
+
+  const [bill] = await db.query<{ inv_id: number }>('SELECT inv_id FROM edu_acc_mas WHERE id = ?', saved!.acc_id)
+  await page.goto(`${desk.origin}/educationbill?edit=${bill!.inv_id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await desk.press('Alt+S')
+  await page.waitForSelector('.swal2-popup ::-p-text(There is a receipt of)')
 })
