@@ -55,6 +55,17 @@ test('a journal opens a bill that is then paid, and settles old ones; what is pa
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a journal books to no ledger that another PC has deleted meanwhile', async () => {
+  const { db, ask, must } = await openTill()
+  await must('addParticular_desk', { p_name: 'Scales', status: '1', acc_map_id: '6' })
+  const [scales] = await db.query<{ id: number }>("SELECT id FROM per_mas WHERE p_name = 'Scales'")
+  await must('deleteParticular_desk', { id: scales!.id })
+  const bookTo = (led_src: string, id: number) => ask('jvSave_desk', { jvDate, lines: [line(1, led_src, id, 100), line(0, 'head', heads.cash, 100)] })
+  expect(await bookTo('head', scales!.id)).toMatchObject({ success: false, message: 'Scales no longer exists. Choose another one.' })
+  for (const led_src of ['bank', 'party', 'block']) expect(await bookTo(led_src, 99_999)).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('an advance and bank money can stand in a journal, and the ledgers agree', async () => {
   const { db, ask, must } = await openTill()
   const lines = [line(1, 'bank', 2, 2500), line(0, 'head', heads.advanceReceived, 2500, { ref_type: 1, ref_party_id: ganesh })]

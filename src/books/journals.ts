@@ -77,21 +77,22 @@ const creditOf = (trade: Trade) => documents[trade].credit!
 
 export const journalNumber = (db: Database, day: Day) => nextNumber(db, day, { table: 'jv_mas', usual: 'JV/', column: 'vch_no' })
 
-/** On which head a line stands, and whose it is. */
-async function placeOf(db: Database, line: Line) {
-  const { led_src, led_id, ref_party_id } = line
-  if (led_src === 'bank') {
-    const [bank] = await db.query<{ org_bank_name: string }>('SELECT org_bank_name FROM org_bank WHERE id = ?', led_id)
-    return { head: heads.bank, party: 0, bank: led_id, led_name: bank?.org_bank_name }
-  }
-  if (led_src !== 'party') {
-    const [head] = await db.query<{ p_name: string }>('SELECT p_name FROM per_mas WHERE id = ?', led_id)
-    const party = led_id === heads.employeeAdvance || led_id === heads.netSalary ? 0 : (ref_party_id ?? 0)
-    return { head: led_id, party, bank: 0, led_name: head?.p_name }
-  }
-  const [party] = await db.query<{ cus_name: string; cus_cat: number }>('SELECT cus_name, cus_cat FROM cus_mas WHERE id = ?', led_id)
-  const trade = line.trade ?? (party?.cus_cat === 1 ? 'purchase' : 'sale')
-  return { head: creditOf(trade), party: led_id, bank: 0, led_name: party?.cus_name }
+const ledgers: Record<string, string> = {
+  head: 'SELECT p_name AS name, del_flag FROM per_mas WHERE id = ?',
+  bank: 'SELECT org_bank_name AS name, del_flag FROM org_bank WHERE id = ?',
+  party: 'SELECT cus_name AS name, cus_cat, del_flag FROM cus_mas WHERE id = ?',
+}
+
+/** On which head a line stands, and whose it is. Another PC may have deleted the ledger since the page has listed it. */
+async function placeOf(db: Database, { led_src, led_id, ref_party_id, trade }: Line) {
+  const sql = ledgers[led_src]
+  const [ledger] = sql ? await db.query<{ name: string; cus_cat?: number; del_flag: number }>(sql, led_id) : []
+  if (!ledger || ledger.del_flag) throw new Refusal(`${ledger?.name ?? 'One of these ledgers'} no longer exists. Choose another one.`)
+  const led_name = ledger.name
+  if (led_src === 'bank') return { head: heads.bank, party: 0, bank: led_id, led_name }
+  if (led_src === 'party') return { head: creditOf(trade ?? (ledger.cus_cat === 1 ? 'purchase' : 'sale')), party: led_id, bank: 0, led_name }
+  const party = led_id === heads.employeeAdvance || led_id === heads.netSalary ? 0 : (ref_party_id ?? 0)
+  return { head: led_id, party, bank: 0, led_name }
 }
 
 /** The bills that a journal may settle. What it settles already it may settle again, though goods have come back since, or a credit covers the bill. */

@@ -45,8 +45,9 @@ export const lockOn = async (db: Database, day: Day) => whyLocked(db, await year
 export async function openYear(db: Database, day: Day) {
   const year = await yearOf(db, day)
   const why = await whyLocked(db, year)
-  if (why) throw new YearLocked(why)
-  return year
+  if (!why) return year
+  const [active] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
+  throw new YearLocked(active ? `${why}: only ${active.fy} takes entries` : why)
 }
 
 /** For dated writes that move neither goods nor balances, or not by themselves. */
