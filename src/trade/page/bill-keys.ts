@@ -1,4 +1,5 @@
 // The bill without a mouse: what the keys do, and the way of the cursor by Enter, arrows and Tab.
+import { myPages } from '../../frame/page/my-pages.ts'
 import { rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { above, along, below, focusFlow, inRow, tabRound } from '../../toolkit/page/focus-flow.ts'
@@ -20,6 +21,12 @@ const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'produc
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
   const { words, screen, list, payments } = bill.side
   const kind = words.document.toLowerCase()
+  let leadsToList = list !== undefined && isBuilt(list)
+  if (list)
+    void myPages().then(open => {
+      leadsToList &&= open.has(list)
+      addKeys([]) // the list of keys follows
+    })
   const toParty = () => bill.view.party
   const toProduct = () => bill.view.product
   /** To the button that saves, or to what it waits for. */
@@ -76,7 +83,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   ]
   const goTo: KeyRow[] = [
     { key: 'Alt+N', label: `New ${kind}`, act: () => go(screen) },
-    ...(list ? [{ key: 'Alt+L', label: words.documents, when: () => isBuilt(list), act: () => go(list) }] : []),
+    ...(list ? [{ key: 'Alt+L', label: words.documents, when: () => leadsToList, act: () => go(list) }] : []),
   ]
   addKeys([
     ...thisBill.map(row => ({ group: `This ${kind}`, ...row })),
