@@ -47,6 +47,9 @@ async function linesIn(said: string | undefined, known: Known): Promise<Pick<Voi
   const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(said) ?? []
   if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
   const place = said.replace(/ (?:ka|ki|ke|ko|pe|par|wal[aei])$/, '')
+  const fits = known.lines.map(line => fitOf(phraseOf(place, known.numbers), { id: '', name: line }))
+  const whole = fits.flatMap((fit, at) => (fit?.isWhole && !fit.amount ? [at + 1] : []))
+  if (whole.length === 1) return { row: whole[0]! }
   const row = lineNamed(place, known)
   return row !== undefined && (isLast.test(place) || (await isLine(known.lines[row - 1]!, place, known))) ? { row } : undefined
 }
@@ -97,7 +100,7 @@ async function takeAway(place: string, known: Known) {
   if (line && !fitting(line)?.amount) return line
   const [, qty, unit, name] = before.exec(place) ?? []
   const [, other, count, its] = behind.exec(place) ?? []
-  const less = name || other ? await moreOf('less', qty ?? count, unit ?? its, name ?? other, known) : undefined
+  const less = name ? await moreOf('less', qty, unit, name, known) : other ? await moreOf('less', count, its, other, known) : undefined
   const fit = less && fitting(less)
   if (fit && !fit.amount) return command('remove_item', { row: less.row }) // "half biryani"
   const maySize = (!name || measureOf(unit)) && !fit?.numbers // "wire 2.5 hatao" may be another wire

@@ -117,7 +117,10 @@ const bare = (clause: string) =>
 async function madeSo(clause: string, commands: Commands, known: Known): Promise<Commands> {
   if (!/(?<!\badd )\bkar ?(?:o|do|dijiye|dena)$/.test(clause)) return commands
   const [{ action, name, qty, target } = {}, another] = commands ?? []
-  const order = !commands ? `make ${bare(clause)}` : action === 'add_item' && qty && !another && [name, 'quantity', qty, target].filter(Boolean).join(' ')
+  const isAdded = action === 'add_item' && qty !== undefined && !another
+  const behind = bare(clause).replace(new RegExp(` (${sum}(?: (?:${units}))?)$`), ' quantity $1')
+  const before = [name, 'quantity', qty, target].filter(Boolean).join(' ')
+  const order = !commands ? `make ${bare(clause)}` : isAdded && (behind.includes(' quantity ') ? behind : before)
   const made = order ? await commandsOf(order, known) : commands
   if (made?.[0]?.action !== 'set_qty') return commands
   return made.map(command => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command))
