@@ -1,9 +1,10 @@
 // What a school bills its students: the bill and its lines, how it was settled, and the receipts that came later. The rules are those of sales bills.
-import { accountsBefore, accountsOf, findAccounts, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
+import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
 import { moveAssets } from '../books/balances.ts'
 import { billLines, feeNumber, saveBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
+import { balanceOf, owed } from '../books/pending.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { groupOf } from '../books/settlements.ts'
 import { endOf, stockOn } from '../books/stock.ts'
@@ -27,6 +28,12 @@ export const students = (db: Database, which = '', ...values: (string | number)[
   )
 
 const found = async (db: Database, typed: unknown) => nameSearch(await students(db), ({ cus_name }) => cus_name)(String(typed ?? ''))
+
+/** An old balance and what is sold beside the fees stand among sales bills. What a student holds counts once for all of them. */
+async function owedBy(db: Database, party: number) {
+  const [{ bills, credits }, sales] = await Promise.all([owed(db, 'feeBill', { party }), owed(db, 'sale', { party })])
+  return balanceOf({ bills: [...bills, ...sales.bills], credits })
+}
 
 export const fees: Subsystem = {
   tables: {
@@ -132,6 +139,6 @@ export const fees: Subsystem = {
       return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit })
     },
     getFeeFullSettlementGroupData_desk: savedMany('feeBill'),
-    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max((await openWith(db, 'feeBill', cus_id)).balance, 0) }),
+    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max(await owedBy(db, Number(cus_id)), 0) }),
   },
 }

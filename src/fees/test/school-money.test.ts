@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { onHead, onParty, openDebts } from '../../../practice-cloud/test/on-credit.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import type { Request } from '../../server/answers.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -19,6 +20,15 @@ test('a proforma whose fee bill is cancelled can be billed again; students are a
   expect(await madeOf()).toBe(invoiceId)
   await must('markInvoiceDeletededu_desk', { invoiceId })
   expect(await madeOf()).toBe(0)
+})
+
+test('parents are told all that is pending: fees and the old balance, less what the student holds', async () => {
+  const { must, newParty, bill, journal } = await openDebts({ company: 'NIVRA4' })
+  const party = await newParty('Bhavana', 3)
+  await bill('feeBill', party, 600)
+  await bill('sale', party, 1500)
+  await journal(onParty(0, party, 700), onHead(1, 1, 700))
+  expect(await must('getCustomerPendingAmountedu', { cus_id: party })).toMatchObject({ final_credit: 1400 })
 })
 
 test('the day book says what was paid in advance', async () => {
