@@ -98,12 +98,14 @@ async function takeAway(place: string, known: Known) {
   const line = await change('remove_item', {}, place, known)
   const fitting = ({ row }: VoiceCommand) => fitOf(phraseOf(place, known.numbers), { id: '', name: known.lines[row! - 1] ?? '' })
   if (line && !fitting(line)?.amount) return line
-  const [, qty, unit, name] = before.exec(place) ?? []
+  const [, qty, unit, rest] = before.exec(place) ?? []
+  const isName = unit && (await isCalled(`${unit} ${rest!.split(' ')[0]}`, known)) // "1 MTR idli mix"
+  const name = isName ? `${unit} ${rest}` : rest
   const [, other, count, its] = behind.exec(place) ?? []
-  const less = name ? await moreOf('less', qty, unit, name, known) : other ? await moreOf('less', count, its, other, known) : undefined
+  const less = name ? await moreOf('less', qty, isName ? undefined : unit, name, known) : other ? await moreOf('less', count, its, other, known) : undefined
   const fit = less && fitting(less)
   if (fit && !fit.amount) return command('remove_item', { row: less.row }) // "half biryani"
-  const maySize = (!name || measureOf(unit)) && !fit?.numbers // "wire 2.5 hatao" may be another wire
+  const maySize = (!name || (!isName && measureOf(unit))) && !fit?.numbers // "wire 2.5 hatao" may be another wire
   return less && !(maySize && /\d/.test(known.lines[less.row! - 1]!)) ? less : undefined
 }
 

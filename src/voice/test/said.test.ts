@@ -482,3 +482,26 @@ for (const isOffline of [false, true])
       }
     expect(wrong).toEqual([])
   })
+
+test('Each product is known by its whole name, sold or taken away', async () => {
+  const wrong: unknown[] = []
+  for (const [name] of shelves) {
+    const spoken = name
+      .toLowerCase()
+      .replace(/\(.*\)|[&-]/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+    const bill = [`${name} × 5`, 'Char Magaz 100 g × 1']
+    const said: Row[] = [
+      [`${spoken} 2`, `${name} × 2`],
+      [`2 ${spoken}`, `${name} × 2`],
+      [`ek ${spoken} hatao`, `${name} × 4`, { bill }],
+      [`${spoken} price 45`, `${name} × 5 at 45`, { bill }],
+    ]
+    for (const [text, stands, before] of said) {
+      const after = await grocer(text, before)
+      if (after.stands !== stands) wrong.push({ text, after })
+    }
+  }
+  expect(wrong).toEqual([])
+})
