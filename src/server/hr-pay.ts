@@ -1,6 +1,5 @@
 // Pay slips, the salary sheet and what offices are owed: all of it read from the wages of the books, by the month that they pay for.
 import type { Database } from '../books/database.ts'
-import { unpaidWages } from '../books/payroll.ts'
 import { lockOn } from '../books/years.ts'
 import type { SalarySheet, SheetRow } from '../hr/operations.ts'
 import { isWorking } from '../hr/rules/boot.ts'
@@ -192,8 +191,15 @@ export async function wagesOfMonth(db: Database, ym: string) {
   const sum = (amount: (row: Wage) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** What is still owed to somebody as salary: wages, what a journal has added, and what was owed when the books began. */
-export const unpaidOf = async (db: Database, emp_id: number) => toPaise((await unpaidWages(db, emp_id)).reduce((sum, { open }) => sum + Number(open), 0))
+/** What is still owed to somebody as salary: wages, what a journal has added, and what was owed when the books began. What was paid beyond that is taken off. */
+export async function unpaidOf(db: Database, emp_id: number) {
+  const [sum] = await db.query<{ open: number }>(
+    `SELECT COALESCE(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 0) AS open
+     FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 WHERE h.emp_id = ? AND h.del_flag = 0`,
+    emp_id,
+  )
+  return toPaise(sum!.open)
+}
 
 export const hrPay: Subsystem = {
   tables: {},
