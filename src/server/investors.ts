@@ -80,7 +80,7 @@ export const investorMaster: Subsystem = {
       const all = await list(db)
       const active = all.filter(row => row.active)
       if (sent.length !== active.length || !active.every(({ id }) => sent.some(row => Number(row.id) === id)))
-        throw new Refusal('The investors have changed meanwhile. Open the page again.')
+        throw new Refusal('The investors have changed meanwhile. Enter the shares again.')
       const refused = whyNotShared(sent.map(({ perc }) => Number(perc) || 0))
       if (refused) throw new Refusal(refused)
       for (const { id, name } of sent) {

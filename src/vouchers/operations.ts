@@ -294,7 +294,7 @@ export const vouchers = {
     answer: ({ message }) => message || false,
     otherwise: 'Error checking duplicate',
   }),
-  addParticular: write<boolean, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: false }),
+  addParticular: write<true | Accepted, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: told }),
   updateParticular: write<true | Accepted, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: told }),
   deleteParticular: write<Accepted, number>('deleteParticular_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
   deleteSubParticular: write<boolean, number>('deleteSubParticular_desk', { send: sub_id => ({ sub_id }), answer: () => true, otherwise: false }),

@@ -42,3 +42,28 @@ test('a newcomer takes a share of the others’, shares are typed to 100 %, and 
   await said('Bina is inactive')
   expect(await shares()).toEqual([100, 0])
 })
+
+test('who is refused sees the list as it is by now: an earlier try has changed it, or another PC', async () => {
+  const { page, cloud } = await openScreen('investor_master')
+  const refused = async (text: string) => {
+    await page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+  }
+  await page.waitForSelector('#investorName:focus')
+  await page.keyboard.type('Bina')
+  await page.type('#investorValue', '20')
+  cloud.misbehave('addInvestor_desk', 'lost', 1)
+  await press(page, 'Alt+s')
+  await refused('Could not add')
+  await page.waitForSelector('.names tbody ::-p-text(Bina)')
+
+  await cloud.books().insert('investor_mas', { investor_name: 'Chitra', invest_perc: 0 })
+  await page.click('[data-box=perc]')
+  await page.keyboard.type('70')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.type('30')
+  await page.keyboard.press('Enter')
+  await refused('Enter the shares again')
+  await page.waitForSelector('.names tbody ::-p-text(Chitra)')
+})

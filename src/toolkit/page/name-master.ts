@@ -103,6 +103,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
   /** "Tax added" */
   const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
   let rows: Row[] = []
+  /** As it was answered last. */
+  let answered = ''
   let rights = { manage: false, delete: false }
   let renamed: number | undefined
   let isBusy = false
@@ -199,6 +201,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 
   function take(answer: Rows, saved?: number) {
     rows = master.rows(answer)
+    answered = JSON.stringify(rows)
     if (searches) rows = rows.toSorted((one, other) => name(one).localeCompare(name(other)))
     if (!rows.some(isEdited)) renamed = undefined // somebody else has deleted it
     use.onStats?.(rows)
@@ -213,12 +216,20 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     return line
   }
 
+  /** After a refusal: another PC may have changed the list, or an earlier try whose answer got lost. Otherwise what is typed stays. */
+  async function follow() {
+    const before = answered
+    const { data } = await master.read()
+    if (data && answered === before && JSON.stringify(master.rows(data)) !== before) take(data)
+  }
+
   /** One change at a time. A refusal leaves everything as it was; the list of a success replaces the page's. */
   async function change(send: () => Promise<NameAnswer<Rows>>, refused: string, told: string | ((answer: { revived?: boolean }) => string), changed?: number) {
     if (isBusy) return false
     isBusy = true
     const { success, message, data } = await ui.busy(refused === notDeleted ? 'Deleting…' : 'Saving…', send).finally(() => (isBusy = false))
     if (!success || !data) {
+      void follow()
       await ui.alert(refused, message, 'error')
       return false
     }

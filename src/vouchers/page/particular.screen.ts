@@ -115,8 +115,7 @@ const page = recordPage<Whole, ParticularRecord>({
     return data && { ...data, sub }
   },
   async save(record, isNew) {
-    if (isNew) return (await ask('addParticular', record)) || ''
-    const done = await ask('updateParticular', record)
+    const done = await ask(isNew ? 'addParticular' : 'updateParticular', record)
     return done === true || (done.message ?? '')
   },
   async remove({ id }) {
