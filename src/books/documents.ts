@@ -701,7 +701,11 @@ const expense = {
 export const dues = {
   sale: { ...bill('sale'), refunds: documents.salesReturn.header },
   purchase: { ...bill('purchase'), refunds: documents.purchaseReturn.header },
-  feeBill: bill('feeBill'),
+  feeBill: {
+    ...bill('feeBill'),
+    told: `${bill('feeBill').told}, c.roll_no, k.class_name`,
+    and: `${bill('feeBill').and} LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0`,
+  },
   expense: { ...expense, part: 'in_credit' },
   provision: { ...expense, part: 'in_provision' },
   otherIncome: {

@@ -31,6 +31,13 @@ export interface FeeReportRow {
   del_flag: number
   created_at?: string | null
 }
+export interface FoundStudent {
+  id: number
+  cus_name: string
+  roll_no: string
+  class_name: string
+}
+
 export interface FeeReportFilter {
   fromDate: string
   toDate: string
@@ -123,7 +130,7 @@ export const fees = {
   checkSalesAccAdjustededu: settledSince<number | null>('checkSalesAccAdjustededu'),
 
   getInvoiceReportedu: read<FeeReportRow[], Partial<FeeReportFilter>>('getInvoiceReportedu_desk', { patience: 120_000, otherwise: [] }),
-  getCustomersBySearchedu: read<{ id: number; cus_name: string }[], string>('getCustomersBySearchedu_desk', { send: q => ({ q }), otherwise: [] }),
+  getCustomersBySearchedu: read<FoundStudent[], string>('getCustomersBySearchedu_desk', { send: q => ({ q }), otherwise: [] }),
   /** The bill stays and is marked as cancelled. */
   markInvoiceDeletededu: write<Accepted, { invoiceId: number }>('markInvoiceDeletededu_desk', { answer: () => ({ success: true }), otherwise: refused }),
 
@@ -163,7 +170,7 @@ export const fees = {
 
   // What was left open is collected later.
   getFeepenList: read<PendingBill[], { fd: string; td: string; cus_id: number | null }>('getfeepenList_desk', { otherwise: [] }),
-  getFeeCustomers: read<{ id: number; cus_name: string }[], string>('getFeeCustomers_desk', { send: q => ({ q }), otherwise: [] }),
+  getFeeCustomers: read<FoundStudent[], string>('getFeeCustomers_desk', { send: q => ({ q }), otherwise: [] }),
   saveFeePayment: write<FeePaid, FeePayment>('saveFeePayment_desk', {
     send: ({ in_cash, in_bank, org_bank_id, group_id, remarks, ...sent }) => ({
       ...sent,

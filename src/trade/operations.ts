@@ -195,6 +195,9 @@ export interface PendingBill {
   inv_id: number
   cus_id: number
   cus_name: string
+  /** Of a student. */
+  roll_no?: string
+  class_name?: string
   inv_num: string
   /** What is still owed on it. */
   final_credit: number

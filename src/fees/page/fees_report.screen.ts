@@ -1,6 +1,7 @@
 // The saved fee bills of a period: found again, corrected, copied, printed and cancelled.
 
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { placeOf } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
@@ -72,6 +73,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
       says: 'Student',
       find: typed => ask('getCustomersBySearchedu', typed),
       name: ({ cus_name }) => cus_name,
+      beside: found => placeOf(found),
     }),
   },
   read: filter => must('getInvoiceReportedu', filter),

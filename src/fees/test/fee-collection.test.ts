@@ -47,6 +47,10 @@ test('one amount is spread over the fees of one student, also where two share a 
   await desk.press('Alt+S')
   await page.waitForSelector('.swal2-popup ::-p-text(could not be adjusted)')
   expect(await Promise.all(namesakes.map(({ cus_id }) => owed(cus_id)))).toEqual(namesakes.map(({ final_credit }) => [final_credit]))
+  for (const _popup of ['message', 'settlement']) await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup, .modal.show'))
+  await page.type('#customerSearch', 'Ananya Rao')
+  await page.waitForSelector('[role=option] ::-p-text(Class 5 · Roll No 2)')
   expect(await desk.wrong()).toEqual([])
 })
 

@@ -1,6 +1,7 @@
 // The list of what is still open: it folds by party, and its whole sum stands at the foot of the window. A screen has one kind of documents, or several
 // behind tabs. A kind says what is open, what it is called, and how it is settled; receipts and payments are entered in the pop-up beside it.
 import { myPages } from '../../frame/page/my-pages.ts'
+import { placeOf } from '../../masters/rules/student.ts'
 import { exportModel } from '../../print/page/export-model.ts'
 import { type PendingList, pendingModel } from '../../print/rules/pending-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
@@ -31,6 +32,14 @@ export interface PendingFilter {
   td: string
 }
 
+interface FoundParty {
+  id: number
+  cus_name: string
+  /** Of a student. */
+  roll_no?: string
+  class_name?: string
+}
+
 export interface PendingKind extends Terms {
   read: (asked: PendingFilter) => Promise<{ rows: OpenEntry[]; credits?: ReturnCredit[] }>
   /** Those of the entries and of their number. */
@@ -53,7 +62,7 @@ export interface PendingKind extends Terms {
   /** What a settled document is called that the list no longer has. */
   lost: string
   /** Whom the box at the top finds, where these aren't all parties. */
-  find?: (typed: string) => Promise<{ id: number; cus_name: string }[]>
+  find?: (typed: string) => Promise<FoundParty[]>
 }
 
 export interface PendingScreen {
@@ -148,8 +157,9 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
         id: 'customerSearch',
         hint: whom,
         says: whom,
-        find: typed => (kind.find ?? (typed => ask('getDebtorCustomers', typed)))(typed),
+        find: (typed): Promise<FoundParty[]> => (kind.find ?? (typed => ask('getDebtorCustomers', typed)))(typed),
         name: ({ cus_name }) => cus_name,
+        beside: found => placeOf(found),
       }),
       fd: day({ id: 'from_date', label: 'From', begins: '' }),
       td: day({ id: 'to_date', label: 'To', begins: '' }),

@@ -1,4 +1,5 @@
 // What is still open, party by party, as lists show it and files have it.
+import { placeOf } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
@@ -42,7 +43,7 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   key,
   name: bill.cus_name || '-',
   title: bill.inv_num || '-',
-  about: 'Pending Collection',
+  about: ['Pending Collection', placeOf(bill)].filter(Boolean).join(' · '),
   due: Number(bill.final_credit),
   now: bill.open_now,
   less: lessText(bill),

@@ -83,6 +83,7 @@ export function party<Found extends { id: number }>({
   says,
   find,
   name,
+  beside = () => '',
   narrows = false,
 }: {
   id: string
@@ -90,6 +91,8 @@ export function party<Found extends { id: number }>({
   says: string
   find: (typed: string) => Promise<readonly Found[]>
   name: (found: Found) => string
+  /** What tells those of one name apart. */
+  beside?: (found: Found) => string
   /** The page looks for what is typed itself: it stays, also when nobody is chosen. */
   narrows?: boolean
 }): ReportFilter<number | null> & { choose: (found: Found) => void } {
@@ -103,7 +106,13 @@ export function party<Found extends { id: number }>({
         chosen = found.id
         void changed()
       }
-      const list = suggest<Found>(box, { rows: typed => (typed.trim() ? find(typed.trim()) : []), text: name, key: found => found.id, pick })
+      const list = suggest<Found>(box, {
+        rows: typed => (typed.trim() ? find(typed.trim()) : []),
+        text: name,
+        line: found => html`${name(found)} <small class="muted">${beside(found)}</small>`,
+        key: found => found.id,
+        pick,
+      })
       take = found => {
         list.close()
         list.settle(name(found))
