@@ -171,7 +171,10 @@ export const school: Subsystem = {
       'ayData',
       'academic_year',
       years,
-      async (db, id) => (await years.find(db, id))?.active === 1 || (await db.find('fee_plan', { acd_id: id, del_flag: 0 })).length > 0,
+      async (db, id) =>
+        (await years.find(db, id))?.active === 1 ||
+        (await db.find('fee_plan', { acd_id: id, del_flag: 0 })).length > 0 ||
+        (await db.query('SELECT id FROM edu_bill_mas WHERE acd_id = ? AND del_flag = 0 LIMIT 1', id)).length > 0,
     ),
     getBatches_desk: async (_request, { db }) => done(await batches.list(db, 'id')),
     getAcademicYears_desk: async (_request, { db }) => done(await years.list(db, 'from_dt')),

@@ -52,7 +52,7 @@ test('a yearly fee is billed once in its year, and a monthly one in its month, a
   await must('markInvoiceDeletededu_desk', { invoiceId: last!.id })
   expect(await bill('2026-12-06', yearly, half)).toMatchObject({ success: true })
 
-  // Last year's, billed late, is not this year's, which was billed before it began.
+  // Last year's, billed late, keeps that year and is not this year's, which was billed before it began.
   const fee = another.default_amt
   for (const [day, year] of [
     ['2026-05-20', '2'],
@@ -60,6 +60,7 @@ test('a yearly fee is billed once in its year, and a monthly one in its month, a
   ] as const)
     expect(await bill(day, another, fee, year)).toMatchObject({ success: true })
   for (const year of ['1', '2']) expect(await bill('2026-06-21', another, fee, year)).toMatchObject({ success: false })
+  expect(await ask('deleteAcademicYear_desk', { id: 1 })).toMatchObject({ success: false })
 })
 
 test('students of a workbook come in once, though its answer got lost', async () => {
