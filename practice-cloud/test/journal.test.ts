@@ -62,7 +62,7 @@ test('a journal books to no ledger that another PC has deleted meanwhile', async
   await must('deleteParticular_desk', { id: scales!.id })
   const bookTo = (led_src: string, id: number) => ask('jvSave_desk', { jvDate, lines: [line(1, led_src, id, 100), line(0, 'head', heads.cash, 100)] })
   expect(await bookTo('head', scales!.id)).toMatchObject({ success: false, message: 'Scales no longer exists. Choose another one.' })
-  for (const led_src of ['bank', 'party', 'block']) expect(await bookTo(led_src, 99_999)).toMatchObject({ success: false })
+  for (const led_src of ['bank', 'party']) expect(await bookTo(led_src, 99_999)).toMatchObject({ success: false })
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -77,16 +77,16 @@ const creditOf = (trade: Trade) => documents[trade].credit!
 
 export const journalNumber = (db: Database, day: Day) => nextNumber(db, day, { table: 'jv_mas', usual: 'JV/', column: 'vch_no' })
 
+/** Whatever else is named is a head. */
+const headWithId = 'SELECT p_name AS name, del_flag FROM per_mas WHERE id = ?'
 const ledgers: Record<string, string> = {
-  head: 'SELECT p_name AS name, del_flag FROM per_mas WHERE id = ?',
   bank: 'SELECT org_bank_name AS name, del_flag FROM org_bank WHERE id = ?',
   party: 'SELECT cus_name AS name, cus_cat, del_flag FROM cus_mas WHERE id = ?',
 }
 
 /** On which head a line stands, and whose it is. Another PC may have deleted the ledger since the page has listed it. */
 async function placeOf(db: Database, { led_src, led_id, ref_party_id, trade }: Line) {
-  const sql = ledgers[led_src]
-  const [ledger] = sql ? await db.query<{ name: string; cus_cat?: number; del_flag: number }>(sql, led_id) : []
+  const [ledger] = await db.query<{ name: string; cus_cat?: number; del_flag: number }>(ledgers[led_src] ?? headWithId, led_id)
   if (!ledger || ledger.del_flag) throw new Refusal(`${ledger?.name ?? 'One of these ledgers'} no longer exists. Choose another one.`)
   const led_name = ledger.name
   if (led_src === 'bank') return { head: heads.bank, party: 0, bank: led_id, led_name }
