@@ -84,6 +84,17 @@ async function drawnFrom(db: Database, investment: number, without = 0) {
   return toPaise(all!.drawn)
 }
 
+/** Who draws without an investment is known by name. What a name took that nobody has would be shared by all owners. */
+const isOwner = async (db: Database, name: string) =>
+  (
+    await db.query(
+      `SELECT id FROM investor_mas WHERE LOWER(investor_name) = LOWER(TRIM(?)) AND del_flag = 0
+       UNION ALL SELECT id FROM invest_mas WHERE LOWER(TRIM(investor_name)) = LOWER(TRIM(?)) AND invest_type = ${CAPITAL} AND del_flag = 0`,
+      name,
+      name,
+    )
+  ).length > 0
+
 /** Stored as it was sent, under the names that it is answered with. What follows from it the screen asks for itself. */
 async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number, hasLimit: boolean) {
   const { withdrawDate: withdraw_date, owner_name_text: owner_name, asset: asset_type, bank_ref_no } = sent
@@ -105,6 +116,8 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
     const refused = whyNotDrawn({ invest_withdrawal_id, invest_own_id, amt: amounts.amt }, left)
     if (refused) throw new Refusal(refused)
   }
+  if (hasLimit && invest_withdrawal_id === CAPITAL && !invest_own_id && owner_name !== before?.owner_name && !(await isOwner(db, String(owner_name ?? ''))))
+    throw new Refusal(`There is no owner called ${owner_name} any more. Open the page again and choose one.`)
   const record = {
     withdraw_date,
     invest_withdrawal_id,
