@@ -26,6 +26,10 @@ export function stockAndLabels(trial: Trial, large: Trial): Row[] {
       async go() {
         if (!large.page.url().endsWith('/opening_stock')) {
           await large.host.ask('saveSettings', { opening_stock_enabled: '1' }, large.windows.main)
+          // All have their opening in a year that is locked by now: the first ones of the list go without.
+          const db = large.cloud.books()
+          const first = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 ORDER BY prod_name LIMIT 20')
+          for (const { id } of first) await db.remove('stock_mas', { prod_id: id, kind: 'opening' })
           await large.page.goto(`${large.origin}/opening_stock`)
           await large.page.waitForSelector('[data-box=qty]:enabled', { timeout: 60_000 })
           await large.page.click('[data-box=qty]')
