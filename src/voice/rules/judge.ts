@@ -302,7 +302,7 @@ export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[]
   )
 }
 
-export type Sureness = 'sure' | 'ask' | undefined
+type Sureness = 'sure' | 'ask' | undefined
 
 /** One word is rarely enough: the brand is, and what the product is called before its size. From the midst of a name it means nothing. */
 export function wordMeans({ item, words, numbers, likeness: least, isWhole }: Fit): Sureness {

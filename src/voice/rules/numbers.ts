@@ -138,7 +138,7 @@ export const withoutFractions = (text: string, note = (_said: string, value: num
 /** "2 kg 500 gram" is one weight. */
 const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
 
-export interface InDigits {
+interface InDigits {
   text: string
   /** What was said for a number: "Das Traders" are no 10 traders. */
   words: ReadonlyMap<string, string>

@@ -40,7 +40,7 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
  * Of products that are said in one go it must be plain which number is whose: each has one, all of them before their names or all behind. Else the user
  * is asked.
  */
-export function isPlain(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
+export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
   const ends = parts.map(({ words, qty }) => numberOf(words.findLast(word => !unitWords.has(word)) ?? '') === qty)
   const isInOrder = (some: boolean[], others: boolean[]) => some.every(Boolean) && !others.some(Boolean)
@@ -51,5 +51,5 @@ export function isPlain(parts: readonly { words: readonly string[]; qty: number 
 /** One product, or several without an "and": "lizol 1 harpic 2". */
 export async function productsIn(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const parts = await partsOf(said.split(' '), known)
-  return parts?.map(({ command }) => (isPlain(parts, Number) ? command : { ...command, asks: true }))
+  return parts?.map(({ command }) => (isOrderly(parts, Number) ? command : { ...command, asks: true }))
 }

@@ -6,7 +6,7 @@ import { numberOf } from '../number-words.ts'
 import { inDigits } from '../numbers.ts'
 import { isTalk } from '../phrases.ts'
 import { productIn, quantity, quantityIn } from '../products.ts'
-import { isPlain } from '../several.ts'
+import { isOrderly } from '../several.ts'
 import { type ItemCommand, type MatchCommand, parse } from './parse.ts'
 import type { Names } from './shelf.ts'
 import { isAny, isNumber, numbersIn, tokenize } from './words.ts'
@@ -119,7 +119,7 @@ export async function ordersIn(said: string, shop: Shop, known: Known, run: Run 
     const [count, another] = numbersIn(command.said)
     return [{ words: command.said, qty: own ? own.qty : another === undefined ? (count ?? Number.NaN) : Number.NaN }]
   })
-  const asks = !isPlain(items, numberOf) && { asks: true as const }
+  const asks = !isOrderly(items, numberOf) && { asks: true as const }
 
   const isClear = (command: MatchCommand) => judged.get(command) !== undefined || isChoosable(command) || (command.action !== 'add_item' && command.confident)
   const clear = heard.filter(isClear)
