@@ -56,7 +56,7 @@ export async function opensOne(db: Database, user: User, pages: readonly ScreenN
   return pages.some(page => open.has(page))
 }
 
-export const holdsRight = ({ role }: User, right: HrRight) => role !== undefined && holds(role, right)
+const holdsRight = ({ role }: User, right: HrRight) => role !== undefined && holds(role, right)
 
 async function hasInMenu(db: Database, user: User, pages: readonly ScreenName[]) {
   const { menu } = await accessOf(db, user)

@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
+import { removers } from './kept-names.ts'
 import { columns, keepersOf } from './tables.ts'
 
 interface Tax {
@@ -19,8 +20,6 @@ const rates = (db: Database) =>
       .join(' + ')} AS used
      FROM tax_mas t WHERE t.del_flag = 0 ORDER BY t.tax_val, t.tax_name`,
   )
-
-const removers = [1, 2]
 
 export const firstRates = [0, 3, 5, 12, 18, 28]
 
