@@ -338,7 +338,8 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     for (const id of parts.keys()) papers.set(id, group_id)
     const whose = Number(data.per_sub_id ?? data.cus_id)
     const others = openOf(whose).filter(({ id }) => !parts.has(id))
-    return popup.openMany(kind, await nameOf(whose), whose, [...settled, ...others.map(dueOf)], group_id, data)
+    // What a kind says is about a single document.
+    return popup.openMany({ ...kind, says: undefined }, await nameOf(whose), whose, [...settled, ...others.map(dueOf)], group_id, data)
   }
 
   return {

@@ -77,6 +77,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.goto(`${origin}/creditors?type_pass=3&fs_group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
   expect(await page.$eval('#fs_due_amt', cell => cell.textContent)).toBe('8,500.00')
+  expect(await page.$eval('#settleSays', says => says.textContent)).toBe('')
 
   // The day book opens it as what it is: a payment of one provision.
   await page.goto(`${origin}/daybook`)
