@@ -31,6 +31,8 @@ export interface User {
   user_type: number
   /** Who he is in HR; nothing of whom it doesn't let in. */
   role?: HrRole
+  /** The employee that he is (0: none). */
+  emp_id?: number
   /** As the audit trail calls them. */
   name?: string
 }

@@ -5,7 +5,7 @@ import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, ty
 import { holds } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
-import { type Answer, type At, type Request, type RequestTo, refuse } from './answers.ts'
+import { type Answer, type At, type Request, type RequestTo, refuse, type User } from './answers.ts'
 import { LEFT, loginsOf } from './logins.ts'
 
 /** A user, with his role and the employee that he is. */
@@ -17,11 +17,10 @@ export interface HrAt extends At {
 }
 export type HrAnswer<Asked = Request> = (request: Asked, at: HrAt) => ApiReply | Promise<ApiReply>
 
+const inHr = ({ id: user_id, user_type, role, emp_id: me = 0 }: User): HrUser | undefined =>
+  role && { user_id, role, me, ...(user_type === LEFT && { has_left: true }) }
 /** Everybody whom HR lets in. */
-export const hrUsers = async (db: Database) =>
-  (await loginsOf(db)).flatMap(({ id: user_id, user_type, role, emp_id: me }): HrUser[] =>
-    role ? [{ user_id, role, me, ...(user_type === LEFT && { has_left: true }) }] : [],
-  )
+export const hrUsers = async (db: Database) => (await loginsOf(db)).flatMap(user => inHr(user) ?? [])
 
 const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
@@ -31,8 +30,8 @@ export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<RequestTo<`${Nam
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
       `${name}_desk`,
-      async (request, at) => {
-        const who = (await hrUsers(at.db)).find(({ user_id }) => user_id === at.user.id)
+      (request, at) => {
+        const who = inHr(at.user)
         if (!who) return refuse(notIn, 403)
         if (!mayAsk(who, name as HrRequest, request))
           return refuse(

@@ -2,7 +2,7 @@
 // here, so that nobody is paid twice, whichever way his wages are entered.
 import { among, type Database } from '../books/database.ts'
 import { beside, insuredIn, keptAsBefore, monthlyGross, ratesOf, type Salary, type Structure, salaryOf, structureIn } from '../hr/rules/salary.ts'
-import { type Earner, earnedIn, monthOfWage, monthPaid } from '../payroll/rules/suggested.ts'
+import { type Earner, earnedIn, monthBefore, monthOfWage } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd, monthStart, nearest } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
@@ -74,7 +74,7 @@ async function standings(db: Database) {
 
 /** By employee, with his last working day. */
 export async function monthsOn(db: Database, day: Day) {
-  const before = monthPaid('monthly', day)
+  const before = monthBefore(day)
   const [standingOf, paid, isKept] = await Promise.all([standings(db), wagesFor(db, before), keptDays(db, `${before}-01`, monthEnd(`${before}-01`))])
   const isPaid = new Set(paid.flatMap(({ emp_id, pay_date }) => (pay_date === day ? [] : emp_id)))
   return (emp_id: number) => {
@@ -98,7 +98,7 @@ export async function copiedMonths(db: Database, day: Day, ids: readonly number[
     const { joined, last } = standingOf(emp_id)
     const paid = new Set<string>()
     const monthOn = (date: Day) => {
-      const before = monthPaid('monthly', date)
+      const before = monthBefore(date)
       return monthOfWage('monthly', date, { joined, last, isDone: paid.has(before) || !isKept(emp_id, before) })
     }
     const days = (daysOf.get(emp_id) ?? []).map(({ pay_date }) => pay_date)
@@ -172,7 +172,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const earned = earnedBy(time)
     const others = (savedBy.get(emp_id) ?? []).filter(({ pay_date }) => pay_date !== date)
     const paidFor = (month: string) =>
-      sumOf(others.map(row => (row.ym === month ? row.gross - row.gross_before : monthPaid('monthly', row.pay_date) === month ? row.gross_before : 0)))
+      sumOf(others.map(row => (row.ym === month ? row.gross - row.gross_before : monthBefore(row.pay_date) === month ? row.gross_before : 0)))
     /** Of days in one month. */
     function left(part: Time) {
       if (earned.gross === 0) return 0

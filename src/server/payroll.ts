@@ -4,7 +4,7 @@ import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
-import { hintFor, monthPaid } from '../payroll/rules/suggested.ts'
+import { hintFor, monthBefore } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -21,7 +21,7 @@ const dayOf = (sent: unknown): Day => {
 
 /** What is suggested for a day, for everybody who has a wage. A month is suggested once its last day has come, or his. */
 async function hints(db: Database, day: Day) {
-  const [own, before] = [day.slice(0, 7), monthPaid('monthly', day)]
+  const [own, before] = [day.slice(0, 7), monthBefore(day)]
   const [monthFor, pay, waged] = await Promise.all([
     monthsOn(db, day),
     payBetween(db, `${before}-01`, day),
@@ -66,7 +66,7 @@ const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequenc
 function spanFor(frequency: Frequency, day: Day): Time {
   if (frequency === 'daily') return { from: day, to: day }
   if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }
-  const from = `${monthPaid('monthly', day)}-01`
+  const from = `${monthBefore(day)}-01`
   return { from, to: monthEnd(from) }
 }
 

@@ -67,7 +67,7 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
 }
 
 /** The month that is over on a day: what fills itself in by attendance pays a monthly wage for that. */
-export const monthPaid = (wage_type: string, day: Day) => (wage_type === 'monthly' ? addMonths(monthStart(day), -1) : monthStart(day)).slice(0, 7)
+export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
 
 /** What the month of a monthly wage also goes by. */
 export interface Standing {
@@ -82,8 +82,8 @@ const FROM_DAY = '25'
 /** The month for which wages of a day are. A monthly one pays for the month before; on the last day of a month for that one, and once the month before is done
  * with, already from the 25th on, or earlier for whoever has joined or left in it. */
 export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
-  const [own, before] = [day.slice(0, 7), monthPaid(wage_type, day)]
-  if (own === before || day === monthEnd(day)) return own
+  const [own, before] = [day.slice(0, 7), monthBefore(day)]
+  if (wage_type !== 'monthly' || day === monthEnd(day)) return own
   if (!his?.isDone || (his.last !== undefined && his.last < own)) return before
   return day.slice(8) >= FROM_DAY || his.joined.startsWith(own) || (his.last !== undefined && his.last <= day) ? own : before
 }
