@@ -153,7 +153,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
     spans.set(from + to, months)
     return months
   }
-  return (emp_id: number, byMonth: boolean, from = first, to = last): Attended[] => {
+  function attendedBy(emp_id: number, byMonth: boolean, from = first, to = last): Attended[] {
     const one = found.get(emp_id)
     if (!one) return []
     return monthsIn(from, byMonth || to < today ? to : today).flatMap(month => {
@@ -174,6 +174,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
       ]
     })
   }
+  return { staff, lastDay, attendedBy }
 }
 /** Minutes that are paid. Whoever is marked as there without any times has worked what his shift asks for, and so much is a day of paid leave. */
 function paidTime({ worked, work_min, paidLeave, plan: { shift } }: DayFound) {

@@ -14,7 +14,7 @@ import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { plain } from '../toolkit/rules/sheet-import.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { daysBetween, daysIn, lastDays, monthFor } from './hr-days.ts'
+import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
 import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
@@ -81,7 +81,7 @@ const lockedOn = (db: Database, day: Day) => lockOn(db, day).catch(() => 'Its fi
 /** The wages of a month as attendance has them, and who isn't there, and why. */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date] = [`${ym}-01`, monthEnd(`${ym}-01`)]
-  const [staff, pay, lastDay, locked] = await Promise.all([staffOf(db), payBetween(db, from, date), lastDays(db), lockedOn(db, date)])
+  const [{ staff, lastDay, ...pay }, locked] = await Promise.all([payBetween(db, from, date), lockedOn(db, date)])
   const rows: SheetRow[] = []
   const paid: Required<SalarySheet>['paid'] = []
   const no_wage: string[] = []

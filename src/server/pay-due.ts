@@ -140,7 +140,7 @@ export interface Time {
 /** Reads once what pay follows from; the times that are then asked for lie between these days. */
 export async function payBetween(db: Database, from: Day, to: Day) {
   const [first, last] = [monthStart(from), monthEnd(to)]
-  const [attendedBy, payFor, recoveriesOf, settings, saved] = await Promise.all([
+  const [{ staff, lastDay, attendedBy }, payFor, recoveriesOf, settings, saved] = await Promise.all([
     attendedBetween(db, first, last),
     payOf(db),
     recoveries(db),
@@ -189,6 +189,8 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   }
 
   return {
+    staff,
+    lastDay,
     payFor,
     due,
     salaryBeside,
