@@ -4,6 +4,7 @@ import { heads } from '../books/heads.ts'
 import { idInJournals, refSide } from '../books/journal-bills.ts'
 import { deleteJournal, journalNumber, openToJournal, saveJournal } from '../books/journals.ts'
 import { unpaidWages } from '../books/payroll.ts'
+import { student, walkIn } from '../masters/rules/party.ts'
 import { placeOf } from '../masters/rules/student.ts'
 import { slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
@@ -36,10 +37,10 @@ export const journals: Subsystem = {
         `SELECT 'head' AS src, m.id, m.p_name AS name, s.descr AS "group" FROM per_mas m JOIN acc_sub_map s ON s.id = m.acc_map_id
            WHERE m.del_flag = 0 AND m.id NOT IN (${sums}) UNION ALL
          SELECT 'bank', id, CONCAT(org_bank_name, ' - ', org_acc_no), 'Bank Accounts' FROM org_bank WHERE del_flag = 0 UNION ALL
-         SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND cus_cat <> 3
+         SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND cus_cat <> ${student}
          UNION ALL
          SELECT 'party', c.id, c.cus_name, CONCAT_WS(' · ', 'Sundry Debtors', k.class_name, NULLIF(CONCAT('Roll No ', COALESCE(c.roll_no, '')), 'Roll No '))
-           FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 AND c.cus_cat = 3
+           FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 AND c.cus_cat = ${student}
          ORDER BY name`,
       )
       return done(found.map(ledger => (ledger.src === 'head' && headReferences[ledger.id] ? { ...ledger, bill: true } : ledger)))

@@ -5,6 +5,7 @@ import { INTEREST } from '../books/documents.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
 import { settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
+import { managers } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { findEntry, isPaidLater } from './expenses.ts'
@@ -89,7 +90,7 @@ export const otherIncome: Subsystem = {
       return done()
     },
 
-    getIncomeTypeMaster_desk: async (_request, { db, user }) => done({ can_manage: [1, 2, 4].includes(user.user_type), types: await typeList(db) }),
+    getIncomeTypeMaster_desk: async (_request, { db, user }) => done({ can_manage: managers.includes(user.user_type), types: await typeList(db) }),
     async saveIncomeType_desk({ id, income_name }, { db, user }) {
       const name = String(income_name ?? '')
         .trim()
@@ -98,14 +99,14 @@ export const otherIncome: Subsystem = {
       if (!name) return refuse('Enter the name of the income type')
       if (types.some(type => type.id !== Number(id) && type.income_name.toLowerCase() === name.toLowerCase())) return refuse(`"${name}" already exists`)
       const known = types.find(type => type.id === Number(id))
-      if (id && (!known || known.system || ![1, 2, 4].includes(user.user_type))) return refuse('This income type can’t be renamed')
+      if (id && (!known || known.system || !managers.includes(user.user_type))) return refuse('This income type can’t be renamed')
       if (known) await db.update('income_mas', { id: known.id }, { income_name: name })
       const saved = known?.id ?? (await db.insert('income_mas', { income_name: name }))
       return done({ id: saved, types: await typeList(db) })
     },
     async deleteIncomeType_desk({ id }, { db, user }) {
       const known = (await typeList(db)).find(type => type.id === Number(id))
-      if (!known || known.system || known.used || ![1, 2, 4].includes(user.user_type)) return refuse('This income type can’t be deleted')
+      if (!known || known.system || known.used || !managers.includes(user.user_type)) return refuse('This income type can’t be deleted')
       await db.update('income_mas', { id: known.id }, { del_flag: 1 })
       return done({ types: await typeList(db) })
     },
