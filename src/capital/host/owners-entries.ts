@@ -5,7 +5,7 @@ import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { headMove, type SavedKind, type SumMove, type Sums, savedVoucher, type VoucherKept } from '../../vouchers/host/save-voucher.ts'
 import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
+import { isBank, withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
 
 const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
 
@@ -89,7 +89,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     read: (cloud, id) => cloud.must(capital.getDepositWithdrawalById, id),
     add: capital.addDepositWithdrawal,
     update: capital.updateDepositWithdrawal,
-    content: ({ deposit_id, amt, interest, asset_type }) => [Number(deposit_id), amt, interest, /bank/i.test(asset_type) ? 'bank' : 'cash'],
+    content: ({ deposit_id, amt, interest, asset_type }) => [Number(deposit_id), amt, interest, isBank(asset_type) ? 'bank' : 'cash'],
     like: async (cloud, { amt }) =>
       (await cloud.must(capital.getDepositWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
   },

@@ -58,13 +58,13 @@ const paidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => {
   return paid > 0 && (openNow(entry) > 0 ? `${spacedRupees(paid)} paid since` : 'Paid since')
 }
 
-/** A party with what is open on its entries, less what it holds from goods that came back. */
+/** A party with what is open on its entries, less what it holds beyond them. */
 export interface Card {
   key: string
   name: string
   rows: OpenEntry[]
   credit: number
-  /** The bills of these goods, and what the credit is called. */
+  /** The bills and journals that the credit is from, and what it is called. */
   returned: string
   called: string
   net: number
