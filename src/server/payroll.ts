@@ -92,10 +92,17 @@ async function copies(db: Database, frequency: Frequency, day: Day, ids: readonl
   return { rows, src_date: rows.length > 0 ? last.day : null }
 }
 
+type PayIn = (time: Time) => ReturnType<typeof payBetween>
 /** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. Nobody has any while more may come to that attendance. */
-async function wagesToFill(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
+async function wagesToFill(
+  db: Database,
+  payIn: PayIn,
+  frequency: Frequency,
+  day: Day,
+  ids: readonly number[],
+): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const time = spanFor(frequency, day)
-  const pay = await payBetween(db, time.from, time.to)
+  const pay = await payIn(time)
   const pays_for = time.to.slice(0, 7)
   const attending = ids.filter(id => pay.payFor(id, pays_for).hasWage)
   if (attending.some(id => pay.isOpen(id, time.to))) return { rows: [], src_date: null }
@@ -133,14 +140,23 @@ async function fill(db: Database, now: Day, user: number) {
   const created: { date: Day }[] = []
   const emp_created: { date: Day; emp_id: number }[] = []
   const apart = new Set(own.map(({ emp_id }) => emp_id))
+  /** By months, until wages are filled in: days without any, as Sundays, are due each time. */
+  const known = new Map<string, ReturnType<typeof payBetween>>()
+  function payIn({ from, to }: Time) {
+    const months = from.slice(0, 7) + to.slice(0, 7)
+    const pay = known.get(months) ?? payBetween(db, from, to)
+    known.set(months, pay)
+    return pay
+  }
   for (const day of settings?.enabled ? dueDays(settings, settings.start_date, now) : []) {
     const others = all.flatMap(({ id }) => (apart.has(id) ? [] : id))
     const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id: 0, del_flag: 0 })).length > 0
     const isFilled = (await wagesOn(db, day)).some(({ emp_id }) => !apart.has(emp_id))
     if (isLogged || isFilled || !(await isOpen(db, day))) continue
-    const { rows, src_date } = await wagesToFill(db, settings!.frequency, day, others)
+    const { rows, src_date } = await wagesToFill(db, payIn, settings!.frequency, day, others)
     if (rows.length === 0) continue
     await fillIn(db, day, rows, user)
+    known.clear()
     const net_total = toPaise(rows.reduce((sum, { net_wages }) => sum + net_wages, 0))
     await db.insert('payroll_fill', { payroll_date: day, src_date: src_date ?? '', emp_count: rows.length, net_total })
     created.push({ date: day })
@@ -151,9 +167,10 @@ async function fill(db: Database, now: Day, user: number) {
     for (const day of dueDays(scheduleOf(schedule), start_date, now)) {
       const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id, del_flag: 0 })).length > 0
       if (isLogged || (await wagesOn(db, day)).some(row => row.emp_id === emp_id) || !(await isOpen(db, day))) continue
-      const { rows } = await wagesToFill(db, mode, day, [emp_id])
+      const { rows } = await wagesToFill(db, payIn, mode, day, [emp_id])
       if (rows.length === 0) continue
       await fillIn(db, day, rows, user)
+      known.clear()
       await db.insert('payroll_fill', { payroll_date: day, emp_id, emp_count: 1, net_total: rows[0]!.net_wages })
       emp_created.push({ date: day, emp_id })
     }
