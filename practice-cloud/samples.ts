@@ -18,7 +18,7 @@ import { seedOrganisation, seedUsers } from './seed/organisation.ts'
 import { seedPay } from './seed/pay.ts'
 import { seedPayroll } from './seed/payroll.ts'
 import { seedPeople } from './seed/people.ts'
-import { seedProducts } from './seed/products.ts'
+import { seedProducts, seedRates } from './seed/products.ts'
 import { seedPurchaseOrders } from './seed/purchase-orders.ts'
 import { seedMenu, seedTables } from './seed/restaurant.ts'
 import { seedReturns } from './seed/returns.ts'
@@ -41,6 +41,7 @@ async function seedSales(db: Database, { busy }: Company) {
 
 /** In this order, each when its table is made. New ones come after what is there, which keeps its ids. */
 export const samples: [table: string, seed: Seed][] = [
+  ['tax_mas', seedRates],
   ['user_mas', seedUsers],
   ['org_mas', seedOrganisation],
   ['emp_mas', seedEmployees],

@@ -3,7 +3,7 @@
 import type { Database } from '../../src/books/database.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import { firstUnits } from '../../src/server/masters.ts'
-import { firstRates } from '../../src/server/taxes.ts'
+import { firstRates, formerRates } from '../../src/server/taxes.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { Company } from '../companies.ts'
@@ -58,6 +58,12 @@ export const shelves: Shelf[] = [
   ['Prestige Pressure Cooker 3 L', 'Prestige', 'Kitchen', '76151011', 'Nos', 12, 1595, 1240, 8],
   ['Syska LED Bulb 9 W', 'Syska', 'Electrical', '85395200', 'Nos', 18, 120, 78, 70],
 ]
+
+/** The practice companies are older than today's rates. */
+export async function seedRates(db: Database) {
+  for (const tax_val of formerRates) await db.update('tax_mas', { tax_val }, { active: 1 })
+  await db.remove('tax_mas', { tax_val: 40 })
+}
 
 /** What the shop does for its customers, at one price each. */
 const services: [name: string, sac: string, tax: number, price: number][] = [

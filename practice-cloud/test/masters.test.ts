@@ -32,11 +32,14 @@ test('a ledger’s name is taken once, also by two PCs that have both asked befo
   expect(asked.filter(({ success }) => success)).toHaveLength(1)
 })
 
-test('a company can lose any organisation but its last', async () => {
-  const { ask, must } = await openTill()
+test('the organisation whose GSTIN documents carry stays; without documents any can go but the last', async () => {
+  const { db, ask, must } = await openTill()
   const { org_id } = await must('addOrganisation_desk', { org_name: 'Shree Lakshmi Exports' })
-  await must('deleteOrg_desk', { id: org_id })
-  expect(await ask('deleteOrg_desk', { id: 1 })).toMatchObject({ success: false })
+  expect((await ask('deleteOrg_desk', { id: 1 })).message).toContain('Your documents carry')
+  await must('deleteDemoData')
+  await db.update('user_mas', {}, { godown_id: 0 })
+  await must('deleteOrg_desk', { id: 1 })
+  expect((await ask('deleteOrg_desk', { id: org_id })).message).toContain('needs an organisation')
 })
 
 test('barcodes and product codes are given once, and a new price is a new batch', async () => {

@@ -182,7 +182,7 @@ export const organisation = {
   }),
   addOrganisation: local<Kept & { org_id?: number }, OrganisationRecord>('write', kept.otherwise),
   updateOrganisation: write<Kept, OrganisationRecord>('updateOrganisation_desk', { ...kept, send: data => ({ data }) }),
-  deleteOrg: write<boolean, number>('deleteOrg_desk', { send: id => ({ id }), answer: () => true, otherwise: false }),
+  deleteOrg: write<Kept, number>('deleteOrg_desk', { ...kept, send: id => ({ id }) }),
   getOrgBanksnew: cached<(Pick<OrgBank, 'org_bank_name' | 'org_acc_no' | 'bank_active'> & { id: number })[]>('getOrgBanksnew_desk', { otherwise: [] }),
   deleteOrgBank: write<Kept & { used?: boolean }, number>('deleteOrgBank_desk', {
     send: bank_id => ({ bank_id }),

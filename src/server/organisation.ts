@@ -11,7 +11,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { wrongOtp } from './core.ts'
-import { columns, useOf } from './tables.ts'
+import { columns, hasDocuments, useOf } from './tables.ts'
 
 const banks = collection('org_bank', 'org_acc_no')
 const godowns = collection('godown_mas', 'godown_name')
@@ -92,8 +92,11 @@ export const organisation: Subsystem = {
       return done()
     },
     async deleteOrg_desk({ id }, { db }) {
-      const others = await db.query('SELECT id FROM org_mas WHERE id <> ? AND del_flag = 0 LIMIT 1', Number(id))
-      if (others.length === 0) return refuse('A company needs an organisation: its bills carry the name and the GSTIN')
+      const [first, second] = await db.query<{ id: number }>('SELECT id FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 2')
+      if (first?.id === Number(id)) {
+        if (await hasDocuments(db)) return refuse('Your documents carry its name and GSTIN, so it stays. You can edit it.')
+        if (!second) return refuse('A company needs an organisation. Edit this one, or add another one first.')
+      }
       for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === Number(id)) await part.remove(db, own)
       await keepingEarnings(db, () => db.update('org_mas', { id }, { del_flag: 1 }))
       return done()

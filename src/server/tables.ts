@@ -61,6 +61,12 @@ export const keepersOf = (master: string) =>
 /** What openings call the masters whose ledgers they open. */
 const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', block_mas: 'block', owner_fund_mas: 'fund' }
 
+/** Whether anything was entered that can name a party: a bill, an order, a voucher. */
+export async function hasDocuments(db: Database) {
+  for (const { table } of keepersOf('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
+  return false
+}
+
 /** What uses a record, in words; null when nothing does. */
 export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]

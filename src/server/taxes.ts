@@ -21,7 +21,9 @@ const rates = (db: Database) =>
      FROM tax_mas t WHERE t.del_flag = 0 ORDER BY t.tax_val, t.tax_name`,
   )
 
-export const firstRates = [0, 3, 5, 12, 18, 28]
+export const firstRates = [0, 3, 5, 12, 18, 28, 40]
+/** Until 21 September 2025 most goods were at these: who enters older bills switches them on. */
+export const formerRates = [12, 28]
 
 export const taxes: Subsystem = {
   tables: { tax_mas: columns({ whole: 'tax_val active', text: 'tax_name' }) },
@@ -30,7 +32,8 @@ export const taxes: Subsystem = {
     async tax_mas(db) {
       const there = await db.query<{ tax_val: number }>('SELECT tax_val FROM tax_mas')
       for (const tax_val of firstRates)
-        if (!there.some(rate => rate.tax_val === tax_val)) await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: 1 })
+        if (!there.some(rate => rate.tax_val === tax_val))
+          await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: !formerRates.includes(tax_val) })
     },
   },
 

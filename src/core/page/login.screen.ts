@@ -41,7 +41,7 @@ show(html`<section class="login">
 </div>
 
 <div class="step" id="step2">
-<label for="username">Email</label>
+<label for="username">Email or User ID</label>
 <input id="username" class="form-control big" autocomplete="username" spellcheck="false">
 <label for="password">Password</label>
 ${secretBox(html`id="password" autocomplete="current-password"`, 'big')}

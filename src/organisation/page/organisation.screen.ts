@@ -104,9 +104,10 @@ const page = recordPage<WholeOrganisation>({
     setTimeout(() => location.reload(), 1000)
     return ui.alert('Success', 'Organisation saved', 'success')
   },
-  remove: async ({ id }) =>
-    (await ask('deleteOrg', id!)) ||
-    (listed.length === 1 ? 'Your bills carry its name and GSTIN. Edit it, or add another one first.' : 'The organisation could not be deleted'),
+  async remove({ id }) {
+    const { success, error } = await ask('deleteOrg', id!)
+    return success || error || 'The organisation could not be deleted'
+  },
   filled(org) {
     editing = org
     tabs?.open()
