@@ -3,27 +3,30 @@ import { wanted } from '../../src/books/orders.ts'
 import { piecesIn, stockMoves } from '../../src/books/stock.ts'
 import { sums } from './sums.ts'
 
-/** What went back to suppliers, where its purchase had brought it into the stock. */
+/** What went back to suppliers, where its purchase had brought it into the stock. Older programs, which kept no moment, took it off the purchase's own day. */
 const sentBack = (kind: string, lines: string, header: string, day: string, bill: string) => `
   SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = '${kind}' AND doc > 0 UNION ALL
+    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m
+    WHERE kind = '${kind}' AND doc IN (SELECT id FROM ${header} WHERE created_at <> '') UNION ALL
     SELECT h.id, l.prod_id, ${day}, 0, l.qty * ${piecesIn}
     FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas p ON p.id = l.prod_id
-    WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
+    WHERE h.del_flag = 0 AND l.del_flag = 0 AND h.created_at <> '' AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
+  ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`
+
+/** The goods on bills that move stock, and those of them that came back: `doc`, `prod_id`, `day`, `qty`. What a bill never took doesn't come back to the stock. */
+export const soldGoods = `SELECT b.id AS doc, l.prod_id, b.inv_date AS day, l.qty + l.free_qty AS qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+  WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0`
+export const returnedGoods = `SELECT h.id AS doc, l.prod_id, h.salesrt_date AS day, l.qty FROM sales_return_sub l JOIN sales_return_mas h ON h.id = l.sales_rt_id
+  WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)`
+const asMoved = (which: string, kept: string, documents: string) => `
+  SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, ${kept} AS kept, 0 AS documents FROM ${stockMoves} m WHERE ${which} UNION ALL
+    SELECT doc, prod_id, day, 0, qty FROM (${documents}) goods
   ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`
 
 export const stockMoved = sums({
-  'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'sale' UNION ALL
-      SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
-      WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0
-    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
-  // What a bill never took from the stock doesn't come back to it.
-  'stock returned': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'salesReturn' AND doc > 0 UNION ALL
-      SELECT h.id, l.prod_id, h.salesrt_date, 0, l.qty FROM sales_return_sub l JOIN sales_return_mas h ON h.id = l.sales_rt_id
-      WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)
-    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  'stock sold': asMoved("kind = 'sale'", 'qty', soldGoods),
+  'stock returned': asMoved("kind = 'salesReturn' AND doc > 0", '-qty', returnedGoods),
   'stock sent back': sentBack('purchaseReturn', 'purchase_return_sub', 'purchase_return_mas', 'h.salesrt_date', 'h.inv_id'),
   'stock sent back under warranty': sentBack('warrantyReturn', 'waranty_return_sub', 'waranty_return_mas', 'h.waranty_date', 'l.invoice_id'),
   // Of goods that are sold loose, purchases count boxes and the stock counts pieces.

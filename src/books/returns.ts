@@ -11,8 +11,9 @@ import { documents, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { pending } from './pending.ts'
+import { sendBack } from './send-back.ts'
 import { lessParts, sharedParts } from './shared-discount.ts'
-import { bookStock, keptUnit, piecesIn, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { bookStock, keptUnit, nameStock, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -209,16 +210,20 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   const namesakes = typed ? await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE ${number} = ? AND del_flag = 0`, typed) : []
   if (namesakes.some(({ id }) => !saved?.mas.some(own => own.id === id))) throw new Refusal(`Another return has the number ${typed}`)
   const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))
+  if (trade === 'sale') for (const id of new Set([...old.keys(), ...bills.map(({ inv_id }) => inv_id)])) await nameStock(db, await findBill(db, trade, id))
+  let place: number | undefined
   for (const row of old.values()) {
-    await unbookStock(db, kind, 'doc = ?', row.id)
+    const [left] = await unbookStock(db, kind, 'doc = ?', row.id)
+    place ??= left?.place
     await db.remove(lines, { sales_rt_id: row.id })
     if (!bills.some(({ inv_id }) => inv_id === row.inv_id)) await dropHeader(db, kind, row.id)
   }
+  place ??= await placeOf(db, sent.created_usr ?? 0)
   const ids: number[] = []
-  for (const [place, { inv_id, items, discount, ...amounts }] of bills.entries()) {
+  for (const [at, { inv_id, items, discount, ...amounts }] of bills.entries()) {
     const { cus_id } = await findBill(db, trade, inv_id)
     const party = await partyOf(db, trade, { id: inv_id, cus_id }) // what comes back takes back the tax that was charged
-    const row = { ...amounts, ...numbers, grand_tot_amt: toPaise(exact[place]! + (place === 0 ? rounding : 0)) }
+    const row = { ...amounts, ...numbers, grand_tot_amt: toPaise(exact[at]! + (at === 0 ? rounding : 0)) }
     const known = old.get(inv_id)?.id
     if (known) await db.update(header, { id: known }, row)
     const id =
@@ -235,7 +240,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
     ids.push(id)
     for (const { prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount } of items) {
       await db.insert(lines, { sales_rt_id: id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount })
-      await moveBack(db, kind, inv_id, { prod_id, qty, doc_id: id, day, created_usr: sent.created_usr })
+      await moveBack(db, kind, inv_id, { prod_id, qty, doc_id: id, day, place, created_usr: sent.created_usr })
     }
   }
   for (const id of ids) await db.update(header, { id }, { group_id: ids.length > 1 ? ids[0]! : 0 })
@@ -247,13 +252,17 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   }
 }
 
-/** Goods go back the way they came with the bill: its batches, at its place. What it never moved stays where it is. */
-async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, ...move }: Omit<StockMove, 'batch_id' | 'place'>) {
+/**
+ * Goods go back in the batches that the bill moved, and customers' to the place that they left. `place` is where those lie that go to a supplier. What a bill
+ * never moved stays where it is.
+ */
+async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, place: home, ...move }: Omit<StockMove, 'batch_id'>) {
   const { trade, header } = returnKinds[kind]
-  const moved = await db.query<{ batch_id: number; place: number; qty: number; cost: number }>(
-    `SELECT batch_id, place, SUM(qty) AS qty, MAX(cost) AS cost FROM ${stockMoves} m
+  const by = trade === 'sale' ? 'batch_id, place' : 'batch_id'
+  const moved = await db.query<{ batch_id: number; place?: number; qty: number; cost: number }>(
+    `SELECT ${by}, SUM(qty) AS qty, MAX(cost) AS cost FROM ${stockMoves} m
      WHERE prod_id = ? AND ((kind = '${trade}' AND doc = ?) OR (kind = '${kind}' AND doc IN (SELECT id FROM ${header} WHERE inv_id = ?)))
-     GROUP BY batch_id, place HAVING SUM(qty) > 0 ORDER BY batch_id DESC`,
+     GROUP BY ${by} HAVING SUM(qty) > 0 ORDER BY batch_id DESC`,
     prod_id,
     inv_id,
     inv_id,
@@ -263,7 +272,8 @@ async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_i
   for (const { batch_id, place, qty: most, cost } of moved) {
     const part = Number(Math.min(most, left).toFixed(4))
     if (part <= 0) break
-    await bookStock(db, kind, { ...move, prod_id, batch_id, place, cost, pur_id: inv_id, qty: -part })
+    const own = { ...move, prod_id, batch_id, cost, pur_id: inv_id }
+    await (kind === 'salesReturn' ? bookStock(db, kind, { ...own, place, qty: -part }) : sendBack(db, kind, { ...own, place: home, qty: part }))
     left -= part
   }
 }

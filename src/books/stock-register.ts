@@ -8,7 +8,8 @@ export const registerColumns = { pur: 1, pur_ret: -1, excess: 1, sales: -1, sale
 export type RegisterColumn = keyof typeof registerColumns
 
 const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'warrantyReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
-  WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
+  WHEN 'salesReturn' THEN 'sales_ret' WHEN 'mixed' THEN CASE WHEN SUM(m.qty) < 0 THEN 'sales_ret' ELSE 'sales' END
+  WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
 
 export interface RegisterLine {
   prod_id: number
@@ -48,14 +49,15 @@ export const registerLines = (db: Database, from: Day, to: Day, place?: number) 
 
 /** A product's movements as the server sends them. */
 export interface ProductMoves {
-  stocks?: { qty: number; stock_date: string; pur_id?: number | null }[]
+  /** `place` is where they came in: only Nivra's own servers tell it, and without it that is the main outlet. */
+  stocks?: { qty: number; stock_date: string; pur_id?: number | null; place?: number }[]
   uses?: { qty: number; use_date: string; created_godown_id?: number | null }[]
   transfers?: { qty: number; trans_date: string; from_stk: number; to_stk: number }[]
   /** They are those of a batch, at the place that was asked for. */
   batch_mode?: boolean
 }
 
-/** All of a product's movements; of a batch those up to a day, at a place. `stocks` count for the main outlet: from there goes on what came in elsewhere. */
+/** All of a product's movements; of a batch those up to a day, at a place. */
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch
     ? await db.query<Moved>(
@@ -66,16 +68,13 @@ export async function productMoves(db: Database, prod_id: number, batch?: { batc
       )
     : await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt()} ORDER BY moment, id`, prod_id)
   return {
-    stocks: moves.flatMap(({ flow, qty, moment: stock_date, pur_id }) => (flow === 1 ? { qty, stock_date, pur_id } : [])),
+    stocks: moves.flatMap(({ flow, qty, moment: stock_date, pur_id, place }) => (flow === 1 ? { qty, stock_date, pur_id, place } : [])),
     uses: moves.flatMap(({ flow, qty, moment: use_date, place: created_godown_id }) => (flow === -1 ? { qty, use_date, created_godown_id } : [])),
     transfers: batch
       ? []
       : await db.query(
           `SELECT d.prod_qty AS qty, t.stk_trans_date AS trans_date, t.from_stk, t.to_stk FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id
-           WHERE d.prod_id = ? AND d.del_flag = 0
-           UNION ALL SELECT qty, moment, 0, place FROM ${stockMoves} m WHERE prod_id = ? AND place <> 0 AND flow = 1 AND kind <> 'transfer'
-           ORDER BY trans_date`,
-          prod_id,
+           WHERE d.prod_id = ? AND d.del_flag = 0 ORDER BY t.stk_trans_date`,
           prod_id,
         ),
     batch_mode: batch !== undefined,
@@ -96,7 +95,9 @@ export function stockDays(
   { from = '', to = '', place }: { from?: Day; to?: Day; place?: number },
 ) {
   const isWhole = batch_mode || place === undefined
-  const ins = (isWhole || place === 0 ? stocks : []).map(({ qty, stock_date, pur_id }) => ({ day: stock_date.slice(0, 10), qty, isOpening: pur_id === -1 }))
+  const ins = stocks.flatMap(({ qty, stock_date, pur_id, place: came = 0 }) =>
+    isWhole || came === place ? { day: stock_date.slice(0, 10), qty, isOpening: pur_id === -1 } : [],
+  )
   const outs = uses.flatMap(({ qty, use_date, created_godown_id }) =>
     isWhole || (created_godown_id || 0) === place ? { day: use_date.slice(0, 10), qty } : [],
   )

@@ -205,17 +205,24 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 /** Of a bill's `stock_skip`: its stock is a part of what went out on its day. */
 const UNNAMED = 2
 
-/** A bill of long ago takes its own stock from now on, and its day that much less. Whoever corrects or deletes it then finds it like any other. */
-export async function nameStock(db: Database, { id, inv_date: day, stock_skip, created_usr }: Bill) {
+/**
+ * A bill of long ago takes its own stock from now on, and its day that much less. Whoever corrects or deletes it then finds it like any other. What came back
+ * of it has lowered that day: it is named too, on its own day, and no day has more or less than before.
+ */
+export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return
-  const lines = await db.query<{ prod_id: number; qty: number }>(
-    'SELECT prod_id, SUM(qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY prod_id',
+  const lines = await db.query<{ kind: Kind; doc_id: number; day: Day; prod_id: number; qty: number }>(
+    `SELECT 'sale' AS kind, bill_mas_id AS doc_id, ? AS day, prod_id, SUM(qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY bill_mas_id, prod_id
+     UNION ALL SELECT 'salesReturn', h.id, h.salesrt_date, l.prod_id, -SUM(l.qty) FROM sales_return_mas h JOIN sales_return_sub l ON l.sales_rt_id = h.id
+     WHERE h.inv_id = ? AND COALESCE(h.created_at, '') = '' AND h.del_flag = 0 AND l.del_flag = 0 GROUP BY h.id, h.salesrt_date, l.prod_id`,
+    inv_date,
+    id,
     id,
   )
-  for (const { prod_id, qty } of lines) {
-    const batch_id = await newestBatch(db, prod_id)
-    await bookStock(db, 'sale', { prod_id, batch_id, qty, day, doc_id: id, created_usr })
-    await bookStock(db, 'mixed', { prod_id, batch_id, qty: -qty, day, created_usr })
+  for (const { kind, prod_id, qty, ...move } of lines) {
+    const own = { prod_id, batch_id: await newestBatch(db, prod_id), day: move.day.slice(0, 10), created_usr }
+    await bookStock(db, 'mixed', { ...own, qty: -qty })
+    await bookStock(db, kind, { ...own, qty, doc_id: move.doc_id })
   }
   await db.update('bill_mas', { id }, { stock_skip: 0 })
 }

@@ -5,7 +5,8 @@ import { isBookable, plainNumber, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { among, type Database, type Row } from './database.ts'
 import { ofBills, type Returnable, returnable, type Which } from './returns.ts'
-import { bookStock, movedAt, stockMoves, unbookStock } from './stock.ts'
+import { sendBack } from './send-back.ts'
+import { movedAt, placeOf, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 interface Header {
@@ -99,10 +100,9 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   const saved = edit_id ? await needStanding(db, edit_id) : undefined
   await needOpenYear(db, day)
   if (items.length === 0) throw new Refusal('Nothing goes back')
-  if (saved) {
-    await unbookStock(db, 'warrantyReturn', 'doc = ?', saved.id)
-    await db.remove('waranty_return_sub', { sales_rt_id: saved.id })
-  }
+  const [left] = saved ? await unbookStock(db, 'warrantyReturn', 'doc = ?', saved.id) : []
+  const place = left?.place ?? (await placeOf(db, created_usr))
+  if (saved) await db.remove('waranty_return_sub', { sales_rt_id: saved.id })
   const bills = [...new Set(items.map(({ invoice_id }) => Number(invoice_id)))]
   const known = new Map((await underWarranty(db, ofBills(bills))).map(line => [keyOf(line.bill_id, line.prod_id), line]))
   const sum = (...amounts: ('tot_price' | 'tot_cgst' | 'tot_sgst')[]) =>
@@ -134,7 +134,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
     for (const { batch_id, cost, qty: most } of batches) {
       const part = Number(Math.min(most, rest).toFixed(4))
       if (part <= 0) break
-      await bookStock(db, 'warrantyReturn', { prod_id, batch_id, cost, pur_id: invoice_id, qty: -part, day, doc_id: id, created_usr })
+      await sendBack(db, 'warrantyReturn', { prod_id, batch_id, cost, pur_id: invoice_id, qty: part, day, doc_id: id, place, created_usr })
       rest -= part
     }
   }

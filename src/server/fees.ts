@@ -7,7 +7,7 @@ import { deleteBill } from '../books/delete-bill.ts'
 import { balanceOf, owed } from '../books/pending.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { groupOf } from '../books/settlements.ts'
-import { endOf, stockOn } from '../books/stock.ts'
+import { endOf, placeOf, stockOn } from '../books/stock.ts'
 import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
@@ -69,10 +69,10 @@ export const fees: Subsystem = {
   indexes: { edu_bill_mas: ['inv_num', 'cus_id'], edu_bill_det: ['bill_mas_id'], edu_acc_mas: ['inv_id', 'cus_id'], edu_acc_det: ['acc_id', 'group_id'] },
 
   answers: {
-    getBillingDataedu_desk: async ({ inv_date }, { db }) =>
+    getBillingDataedu_desk: async ({ inv_date }, { db, user }) =>
       done({
         products: await db.query(
-          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn()} s ON s.prod_id = p.id
+          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
            WHERE p.del_flag = 0 AND p.prod_cat = 0 AND (p.ledg_stat = 0 OR p.spec_stat = 1) ORDER BY p.id DESC`,
           endOf(inv_date || today(new Date())),
         ),
