@@ -67,5 +67,5 @@ export async function openDebts(options: Parameters<typeof openTill>[0] = {}) {
 
   const lists = { sale: 'getDebtorsList_desk', purchase: 'getPurchaseCreditorsList_desk', feeBill: 'getfeepenList_desk' } as const
   const listed = async (trade: Trade, cus_id?: number): Promise<Request[]> => (await must(lists[trade], { cus_id })).data
-  return { ...till, newParty, bill, giveBack, journal, listed }
+  return { ...till, prod_id, newParty, bill, giveBack, journal, listed }
 }

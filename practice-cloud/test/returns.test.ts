@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { pending } from '../../src/books/pending.ts'
+import { stockOf, transferStock } from '../../src/books/stock.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
+import { openDebts } from './on-credit.ts'
 import { openTill } from './till.ts'
 
 const day = today(new Date())
@@ -109,4 +111,28 @@ test('goods that go back to their supplier mirror the purchase in stock, ledgers
   await must('savePurchaseReturnAcc', { ...split, in_credit: 0, in_cash: corrected.grand_tot_amt })
   expect([await stock(), await owed()]).toEqual([before.stock - (of.pieces ?? 1), before.owed])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('goods go back to their supplier from where they lie: first from the place of whoever sends them', async () => {
+  const { db, must, prod_id, newParty, bill, giveBack } = await openDebts()
+  const [seller, godown] = [await newParty('Lamps & Co'), 1]
+  const [user] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM user_mas')
+  await db.update('user_mas', { id: user!.id }, { godown_id: godown, user_type: 1 })
+  const move = (from_stk: number, to_stk: number, prod_qty: number) =>
+    transferStock(db, { stk_trans_date: day, from_stk, to_stk, items: [{ prod_id, prod_qty }], created_usr: 1 })
+  const left = async () => [await stockOf(db, prod_id, day, { place: 0 }), await stockOf(db, prod_id, day, { place: godown }), await disagreements(db)]
+  const { id: invoice_id } = await bill('purchase', seller, 8)
+  await move(0, godown, 8)
+  await giveBack('purchase', invoice_id, 3)
+  expect(await left()).toEqual([0, 5, []])
+
+  await move(godown, 0, 3)
+  const underWarranty = (qty: number, by: number, edit_id?: number) => {
+    const items = [{ invoice_id, prod_id, qty, price: 1, tot_price: qty, tot_cgst: 0, tot_sgst: 0 }]
+    return must('saveWarrantyReturnMasSub', { waranty_date: day, narration: '', items, edit_id }, by)
+  }
+  const { sales_rt_id } = await underWarranty(1, user!.id)
+  expect(await left()).toEqual([3, 1, []])
+  await underWarranty(4, 1, sales_rt_id) // corrected in the shop, it still leaves the godown first
+  expect(await left()).toEqual([1, 0, []])
 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { ledgerAccount } from '../../src/books/ledgers.ts'
 import { normalizeStockMoves } from '../../src/books/normalize-stock.ts'
 import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
+import { productMoves, stockDays } from '../../src/books/stock-register.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { addDays, startYear, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
@@ -89,21 +90,25 @@ test('who belongs to a godown is offered what lies there, and what he enters lie
   const [prod_id, godown_id] = [8, 1]
   const left = (place: number) => stockOf(db, prod_id, day, { place })
   const offered = async () => {
-    const [{ total_plate }, { data: toUse }, { data: catalogue }] = await Promise.all([
+    const [{ total_plate }, { data: toUse }, { data: catalogue }, { data: fees }] = await Promise.all([
       must('getTotalPlateByProduct_desk', { prod_id, inv_date: day }),
       must('getAllProductsForUse_desk', { selected_date: day }),
       must('getBillingData_desk', { inv_date: day }),
+      must('getBillingDataedu_desk', { inv_date: day }),
     ])
     const ofProduct = (rows: { id: number; available_stock: number }[]) => rows.find(({ id }) => id === prod_id)!.available_stock
-    return [total_plate, ofProduct(toUse), ofProduct(catalogue.products)]
+    return [total_plate, ofProduct(toUse), ofProduct(catalogue.products), ofProduct(fees.products)]
   }
   const [shop, godown] = [await left(0), await left(godown_id)]
-  expect(await offered()).toEqual([shop, shop, shop])
+  expect(await offered()).toEqual([shop, shop, shop, shop])
+  const moved = async (place: number) => stockDays(await productMoves(db, prod_id), { from: day, place }).map(({ inward, outward }) => [inward, outward])
+  const before = await moved(0)
 
   await db.update('user_mas', { id: 1 }, { godown_id })
   await must('saveStockRow_desk', { data: { id: null, prod_id, qty: 5, amt: 30, date: day } })
-  expect(await offered()).toEqual([godown + 5, godown + 5, godown + 5])
+  expect(await offered()).toEqual([godown + 5, godown + 5, godown + 5, godown + 5])
   expect(await left(0)).toBe(shop)
+  expect([await moved(0), await moved(godown_id)]).toEqual([before, [[5, 0]]])
   expect((await must('getStockEntriesByDate_desk', { date: day })).data).toMatchObject([{ prod_id, qty: 5 }])
   expect(await disagreements(db)).toEqual([])
 })

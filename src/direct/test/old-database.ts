@@ -124,9 +124,13 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
     'cus_id inv_num resp_num inv_date tot_amt tot_cgst tot_sgst grand_tot_amt purchase_type',
     [2, '77', 'Pur-20250510-001', '2025-05-10', 1000, 90, 90, 1180, 0],
   ],
-  pur_order_det: ['bill_mas_id prod_id qty price tot_price tot_cgst tot_sgst tax_percent', [1, 1, 30, 33.33, 1000, 90, 90, 18]],
+  pur_order_det: ['bill_mas_id prod_id qty price tot_price tot_cgst tot_sgst tax_percent', [1, 1, 32, 31.25, 1000, 90, 90, 18]],
   pur_acc_mas: ['date inv_id inv_amt adv_inv_amt adv_id cus_id tot_cgst tot_sgst', ['2025-05-10', 1, 1180, 0, 0, 2, 90, 90]],
   pur_acc_det: ['acc_id per_id in_credit entry_stat entry_date', [1, 0, 1180, 0, '2025-05-10 11:00:00']],
+  // Two were broken and went back for nothing: that lowered what had come in.
+  purchase_return_mas: ['salesrt_date inv_id tot_amt tot_cgst tot_sgst grand_tot_amt', ['2025-05-20 17:00:00', 1, 0, 0, 0, 0]],
+  purchase_return_sub: ['sales_rt_id prod_id qty price tot_price tot_cgst tot_sgst', [1, 1, 2, 0, 0, 0, 0]],
+  purchase_return_acc: ['sales_rt_id in_cash in_bank in_credit', [1, 0, 0, 0]],
   stock_mas: ['prod_id qty stock_amt stock_date pur_id', [1, 30, 33.33, '2025-05-10 11:00:00', 1], [2, 10, 25, '2025-05-11 09:00:00', 0]],
   bill_mas: [
     'cus_id inv_num resp_num inv_date discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt sales_type',

@@ -198,7 +198,18 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all tha
   const tooLong = { cus_name: 'Sharada '.repeat(20), cus_cat: 0 }
   expect(await cloud.userApi('addCustomer_desk', { customer: tooLong })).toMatchObject({ success: false, message: expect.stringContaining('too long') })
 
-  // An old bill names no stock of its own: it comes back as less of what went out on its day.
+  // Old bills and returns name no stock of their own. What comes back of one is there again, and of a return that is raised what it lacked.
+  const there = await stockOf(db, 1, day)
+  const back = async (invoice_id: number, qty: number, edit_id?: number) => {
+    const line = { invoice_id, prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: qty * 9, tot_sgst: qty * 9 }
+    const data = { edit_id, inv_id: String(invoice_id), salesrt_date: day, grand_tot_amt: qty * 118, items: [line] }
+    const { sales_rt_id } = (await cloud.userApi('saveSalesReturn_desk', { data })) as unknown as { sales_rt_id: number }
+    await cloud.userApi('saveSalesReturnAcc_desk', { data: { sales_rt_id, in_cash: qty * 118, in_bank: 0, in_credit: 0 } })
+    return (await stockOf(db, 1, day)) - there
+  }
+  expect([await back(2, 3), await back(3, 2, 1), await disagreements(db)]).toEqual([3, 4, []])
+
+  // A deleted one comes back as less of what went out on its day.
   const stock = await stockOf(db, 1, day)
   expect(await ask('markInvoiceDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
   expect([await stockOf(db, 1, day), await disagreements(db)]).toEqual([stock + 5, []])
