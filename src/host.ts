@@ -92,7 +92,12 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const config = openConfig(around, shopPlace)
   const standing = openStanding({ session, tell }, typeof server === 'string' ? server : server.base, config)
   const cloud = openCloud(server, session, typeof server === 'string' ? standing.ways : undefined)
-  cloud.addStep(notifyFyLock(around.windows.warn))
+  cloud.addStep(
+    notifyFyLock((...said) => {
+      around.windows.main.tell('yearLocked')
+      void around.windows.warn(...said)
+    }),
+  )
   const host: Host = { ...around, session, cloud, tell }
   const consoles = openConsoles(host)
   session.onChange(() => tell('client', session.getClient()))

@@ -1,6 +1,7 @@
 // The number that a new bill is expected to get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { startYear } from '../../toolkit/rules/calendar.ts'
 import { askAgain } from '../../trade/page/number-box.ts'
 import type { SaleBill } from './sale.ts'
 
@@ -33,7 +34,7 @@ export function previewNumber(bill: SaleBill) {
     if (now.savedId !== null) return
     const otherKind = now.salesType !== before.salesType || now.estimate !== before.estimate
     const otherBuyer = now.party?.id !== before.party?.id || now.date !== before.date
-    if (otherKind) isOff = true
+    if (otherKind || startYear(now.date) !== startYear(before.date)) isOff = true
     if (otherKind || (otherBuyer && (isOff || (hasPartySeries && isOrdinary(now))))) void show()
   })
   void show()

@@ -1,5 +1,6 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
 import { installAmountBoxes } from '../../toolkit/page/amount-boxes.ts'
+import { installAnotherDay } from '../../toolkit/page/another-day.ts'
 import { installBankRef } from '../../toolkit/page/bank-ref.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { installCurrencyBoxes } from '../../toolkit/page/currency-boxes.ts'
@@ -101,6 +102,7 @@ const installers: Installer[] = [
   ['keys', installKeys],
   ['warnings', () => publish({ nivraWarn: warn })],
   ['watch', installWatch],
+  ['another day', installAnotherDay],
   ['entry dates', installEntryDates],
   ['number boxes', installNumberBoxes], // sees what the user types before it is grouped
   ['amount boxes', installAmountBoxes],

@@ -1,22 +1,20 @@
-// A page that stands open over night would show yesterday as today, and date the first bill of the morning so: it opens afresh.
-import { topModal } from '../../toolkit/page/modals.ts'
-import { isUnsaved } from '../../toolkit/page/unsaved.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+// Dates follow the day by themselves; whatever else a page has read for yesterday is read anew once it has been left alone.
+import { whenAnotherDay } from '../../toolkit/page/another-day.ts'
+import { isInUse } from '../../toolkit/page/in-use.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 
 const LEFT_ALONE_MS = 10 * 60_000
 const LOOK_MS = 60_000
 
-/** Something is being entered, or waits for an answer. */
-export const isInUse = () => isUnsaved() || topModal() !== undefined || document.querySelector('.swal2-container, .offcanvas.show, .tf-dialog') !== null
-
 export function installNewDay() {
   if (screenAt(document.body.dataset.screen!)?.kind !== 'entry') return // a report says of which days it is
-  const opened = today(new Date())
+  let isOver = false
+  whenAnotherDay(({ day }, before) => {
+    if (before && before.day !== day) isOver = true
+  })
   let touched = Date.now()
   const look = () => {
-    const now = new Date()
-    if (today(now) !== opened && now.getTime() - touched > LEFT_ALONE_MS && !isInUse()) location.reload()
+    if (isOver && Date.now() - touched > LEFT_ALONE_MS && !isInUse()) location.reload()
   }
   const touch = () => {
     look()

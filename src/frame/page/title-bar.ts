@@ -1,5 +1,6 @@
 // The title bar: whose books these are, and the tools that every screen has.
 import type { Operations } from '../../operations.ts'
+import { whenAnotherDay } from '../../toolkit/page/another-day.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -117,4 +118,5 @@ export function installTitleBar() {
   publish({ logout, goToSettings })
   void askWhoIsHere()
   readAfterScreen(showCompany)
+  whenAnotherDay(({ year }, before) => before?.year && year !== before.year && void showCompany())
 }

@@ -1,8 +1,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { isInUse } from '../../toolkit/page/in-use.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Update } from '../../toolkit/rules/told.ts'
-import { isInUse } from './new-day.ts'
 import { toolPopup } from './tool-popup.ts'
 
 const { popup, open, close } = toolPopup({

@@ -146,6 +146,7 @@ const save = once(async () => {
   if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, 'error')
   const done = id === null ? 'Invoice generated' : 'Invoice updated'
   id = answer.invoiceId
+  date.dataset.saved = ''
   if (answer.invNum) number.value = answer.invNum
   button('generateInvoiceBtn').textContent = '📝 Update Invoice'
   await ui.alert(`${done} successfully: ${answer.respNum || number.value}`, '', 'success')

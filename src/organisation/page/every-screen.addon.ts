@@ -1,7 +1,9 @@
 // Settings open over whatever screen there is; entry pages tell when today's financial year takes no entries.
-import { ask } from '../../toolkit/page/ask.ts'
+import { entryDay, type Times, whenAnotherDay } from '../../toolkit/page/another-day.ts'
+import { isEditing } from '../../toolkit/page/entry-dates.ts'
+import { renewed } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { isDay, nearest, today } from '../../toolkit/rules/calendar.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import './settings-panel.css'
 
@@ -12,11 +14,18 @@ publish({
 })
 
 const dates = screenAt(document.body.dataset.screen ?? '')?.dates
-const isSaved = ['edit', 'editReturn'].some(field => new URLSearchParams(location.search).get(field))
-async function lookAtYear(dates: string[]) {
-  const active = await ask('getActiveFy')
-  const day = today(new Date())
-  const [from, to] = [active?.open_from ?? active?.from_dt, active?.open_to ?? active?.to_dt]
-  if (isDay(from) && isDay(to) && nearest(day, from, to) !== day) await (await import('./year-hint.ts')).tellYear(dates)
+let now: Times
+/** It loads where it has something to say, or had. */
+let hint: Promise<(outside?: Day) => Promise<void>> | undefined
+async function lookAtYear() {
+  const isOutside = entryDay(now) !== now.day && !isEditing()
+  if (isOutside) hint ??= import('./year-hint.ts').then(({ yearHintAt }) => yearHintAt(dates!))
+  await (await hint)?.(isOutside ? now.day : undefined)
 }
-if (dates && !isSaved) void lookAtYear(dates)
+if (dates) {
+  whenAnotherDay(times => {
+    now = times
+    void lookAtYear()
+  })
+  renewed.on(() => void lookAtYear())
+}

@@ -19,7 +19,15 @@ await productEntries<Boxes, BagSummary, BagRow>({
   fields: [
     { name: 'b_name', label: 'Bag Name *', wide: 4 },
     { name: 'product', label: 'Product *', hint: 'Search product...', wide: 4 },
-    { name: 'b_date', label: 'Date', kind: 'date', start: today(new Date()), wide: 4 },
+    {
+      name: 'b_date',
+      label: 'Date',
+      kind: 'date',
+      wide: 4,
+      get start() {
+        return today(new Date())
+      },
+    },
     { name: 't_plate', label: 'Total Plate *', kind: 'amount', start: '', wide: 4 },
     { name: 'n_bag', label: 'Total Bag *', kind: 'amount', start: '', wide: 4 },
   ],

@@ -17,7 +17,14 @@ await productEntries<Boxes, ProductionSummary, ProductionRow>({
   texts: { create: 'New production', record: 'Production', empty: 'No records found', notSaved: 'Operation failed!' },
   fields: [
     { name: 'product', label: 'Product *', hint: 'Search product...', wide: 6 },
-    { name: 'p_date', label: 'Date *', kind: 'date', start: today(new Date()) },
+    {
+      name: 'p_date',
+      label: 'Date *',
+      kind: 'date',
+      get start() {
+        return today(new Date())
+      },
+    },
     { name: 'plate_count', label: 'Plates made *', kind: 'amount', start: '' },
   ],
   isFilled: ({ plate_count }) => whole(plate_count) > 0,

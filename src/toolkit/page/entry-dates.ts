@@ -1,54 +1,99 @@
-// Entries are dated in the company's active financial year. The boxes that this holds for stand in the screens' rows; one that is marked
-// `data-until-today` takes no later day.
-import { isDay, nearest, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
+// The dates of entries: they follow the day, and stay in the company's active financial year. Which boxes this holds for stands in the screens' rows. A
+// box that is marked `data-until-today` takes no later day, and one that is marked `data-saved` holds that of a saved record.
+import { type Day, isDay, slashedDay, startYear, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
-import { ask } from './ask.ts'
+import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
+import { watchSaves } from './ask.ts'
 import { setLimit } from './date-picker.ts'
+import { signBeside } from './date-sign.ts'
 import { write } from './dom.ts'
+import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
+import { openRecord } from './open-record.ts'
 import { ui } from './ui.ts'
 
-export async function installEntryDates() {
-  const ids = screenAt(document.body.dataset.screen ?? '')?.dates
-  if (!ids) return
+/** The address names a saved entry. */
+export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
+
+export function installEntryDates() {
+  const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}
+  if (dates.length + days.length === 0) return
+  const boxesOf = (ids: string[]) => ids.map(id => document.getElementById(id)).filter(box => box instanceof HTMLInputElement)
+  const isSaved = (box: HTMLInputElement) => isEditing() || box.disabled || 'saved' in box.dataset || openRecord() !== undefined
+  let now!: Times
+  const yearText = ({ fy, from, to }: NonNullable<Times['year']>) => `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
+
+  // ---- over midnight, and into another year
+
+  /** Whose date the user has chosen. */
+  let chosen = new WeakSet<EventTarget>()
+  /** Boxes that have something to say for as long as they hold a day: one that is over, or the one they were moved to (`was`). */
+  const told = new Map<HTMLInputElement, { day: Day; was?: Day }>()
+  for (const type of ['input', 'change'])
+    addEventListener(type, event => event.target && (event.isTrusted || '__userPick' in event) && chosen.add(event.target), true)
+  watchSaves(() => () => {
+    chosen = new WeakSet()
+    for (const [box, { was }] of told) if (was) quiet(box)
+  })
+  function quiet(box: HTMLInputElement) {
+    told.delete(box)
+    signBeside(box, 'date-kept')
+  }
+  const usual = ({ id }: HTMLInputElement, times = now) => (dates.includes(id) ? entryDay(times) : times.day)
+
+  function endDay(before: Times) {
+    for (const box of boxesOf([...dates, ...days])) {
+      const isShut = box.closest('.modal:not(.show)') !== null // it is filled when that opens
+      if (!isShut && !isSaved(box) && box.value === usual(box, before)) told.set(box, { day: box.value })
+    }
+  }
+  /** What isn't saved yet can't be any more under its old date. */
+  function endYear(before: Times) {
+    for (const box of boxesOf(dates)) {
+      const was = box.value
+      if (isSaved(box) || !isDay(was) || inYear(was, before) !== was || inYear(was, now) === was) continue
+      write(box, entryDay(now))
+      told.set(box, { day: box.value, was })
+    }
+  }
+  /** A date follows to the new day unless it was chosen, or something is entered under it. */
+  function follow() {
+    for (const [box, { day, was }] of told) {
+      if (!box.isConnected || box.value !== day || isSaved(box) || (!was && day === usual(box))) quiet(box)
+      else if (was) signBeside(box, 'date-kept', `Was ${slashedDay(was)}: FY ${now.year!.fy} takes the entries now.`)
+      else if (chosen.has(box) || isInUse()) signBeside(box, 'date-kept', `Keeps its date: today is ${slashedDay(now.day)}.`)
+      else {
+        quiet(box)
+        write(box, usual(box))
+      }
+    }
+  }
+
+  // ---- in the active year
+
   // A date that was only passed through stays as it is.
-  let before = ''
+  let passed = ''
   document.addEventListener('focusin', ({ target }) => {
-    if (target instanceof HTMLInputElement && ids.includes(target.id)) before = target.value
+    if (target instanceof HTMLInputElement && dates.includes(target.id)) passed = target.value
   })
 
   // Seen before the box's own handlers: they get the day that counts.
   const noLater = ({ target: box }: Event) => {
-    const day = today(new Date())
-    if (!(box instanceof HTMLInputElement) || !ids.includes(box.id) || !('untilToday' in box.dataset) || box.value <= day) return
-    write(box, day)
+    if (!(box instanceof HTMLInputElement) || !dates.includes(box.id) || !('untilToday' in box.dataset) || box.value <= now.day) return
+    write(box, now.day)
     void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
   }
   document.addEventListener('blur', noLater, true)
 
-  const active = await ask('getActiveFy')
-  if (!isDay(active?.from_dt) || !isDay(active.to_dt)) return
-  const { fy, from_dt, to_dt, open_from: from = from_dt, open_to: to = to_dt } = active
-  const year = `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
-  const inYear = (day: string) => nearest(day, from, to)
-  const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
-
   /** A saved entry of another year, which the screen only shows. */
-  const isLoaded = ({ value }: HTMLInputElement) => isDay(value) && value !== today(new Date()) && inYear(value) !== value
+  const isLoaded = ({ value }: HTMLInputElement) => isDay(value) && value !== now.day && inYear(value, now) !== value
 
-  /** Screens fill their boxes without a word, after a reset for one, so the boxes are looked at again and again. */
-  function check() {
-    const boxes = ids!.map(id => document.getElementById(id)).filter(box => box instanceof HTMLInputElement)
-    showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!isEditing() && !box.disabled) bound(box)
-  }
-
-  function bound(box: HTMLInputElement) {
+  function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
     const loaded = isLoaded(box)
     setLimit(box, 'min', loaded ? '' : from)
-    setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? inYear(today(new Date())) : to)
+    setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
     // Of the dates outside the year only today's is left here: the default of a new entry.
-    if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value) !== box.value) write(box, inYear(box.value))
+    if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value, now) !== box.value) write(box, inYear(box.value, now))
   }
 
   const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status', hidden: true })
@@ -56,19 +101,33 @@ export async function installEntryDates() {
     bar.hidden = !day
     if (!day) return
     if (!bar.isConnected) document.body.append(bar)
-    const text = `🔒 Read only — this entry is dated ${slashedDay(day)} (FY ${yearLabel(startYear(day))}). Entries can be saved only in the active financial year ${year}.`
+    const text = `🔒 Read only — this entry is dated ${slashedDay(day)} (FY ${yearLabel(startYear(day))}). Entries can be saved only in the active financial year ${yearText(now.year!)}.`
     if (bar.textContent !== text) bar.textContent = text
   }
 
   document.addEventListener('focusout', ({ target: box }) => {
-    if (isEditing() || !(box instanceof HTMLInputElement) || !ids.includes(box.id) || !isDay(box.value) || box.value === before) return
-    const day = inYear(box.value)
+    if (!now.year || isEditing() || !(box instanceof HTMLInputElement) || !dates.includes(box.id) || !isDay(box.value) || box.value === passed) return
+    const day = inYear(box.value, now)
     if (day === box.value) return
     write(box, day)
-    ui.toast(`Entries are allowed only in the active financial year ${year}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
+    ui.toast(`Entries are allowed only in the active financial year ${yearText(now.year)}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
   })
 
-  check()
+  /** Screens fill their boxes without a word, after a reset for one, so the boxes are looked at again and again. */
+  function check() {
+    follow()
+    if (!now.year) return
+    const boxes = boxesOf(dates)
+    showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
+    for (const box of boxes) if (!isEditing() && !box.disabled) bound(box, now.year)
+  }
+
+  whenAnotherDay((times, before) => {
+    now = times
+    if (before && before.day !== now.day) endDay(before)
+    if (before?.year && before.year !== now.year) endYear(before)
+    check()
+  })
   renewed.on(check)
   setInterval(check, 1000)
 }

@@ -24,7 +24,7 @@ export interface Field<R> {
    * A `section` is the head of the fields below it, and holds nothing. `weekdays` are numbers joined by commas, Sunday is 0;
    * a `moment` is a day with its time, "2026-12-24T10:30". */
   kind?: 'text' | 'lines' | 'amount' | 'date' | 'time' | 'moment' | 'colour' | 'weekdays' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden' | 'section'
-  /** What a new record holds. A field that starts with a number is read as a number. */
+  /** What a new record holds. A field that starts with a number is read as a number. That of a date is a getter: pages stand open for days. */
   start?: string | number
   options?: readonly Option[]
   /** A stored value that the choice doesn't offer any more stays one, and is saved as it was. */

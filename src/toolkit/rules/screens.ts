@@ -17,6 +17,8 @@ export interface Screen {
   only?: OrgType[]
   /** The boxes of entry dates, which lie in the active financial year. */
   dates?: string[]
+  /** The boxes of other dates that begin with today, and take any. */
+  days?: string[]
   /** A document is being entered: on such a page the search boxes hold entries too. */
   document?: true
   /** Its export buttons make files of its own. */
@@ -68,7 +70,7 @@ const pages = {
   so_order: { title: 'Sales Order', kind: 'entry', group: 'Sales', menu: 28, dates: ['invoiceDate'], document: true, ownExport: true },
   sales_return: { title: 'Sales Return', kind: 'entry', group: 'Sales', menu: 29, dates: ['returnDate'], document: true, ownExport: true },
   dc: { title: 'Delivery Challan', kind: 'entry', dates: ['invoiceDate'], document: true },
-  jobsheet: { title: 'Job Sheet', kind: 'entry', group: 'Sales', menu: 32, document: true, ownExport: true },
+  jobsheet: { title: 'Job Sheet', kind: 'entry', group: 'Sales', menu: 32, days: ['job_date', 'finished_date'], document: true, ownExport: true },
   booking: { title: 'Room Booking', kind: 'entry', group: 'Sales', menu: 33, only: ['hotel', 'restaurant'], document: true },
   beat: { title: 'Beat Management', kind: 'master', group: 'Sales', menu: 34 },
   beat_today: { title: "Today's Beat", kind: 'entry', group: 'Sales', menu: 35 },
@@ -96,8 +98,8 @@ const pages = {
   stocktransfer: { title: 'Stock Transfer', kind: 'entry', group: 'Stock', menu: 43, dates: ['transDate'], document: true },
   stock_report: { title: 'Stock Report', kind: 'report', group: 'Stock', menu: 11, sorts: true },
   stock_report_new: { title: 'Stock Register', kind: 'report', group: 'Stock', menu: 44 },
-  bagentry: { title: 'Bag Master', kind: 'master', group: 'Stock', menu: 45, only: ['manufacturer'] },
-  productionentry: { title: 'Production Entry', kind: 'entry', group: 'Stock', menu: 46, only: ['manufacturer'] },
+  bagentry: { title: 'Bag Master', kind: 'master', group: 'Stock', menu: 45, only: ['manufacturer'], days: ['b_date'] },
+  productionentry: { title: 'Production Entry', kind: 'entry', group: 'Stock', menu: 46, only: ['manufacturer'], days: ['p_date'] },
   productionreport: { title: 'Production Report', kind: 'report', group: 'Stock', menu: 47, only: ['manufacturer'], sorts: true },
 
   customer: { title: 'Customers & Suppliers', kind: 'master', group: 'Masters', menu: 12, ownExport: true },
@@ -146,12 +148,12 @@ const pages = {
   batch_students: { title: 'Batch & Students', kind: 'master', only: ['education'] },
   fee_frequency: { title: 'Fee Frequencies', kind: 'master', only: ['education'] },
   fee_assign: { title: 'Assign Fees', kind: 'master', only: ['education'] },
-  join_student: { title: 'Class Fee Plan', kind: 'entry', only: ['education'] },
-  fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'] },
+  join_student: { title: 'Class Fee Plan', kind: 'entry', only: ['education'], days: ['inv_date', 'cron_date'] },
+  fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'], days: ['receiptDate'] },
 
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },
-  attendance: { title: 'Attendance', kind: 'entry', group: 'Staff', menu: 22 },
+  attendance: { title: 'Attendance', kind: 'entry', group: 'Staff', menu: 22, days: ['attendanceDate'] },
   hr: { title: 'HR', kind: 'master', group: 'Staff', menu: 68, bare: true },
 
   gst_reports_main: { title: 'GST Report', kind: 'report', group: 'GST', menu: 14, ownExport: true },

@@ -16,6 +16,7 @@ export function showHead(bill: Bill) {
   follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })
   const box = the<HTMLInputElement>('#invoiceDate')
+  bill.whenChanged(({ savedId }) => box.toggleAttribute('data-saved', savedId !== null))
   const settled = () => {
     if (box.value !== bill.now.date) bill.change({ date: box.value })
   }

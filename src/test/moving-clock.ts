@@ -1,0 +1,18 @@
+import type { Page } from 'puppeteer-core'
+import { onTestFinished } from 'vitest'
+// @ts-expect-error a plain script
+import { setClock } from '../../scripts/clock.mjs'
+
+/** Sets the clock of the server, and those of these pages; each goes on from there. */
+export function movingClock(...pages: Page[]) {
+  const usual = globalThis.Date
+  onTestFinished(() => void (globalThis.Date = usual))
+  return async (to: string) => {
+    const ahead = Date.parse(to) - Date.now()
+    setClock(ahead)
+    for (const page of pages) {
+      await page.evaluateOnNewDocument(setClock, ahead)
+      await page.evaluate(setClock, ahead)
+    }
+  }
+}

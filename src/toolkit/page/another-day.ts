@@ -1,0 +1,70 @@
+// Shops leave Nivra open for weeks, and its financial years are opened on other PCs. A page hears here when its day is over, and when another year takes
+// the entries.
+import { type Day, isDay, nearest, today } from '../rules/calendar.ts'
+import { screenAt } from '../rules/screens.ts'
+import { ask, watchSaves } from './ask.ts'
+import { renewed } from './lifetime.ts'
+import { settled } from './ui.ts'
+
+/** The days that take entries. */
+export interface EntryYear {
+  fy: string
+  from: Day
+  to: Day
+}
+export interface Times {
+  day: Day
+  /** Known only where entries are dated, and not at once. */
+  year?: EntryYear
+}
+
+/** The day in the year that takes entries, or the nearest one. */
+export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.from, year.to) : day)
+/** Where a new entry begins. */
+export const entryDay = (times: Times) => inYear(times.day, times)
+
+let now: Times = { day: today(new Date()) }
+const followers: ((now: Times, before?: Times) => unknown)[] = []
+
+/** Acts on what is known now, and on each change. */
+export function whenAnotherDay(act: (typeof followers)[number]) {
+  followers.push(act)
+  act(now)
+}
+
+function learn(changes: Partial<Times>) {
+  const before = now
+  now = { ...now, ...changes }
+  for (const tell of followers) tell(now, before)
+}
+
+async function readYear() {
+  const active = await ask('getActiveFy')
+  if (!isDay(active?.from_dt) || !isDay(active.to_dt)) return
+  const { fy, from_dt, to_dt, open_from: from = from_dt, open_to: to = to_dt } = active
+  if (fy !== now.year?.fy || from !== now.year.from || to !== now.year.to) learn({ year: { fy, from, to } })
+}
+
+export function installAnotherDay() {
+  const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
+  const look = () => {
+    const day = today(new Date())
+    if (day === now.day) return
+    learn({ day })
+    if (readsYear) void readYear()
+  }
+  setInterval(look, 1000)
+  // The first press or move of the day finds it there, also on a PC that has just woken up.
+  for (const event of ['focus', 'pointermove', 'pointerdown', 'keydown']) addEventListener(event, look, { capture: true, passive: true })
+  if (!readsYear) return
+
+  void readYear()
+  // A year is added when it has begun: as long as today's takes no entries, each document asks for it.
+  const lookForYear = () => void (entryDay(now) !== now.day && readYear())
+  renewed.on(lookForYear)
+  watchSaves(() => lookForYear)
+  addEventListener('nivra:yearLocked', async () => {
+    await settled() // what is being saved keeps its date until that has ended
+    await readYear()
+  })
+}

@@ -1,0 +1,17 @@
+import { html, type Markup } from '../rules/html.ts'
+import './date-sign.css'
+
+/** Says something beside the date of an entry, or nothing any more. `name` tells one thing that is said from another. */
+export function signBeside(date: HTMLInputElement, name: string, says?: string | Markup) {
+  const head = date.closest('.head-boxes')
+  const place = head ?? date.closest('.box-line') ?? date
+  const there = (head ?? place.parentElement)?.querySelector<HTMLElement>(`:scope > .${name}`)
+  const inside = says && html`${typeof says === 'string' ? html`<span>${says}</span>` : says}`.text
+  if (there?.innerHTML === inside) return there
+  there?.remove()
+  if (!inside) return
+  const sign = Object.assign(document.createElement('div'), { className: `date-sign ${name}`, innerHTML: inside })
+  sign.setAttribute('role', 'status')
+  head ? head.prepend(sign) : place.after(sign)
+  return sign
+}
