@@ -64,6 +64,14 @@ test('barcodes and product codes are given once, and a new price is a new batch'
   expect(found('AI01')).toMatchObject({ batch_id: made.batch_id })
 })
 
+test('an import that shares barcodes is refused whole, and says which products do', async () => {
+  const { db, ask } = await openTill({ onBoth: true })
+  const [saved] = await db.query('SELECT p.prod_name, b.barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE b.barcode > 0 ORDER BY b.id')
+  const goods = Object.entries({ Soap: '111', Rice: saved!.barcode, Rava: '', Sugar: '', Cola: ' 111', Ghee: '222' })
+  const { success, message } = await ask('importProductsExcel_desk', { products: goods.map(([prod_name, Barcode]) => ({ prod_name, Barcode })) })
+  expect([success, ...message.split('\n').slice(1)]).toEqual([false, `${saved!.prod_name} and Rice (${saved!.barcode})`, 'Soap and Cola (111)'])
+})
+
 test('a tax rate that is used keeps its value; an inactive one comes back under its name', async () => {
   const { ask, must } = await openTill()
   const rate = async (name: string) => (await must('getTaxMaster_desk')).data.taxes.find(({ tax_name }: { tax_name: string }) => tax_name === name)

@@ -61,23 +61,38 @@ async function nextBarcode(db: Database) {
   return `${prefix}-${number.slice(0, 4)}-${number.slice(4)}`
 }
 
-/** Another product's current batch has the code. */
-const barcodeTaken = async (db: Database, barcode: string, prod_id: unknown) =>
+/** Another product whose current batch has the code. */
+const holderOf = async (db: Database, barcode: string, prod_id: unknown) =>
   (
-    await db.query(
-      `SELECT id FROM prod_batch b WHERE barcode = ? AND prod_id <> ? AND del_flag = 0
-       AND id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = b.prod_id AND del_flag = 0)`,
+    await db.query<{ prod_name: string }>(
+      `SELECT p.prod_name FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE b.barcode = ? AND b.prod_id <> ? AND b.del_flag = 0
+       AND b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = b.prod_id AND del_flag = 0)`,
       barcode,
       Number(prod_id) || 0,
     )
-  ).length > 0
+  )[0]
+
+/** Which of the rows have the barcode of an earlier one, or of a product that is there: all of them, so that the sheet is corrected once. */
+async function sharedBarcodes(db: Database, rows: Request[]) {
+  const holders = new Map<string, string>()
+  const shared: string[] = []
+  for (const { prod_name, Barcode } of rows) {
+    const barcode = codeOf(Barcode)
+    if (!barcode) continue
+    const other = holders.get(barcode) ?? (await holderOf(db, barcode, 0))?.prod_name
+    if (other) shared.push(`${other} and ${prod_name} (${barcode})`)
+    else holders.set(barcode, prod_name)
+  }
+  return shared
+}
+const codeOf = (barcode: unknown) => String(barcode ?? '').trim()
 
 async function batchOf(db: Database, sent: Request, prod_id: number, id = 0) {
   const batch = picked(sent, batchFields)
   const code = String(batch.prod_code ?? '').trim()
   if (code && (await batches.taken(db, code, id))) throw new Refusal(`The code ${code} is already used by another product`)
   if (batch.barcode_type === 'none') batch.barcode = ''
-  if (batch.barcode_type === 'manual' && batch.barcode && (await barcodeTaken(db, batch.barcode, prod_id)))
+  if (batch.barcode_type === 'manual' && batch.barcode && (await holderOf(db, batch.barcode, prod_id)))
     throw new Refusal(`The barcode ${batch.barcode} is already assigned to another product`)
   return batch
 }
@@ -199,8 +214,10 @@ export const productMaster: Subsystem = {
       return done()
     },
     async importProductsExcel_desk({ products: rows }, { db }) {
+      const shared = await sharedBarcodes(db, rows)
+      if (shared.length > 0) return refuse(`Each product needs a barcode of its own. These share one:\n${shared.join('\n')}`)
       for (const { row_no, error, tax_name, Barcode, ...row } of rows) {
-        const barcode = String(Barcode ?? '').trim()
+        const barcode = codeOf(Barcode)
         const id = await products.add(db, { ...productOf(row), create_date: storedTime(new Date()) })
         await namedIn(row.prod_name, addBatch(db, { ...row, barcode, barcode_type: barcode ? 'manual' : 'none' }, id))
       }
@@ -234,7 +251,7 @@ export const productMaster: Subsystem = {
     },
 
     getNextAutoBarcode_desk: async (_request, { db }) => done({ barcode: await nextBarcode(db) }),
-    checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: await barcodeTaken(db, String(barcode), exclude_prod_id) }),
+    checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: Boolean(await holderOf(db, String(barcode), exclude_prod_id)) }),
     async suggestProdCode_desk({ prod_name }, { db }) {
       const initials = (
         String(prod_name ?? '')

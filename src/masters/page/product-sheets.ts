@@ -1,11 +1,11 @@
 // Products from a workbook, for one list of the master.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { recordsIn } from '../../toolkit/rules/sheet-import.ts'
-import { type ProductLine, type ProductSheetFacts, productLines, productSheet, productSheetFacts } from '../rules/product-sheet.ts'
+import { headsLacking, importedOf, type ProductLine, type ProductSheetFacts, productLines, productSheet, productSheetFacts } from '../rules/product-sheet.ts'
 
 const columns = ({ gst, manufacturer }: ProductSheetFacts): Column<ProductLine>[] => [
   { name: 'prod_name', head: 'Product Name', wide: true, value: ({ product }) => product.prod_name },
@@ -28,7 +28,10 @@ export function productSheets(activeTab: string, saved: () => unknown) {
     async read(file) {
       const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([must('readProductSheet', file), asked(), must('getUoms'), must('getTaxes')])
       const facts = productSheetFacts(company)
-      return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { inUse, uoms, taxes }) }
+      const lines = productLines(recordsIn(productSheet, cells) ?? [], facts, { inUse, uoms, taxes })
+      const lacking = headsLacking(cells, facts)
+      if (lacking && lines.length === 0 && cells.length > 0) throw new Unanswered(lacking)
+      return { columns: columns(facts), lines, summary: lacking || importedOf(lines) }
     },
     async save(lines) {
       const good = lines.filter(({ faults }) => faults.length === 0).map(({ product }) => product)

@@ -1,6 +1,7 @@
 // Products that come in from a workbook: its template, and what each of its rows will be.
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
-import { type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
+import { headsIn, type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import type { ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
 
@@ -51,6 +52,21 @@ export function productTemplate(asked: ProductTemplate) {
 
 export interface ProductLine extends SheetLine {
   product: ProductRow
+}
+
+/** What to do about columns that every product needs and the sheet lacks. */
+export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
+  const found = headsIn(productSheet, cells)?.columns
+  const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
+  const named = lacking.map(name => `"${productSheet.fields[name].head}"`).join(' and ')
+  return named && `The sheet has no heading ${named}. Use the headings of the file that "Template" saves.`
+}
+
+/** "1,949 will be imported, 51 not: 4, 17, …", by the numbers that the preview gives them. */
+export function importedOf(lines: readonly SheetLine[]) {
+  const wrong = lines.filter(({ faults }) => faults.length > 0).map(({ row }) => row)
+  const taken = `${grouped(lines.length - wrong.length)} will be imported`
+  return wrong.length > 0 ? `${taken}, ${grouped(wrong.length)} not: ${wrong.join(', ')}` : taken
 }
 
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)

@@ -2,6 +2,7 @@ import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { registered } from '../../test/registered.ts'
 import { recordsIn, type SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { buildPartyImportTemplate } from '../host/party-template.ts'
 import type { Party } from '../operations.ts'
@@ -77,6 +78,48 @@ test('the product template comes back filled in: good rows are saved, and a refu
     .books()
     .query("SELECT b.prod_price, cp, barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name IN ('Sabudana 500 g', 'Rava')")
   expect(saved).toEqual([{ prod_price: 62.5, cp: 40, barcode: '0890' }])
+})
+
+test('a new company brings in its own list: each row has its verdict, and all that share a barcode are named at once', async () => {
+  const { cloud, company } = await registered()
+  const db = cloud.books(company)
+  await db.insert('org_mas', { org_name: 'Meena Stores', org_gst: '29ABCDE1234F1Z5', org_gst_type: 'regular', org_type: 2 })
+  await db.update('setup_mas', {}, { finished: 1 })
+  const { page, folder } = await openScreen('product', { cloud, company })
+  await page.locator('[data-pane=allProducts]').click()
+  const bringIn = async (heads: string[], rows: SheetCell[][]) => {
+    const workbook = new exceljs.Workbook()
+    const sheet = workbook.addWorksheet('Goods')
+    for (const [place, cells] of [heads, ...rows].entries()) sheet.getRow(5 + place).values = cells
+    sheet.getColumn(heads.indexOf('Tax') + 1).numFmt = '0%'
+    await workbook.xlsx.writeFile(`${folder}/goods.xlsx`)
+    const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
+    await chooser.accept([`${folder}/goods.xlsx`])
+    await page.waitForSelector('#previewSummary')
+    return page.$eval('#previewSummary', ({ textContent }) => textContent)
+  }
+  const goods = [
+    ['Bath soap', 42, 0.05, 8901111000011],
+    ['Rice', 61.5, 0, ''],
+    ['Cola', 40, 0.4, ''],
+    ['Ghee', 610, '12%', ''],
+    ['Hand soap', 12, 0.05, 8901111000011],
+  ]
+  expect(await bringIn(['Item Name', 'Product Price', 'Tax', 'Barcode'], goods)).toContain('no heading "Product Name"')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#previewModal', { hidden: true })
+  expect(await bringIn(['Product Name', 'Product Price', 'Tax', 'Barcode'], goods)).toBe('4 will be imported, 1 not: 4')
+  const verdicts = await page.$$eval('#previewTableBody tr', rows => rows.map(({ cells }) => [...cells].slice(-2).map(({ textContent }) => textContent)))
+  expect(verdicts).toEqual([
+    ['5%', 'Valid'],
+    ['0%', 'Valid'],
+    ['40%', 'Valid'],
+    ['', 'Invalid Tax'],
+    ['5%', 'Valid'],
+  ])
+  await page.click('#confirmImportBtn')
+  await page.waitForSelector('.swal2-popup ::-p-text(Bath soap and Hand soap)')
+  expect(await db.query('SELECT id FROM prod_mas')).toEqual([])
 })
 
 const heads = [

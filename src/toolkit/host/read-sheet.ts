@@ -1,7 +1,7 @@
 // A thread of its own (`shell/apart.ts`): it reads a workbook, which comes as base64.
 import { parentPort, workerData } from 'node:worker_threads'
-import { type CellObject, type ParsingOptions, read, SSF, utils } from '@e965/xlsx'
-import { cellsOf, growingRows, most, TooLarge } from '../rules/read-sheet.ts'
+import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
+import { cellsOf, growingRows, most, percent, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
 export type Read = { cells: SheetCell[][] } | { refused: string }
@@ -27,7 +27,9 @@ const isText = (text: string) => !text.includes('\0') && (/<table/i.test(text) |
 function shown({ t, v = '', z }: CellObject): SheetCell {
   if (t === 'e') return ''
   if (typeof v !== 'number') return String(v)
-  return z && SSF.is_date(String(z)) ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
+  const kind = shownBy(String(z ?? ''))
+  if (kind === 'percent') return percent(v)
+  return kind === 'day' ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
 }
 
 /** What the first sheet holds. `raw`: as it stands there, or 05/04/2026 becomes 4 May and references lose their zeros. */

@@ -55,7 +55,7 @@ export async function previewSheet<Line extends SheetLine>({
   head?: string
   columns: Column<Line>[]
   lines: readonly Line[]
-  summary?: Markup
+  summary?: Markup | string
   note?: string
   /** The button that takes the rows; without it there are none to take. */
   yes?: string
@@ -70,7 +70,7 @@ export async function previewSheet<Line extends SheetLine>({
     id: 'previewModal',
     title,
     wide: columns.length > 8,
-    about: summary && html`<p id="previewSummary">${summary}</p>`,
+    about: summary ? html`<p id="previewSummary">${summary}</p>` : undefined,
     note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
     list: {
       bodyId: 'previewTableBody',
@@ -100,7 +100,7 @@ interface SheetImport<Line extends SheetLine> {
   /** Runs while the user looks for the workbook. */
   expect?: () => unknown
   /** What else it needs is asked while the workbook is read. `locked`: as long as a row is wrong, none is saved. */
-  read: (file: string) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
+  read: (file: string) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; summary?: string; locked?: boolean }>
   /** Answers why the rows aren't saved; nothing when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** What follows. */

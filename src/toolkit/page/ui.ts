@@ -43,7 +43,9 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: Keyboard
   return answer ? answer.click() : toFocus
 }
 
-const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html: (typeof text === 'string' ? html`${explained(text)}` : text).text })
+const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({
+  html: typeof text === 'string' ? explained(text).split('\n').map(escaped).join('<br>') : text.text,
+})
 const look: SweetAlertOptions = {
   buttonsStyling: false,
   returnFocus: false,

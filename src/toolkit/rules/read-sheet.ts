@@ -70,21 +70,36 @@ function sharedStrings(file: Uint8Array | undefined) {
   return strings
 }
 
-const isDate = (format: string) => /[ymdhs]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, ''))
+/** What a number is shown as, where that isn't the number. */
+type Shown = 'day' | 'percent' | undefined
 
-/** For each cell style whether it shows a date. */
-function dateStyles(file: Uint8Array | undefined) {
-  const formats = new Map<number, boolean>()
-  const styles: boolean[] = []
+export function shownBy(format: string): Shown {
+  const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
+  return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined
+}
+
+/** Cells that show 5% hold 0.05. */
+export const percent = (share: number) => `${Number((share * 100).toPrecision(12))}%`
+
+/** For each cell style what it shows. */
+function stylesIn(file: Uint8Array | undefined) {
+  const formats = new Map<number, Shown>([9, 10].map(id => [id, 'percent']))
+  for (const [first, last] of [
+    [14, 22],
+    [27, 36],
+    [45, 47],
+    [50, 58],
+  ] as const)
+    for (let id = first; id <= last; id++) formats.set(id, 'day')
+  const styles: Shown[] = []
   let isCells = false
   read(
     file,
     (name, { numFmtId, formatCode = '' }) => {
       const id = Number(numFmtId)
-      if (name === 'numFmt') formats.set(id, isDate(formatCode))
+      if (name === 'numFmt') formats.set(id, shownBy(formatCode))
       if (name === 'cellXfs') isCells = true
-      if (name === 'xf' && isCells)
-        styles.push(formats.get(id) ?? ((id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 45 && id <= 47) || (id >= 50 && id <= 58)))
+      if (name === 'xf' && isCells) styles.push(formats.get(id))
     },
     name => {
       if (name === 'cellXfs') isCells = false
@@ -151,7 +166,7 @@ export function cellsOf(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))
   const strings = sharedStrings(parts['xl/sharedStrings.xml'])
-  const isDay = dateStyles(parts['xl/styles.xml'])
+  const styles = stylesIn(parts['xl/styles.xml'])
   const firstDay = Date.UTC(from1904 ? 1904 : 1899, from1904 ? 0 : 11, from1904 ? 1 : 30)
 
   const { rows, put } = growingRows()
@@ -168,7 +183,8 @@ export function cellsOf(file: Uint8Array): SheetCell[][] {
     if (type === 'd') return value.slice(0, 10)
     const number = Number.parseFloat(value)
     if (type === 'e' || Number.isNaN(number)) return ''
-    return isDay[style] ? dayOf(firstDay + Math.round(number * 86_400_000)) : number
+    if (styles[style] === 'percent') return percent(number)
+    return styles[style] === 'day' ? dayOf(firstDay + Math.round(number * 86_400_000)) : number
   }
 
   read(

@@ -85,19 +85,28 @@ export interface SheetLine {
 /** Headings stand among the first rows of a sheet, where it doesn't say otherwise. */
 const headWithin = 15
 
-export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
-  const read = fieldsOf(sheet).filter(([, { told }]) => !told)
+const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
+
+/** The row with the headings, from 0, and the columns of those that are there. */
+export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : headWithin).entries()) {
     const texts = headings.map(plain)
     const columns = new Map<Name, number>()
-    for (const [name, { head, known = (heading: string) => heading === plain(head) }] of read) {
+    for (const [name, { head, known = (heading: string) => heading === plain(head) }] of readFields(sheet)) {
       const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
       if (column >= 0) columns.set(name, column)
     }
-    if (!sheet.isHead(new Set(columns.keys()))) continue
-    return rows.slice(place + 1).map((cells, below) => ({
-      row: place + below + 2,
-      cells: Object.fromEntries(read.map(([name]) => [name, cells[columns.get(name) ?? -1] ?? ''])) as Record<Name, SheetCell>,
-    }))
+    if (sheet.isHead(new Set(columns.keys()))) return { place, columns }
   }
+}
+
+export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
+  const heads = headsIn(sheet, rows)
+  return (
+    heads &&
+    rows.slice(heads.place + 1).map((cells, below) => ({
+      row: heads.place + below + 2,
+      cells: Object.fromEntries(readFields(sheet).map(([name]) => [name, cells[heads.columns.get(name) ?? -1] ?? ''])) as Record<Name, SheetCell>,
+    }))
+  )
 }

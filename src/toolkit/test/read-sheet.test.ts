@@ -13,6 +13,8 @@ test('a cell gives what it shows, whatever kind it is', async () => {
   sheet.getRow(3).values = ['Soap & Co', 12.5, new Date('2026-05-01'), true]
   const day = sheet.getCell('C3')
   day.numFmt = 'dd-mmm-yyyy'
+  sheet.getRow(4).values = [0.05, 0, 0.28, 0.125]
+  for (const [place, format] of ['0%', '0%', '0.00%', '0.00'].entries()) sheet.getCell(4, place + 1).numFmt = format
   sheet.getRow(5).values = [
     { richText: [{ text: 'Ta' }, { font: { bold: true }, text: 'ta' }] },
     { formula: 'B3*2', result: 25 },
@@ -26,7 +28,7 @@ test('a cell gives what it shows, whatever kind it is', async () => {
   workbook.addWorksheet('Notes').addRow(['not this one'])
   expect(cellsOf(new Uint8Array(await workbook.xlsx.writeBuffer()))).toEqual([
     ['Soap & Co', 12.5, '2026-05-01', 'true'],
-    [],
+    ['5%', '0%', '28%', 0.125],
     ['Tata', 25, 'Soap', 'Nivra', '', '₹ “नमक”'],
     ['Wide', 'Wide'],
   ])
@@ -82,13 +84,14 @@ test('files of banks and other programs are read as they are written', async () 
   expect(await read(strToU8(`${row.join('\t')}\r\n`))).toEqual([row])
   expect(await read(strToU8(`<html><table><tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr></table></html>`))).toEqual([row])
   const sheet = utils.aoa_to_sheet([
-    ['Date', 'Cheque'],
-    [46_143, '0007'],
+    ['Date', 'Cheque', 'Tax'],
+    [46_143, '0007', 0.05],
   ])
   sheet.A2.z = 'dd/mm/yyyy'
+  sheet.C2.z = '0%'
   const old = write({ SheetNames: ['A'], Sheets: { A: sheet } }, { bookType: 'biff8', type: 'buffer' })
   expect(await read(old)).toEqual([
-    ['Date', 'Cheque'],
-    ['2026-05-01', '0007'],
+    ['Date', 'Cheque', 'Tax'],
+    ['2026-05-01', '0007', '5%'],
   ])
 })
