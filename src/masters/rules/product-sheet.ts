@@ -58,7 +58,7 @@ export interface ProductLine extends SheetLine {
 export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
   const found = headsIn(productSheet, cells)?.columns
   const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
-  const named = lacking.map(name => `"${productSheet.fields[name].head}"`).join(' and ')
+  const named = lacking.map(name => `"${productSheet.fields[name].head}"`).join(' or ')
   return named && `The sheet has no heading ${named}. Use the headings of the file that "Template" saves.`
 }
 
