@@ -39,7 +39,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
   const { base, headers } = near ?? { base: cloud.base, headers: {} }
   const db = cloud.books(company)
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
-  const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => company } as unknown as Session
+  const login = { getUserDetails: () => ({ user_id: by, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => company } as unknown as Session
 
   const ask = async (endpoint: string, fields: object = {}, as = by): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
@@ -62,11 +62,11 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
       const now = lines.filter(([id]) => id === prod_id)
       const qty = now.reduce((sum, [, qty]) => sum + qty, 0) - sold
       if (qty === 0) continue
-      await must('saveStockSales_desk', { data: { prod_id, qty, date: day, created_usr: 1 } })
+      await must('saveStockSales_desk', { data: { prod_id, qty, date: day, created_usr: by } })
       batches.push({
         prod_id,
         date: day,
-        created_usr: 1,
+        created_usr: by,
         lines: now.length > 0 ? now.map(([, qty]) => ({ batch_id: null, qty })) : [{ batch_id: null, qty: 0 }],
       })
     }
@@ -91,7 +91,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
         customerId: party,
         invDate: day,
         salesType: 0,
-        created_usr: 1,
+        created_usr: by,
         items,
         totals: { discount: 0, subtotal, cgst, sgst, grandTotal: total },
       },
