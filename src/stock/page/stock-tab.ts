@@ -9,6 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import '../../toolkit/page/report-page.css'
 
 export interface StockTab<Row, Name extends string> {
@@ -19,6 +20,9 @@ export interface StockTab<Row, Name extends string> {
   record: (row: Row) => string
   name: (row: Row) => string
   read: (day: string) => Promise<readonly Row[]>
+  /** What is saved of a row that is being corrected, and the tab where an entry evens it out. */
+  corrects: (row: Row) => number | undefined
+  evenedOut: string
 }
 
 export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
@@ -26,7 +30,9 @@ export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 's
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
-export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>) {
+/** Each has a quantity; `More` names its other boxes. */
+export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
+  type Name = 'qty' | More
   const { ids, record, name } = options
   const date = the<HTMLInputElement>(`#${ids.date}`)
   const columns = Object.entries(options.boxes) as [Name, StockTab<Row, Name>['boxes'][Name]][]
@@ -53,6 +59,16 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
   }
   addKeys(['Enter', 'ArrowDown'].map(key => ({ key, when: () => document.activeElement === search, act: toFound })))
 
+  const isFilled = ([, { qty }]: [Row, Record<Name, string>]) => parseCurrency(qty, true) > 0
+  /** Of a saved entry that is set to 0 nothing is sent. */
+  function unchanged() {
+    const rows = boxes.typed().filter(row => !isFilled(row) && options.corrects(row[0]) !== undefined)
+    return (
+      rows.length > 0 &&
+      html`<br>${rows.map(([row]) => html`<br><b>${name(row)}</b>: still ${options.corrects(row)}`)}<br><small>An entry under ${options.evenedOut} evens it out.</small>`
+    )
+  }
+
   function load() {
     list.draw() // boxes that were emptied don't wait for the answer
     return list.read(options.read(date.value))
@@ -63,6 +79,12 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
     boxes,
     load,
     day: () => date.value,
+    /** The rows with a quantity; without one the user is asked for it. */
+    async typed(missing: string) {
+      const typed = boxes.typed().filter(isFilled)
+      if (typed.length === 0) await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
+      return typed
+    },
     /** Calls back when another day was chosen. */
     whenDay(changed: () => unknown) {
       date.addEventListener('change', async () => {
@@ -87,9 +109,15 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
           }
         }
       })
-      if (refused.length > 0) await ui.alert('Not all of it is saved', html`${refused}`, 'error')
+      if (refused.length > 0) {
+        await ui.alert('Not all of it is saved', html`${refused}`, 'error')
+        return false
+      }
+      const still = unchanged()
+      if (still) await ui.alert('Saved', html`${saved}${still}`, 'success')
       else ui.toast('Saved', 'success', saved, 1500)
-      return refused.length === 0
+      boxes.clear()
+      return true
     },
   }
 }

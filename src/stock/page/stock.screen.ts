@@ -27,7 +27,7 @@ show(html`<div class="page-head"><h1>Stock Entry</h1>
 /** Of the day, while they are being corrected. */
 let entries: readonly StockEntry[] | undefined
 
-const entry = stockTab<EntryRow, 'qty' | 'amt'>({
+const entry = stockTab<EntryRow, 'amt'>({
   ids: entryIds,
   says: '',
   record: ({ key }) => key,
@@ -45,11 +45,13 @@ const entry = stockTab<EntryRow, 'qty' | 'amt'>({
     amt: { head: 'Unit Amount', says: 'Unit amount', start: ({ entry, cp }) => String(entry?.stock_amt ?? (cp > 0 ? cp : '')), hint: () => '0' },
   },
   read: async () => entryRows(await must('getAllProductsForStock'), entries ?? []),
+  corrects: ({ entry }) => entry?.qty,
+  evenedOut: 'Stock Used',
 })
 
 async function saveEntries() {
-  const typed = entry.boxes.typed().filter(([, { qty }]) => number(qty) > 0)
-  if (typed.length === 0) return ui.alert('Enter Quantity', 'Please enter quantity for at least one product')
+  const typed = await entry.typed('Please enter quantity for at least one product')
+  if (typed.length === 0) return
   if (typed.some(([, { amt }]) => !(number(amt) > 0))) return ui.alert('Amount Missing', 'Please enter amount for the product')
   const write = (row: EntryRow) => {
     const { qty, amt } = entry.boxes.textsOf(row)
@@ -80,7 +82,7 @@ let whole: ReadonlyMap<number, number> | undefined
 /** By product, as long as it stands in its box. */
 const untold = new Map<number, Untold>()
 
-const use = stockTab<UsedProduct, 'qty'>({
+const use = stockTab<UsedProduct>({
   ids: useIds,
   says: '',
   record: ({ id }) => `product:${id}`,
@@ -91,11 +93,13 @@ const use = stockTab<UsedProduct, 'qty'>({
   ],
   boxes: { qty: { head: 'Quantity', says: 'Quantity used', start: ({ id }) => String(whole?.get(id) ?? ''), hint: () => '0' } },
   read: day => must('getAllProductsForUse', day),
+  corrects: ({ id }) => whole?.get(id),
+  evenedOut: 'Stock Manufactured',
 })
 
 async function saveUse() {
-  const typed = use.boxes.typed().filter(([, { qty }]) => number(qty) > 0)
-  if (typed.length === 0) return ui.alert('Enter Quantity', 'Please enter quantity used')
+  const typed = await use.typed('Please enter quantity used')
+  if (typed.length === 0) return
   const date = use.day()
   const totals = await ui.busy('Please wait...', () =>
     Promise.all(

@@ -50,6 +50,32 @@ test('goods come in from any part of the list; what the server refuses keeps its
   expect(await disagreements(db)).toEqual([])
 })
 
+test.each([
+  ['entry', '#stockGrid', 'An entry under Stock Used evens it out.'],
+  ['use', '#stockUseGrid', 'An entry under Stock Manufactured evens it out.'],
+])('a saved quantity that is typed over with 0 stays, and the page says so (%s)', async (tab, grid, way) => {
+  const { page, cloud } = await openScreen(`stock?tab=${tab}`)
+  await cloud.books().update('stock_use_mas', { kind: 'use' }, { del_flag: 1 })
+  const [salt, other] = [`${grid} ${box(8)}`, `${grid} ${box(1)}`]
+  const save = async (typed: Record<string, number>, says: string) => {
+    for (const [at, qty] of Object.entries(typed)) {
+      await page.click(at)
+      await page.keyboard.type(String(qty))
+    }
+    await page.click('#saveBtn')
+    await until(page, says)
+  }
+  await page.waitForSelector(salt)
+  await save({ [salt]: 5, [other]: 3 }, 'saved successfully')
+  await page.click('#editBtn')
+  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '5', {}, salt)
+  await save({ [salt]: 0 }, `Tata Salt 1 kg: still 5${way}`)
+  expect(await page.$eval('.swal2-popup', ({ textContent }) => textContent)).toContain('Please enter quantity')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await save({ [other]: 2 }, `successfullyTata Salt 1 kg: still 5${way}`)
+})
+
 test("own use comes on top of the day's, never more than there is, and leaves the sales alone", async () => {
   const { page, cloud } = await openScreen('stock?tab=use')
   const db = cloud.books()
