@@ -1,7 +1,10 @@
-/** Sets the clock of a program or a page so many milliseconds ahead of the PC's; it goes on from there. It runs in pages too, so all it needs stands inside. */
+/**
+ * Sets the clock of a program or a page so many milliseconds ahead of the PC's; it goes on from there. `ahead` may be a function that tells them. It runs in
+ * pages too, so all it needs stands inside.
+ */
 export function setClock(ahead) {
   const PcDate = Date
-  const now = () => PcDate.now() + ahead
+  const now = () => PcDate.now() + (typeof ahead === 'function' ? ahead() : ahead)
   globalThis.Date = new Proxy(PcDate, {
     construct: (target, given, made) => Reflect.construct(target, given.length > 0 ? given : [now()], made),
     get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),

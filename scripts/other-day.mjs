@@ -1,4 +1,20 @@
-// Loaded before a program of the tests.
+// Loaded before a program of the tests. Its clock shows the tests' own day; `pcAhead` puts it wrong, but not for what its servers do.
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { Server, ServerResponse } from 'node:http'
 import { setClock } from './clock.mjs'
 
-setClock(Number(process.env.CLOCK_AHEAD ?? 0))
+const day = Number(process.env.CLOCK_AHEAD ?? 0)
+const atServer = new AsyncLocalStorage()
+globalThis.pcAhead = Number(process.env.PC_AHEAD ?? 0)
+setClock(() => day + (atServer.getStore() ? 0 : globalThis.pcAhead))
+
+const { emit } = Server.prototype
+Server.prototype.emit = function (name, ...given) {
+  const tell = () => emit.call(this, name, ...given)
+  return name === 'request' ? atServer.run(true, tell) : tell()
+}
+const { writeHead } = ServerResponse.prototype
+ServerResponse.prototype.writeHead = function (...given) {
+  this.setHeader('date', new Date().toUTCString()) // Node's own is the PC's
+  return writeHead.apply(this, given)
+}

@@ -25,7 +25,11 @@ import { purchase } from '../../src/purchase/operations.ts'
 import { purchaseMoney } from '../../src/purchase/rules/purchase-money.ts'
 import { newPurchase, purchaseRecord } from '../../src/purchase/rules/purchase-record.ts'
 import { stockRows } from '../../src/purchase/rules/stock-rows.ts'
+import { isRead } from '../../src/server/server.ts'
+
+import type { Unfinished } from '../../src/toolkit/host/unfinished.ts'
 import { monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { Doubtful } from '../../src/toolkit/rules/doubt.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../src/trade/operations.ts'
 import { asProduct } from '../../src/trade/rules/assets.ts'
@@ -39,6 +43,7 @@ import { advanceTypes } from '../../src/vouchers/rules/advance.ts'
 import { taxOf } from '../../src/vouchers/rules/expense.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { chances } from './chances.ts'
+import { putClock, wrongClocks } from './pc-clock.ts'
 import { openTill } from './till.ts'
 
 const page = { tell: () => {} }
@@ -236,7 +241,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
     const { db, amount, once, of, parts, someDay, host, must, advanceOf } = desk
     const enter = voucher(desk, 'expense')
     const loan = await db.insert('per_mas', { p_name: 'Loan of a brother', status: 0, acc_map_id: await groupFor(db, 'liabilities') })
-    const prepaid = await advanceOf(heads.advancePaid, 110, { adv_stat: 1, adv_name: 'Rent' })
+    const prepaid = await advanceOf(heads.advancePaid, 110, { adv_stat: 1, adv_name: 'Rent', in_cash: 90_000 })
     return {
       async save(id) {
         const [exp_amt, tax_type] = [amount(9000), of([0, 1])]
@@ -339,6 +344,54 @@ test.each(Object.entries(rows))(
       await agree(entry, 'corrected')
       await remove(id)
       await agree(entry, 'deleted')
+    }
+  },
+  60_000,
+)
+
+/** Whatever isn't done is saved once more, as users do; `between` happens before that. Nobody has paid anything on another PC. */
+const tireless = ({ kind, ...unfinished }: Unfinished, between: () => void) =>
+  ({
+    ...unfinished,
+    kind(...[name, row]: Parameters<typeof kind>) {
+      const save = kind(name, row)
+      let drafts = 0
+      return async (...[asking, ...more]: Parameters<typeof save>) => {
+        const asked = { ...asking, draft: `${name} ${++drafts}` }
+        const answer = await save(asked, ...more).catch(() => undefined)
+        if ((answer as { success?: boolean } | undefined)?.success) return answer
+        between()
+        return save(asked, ...more).catch(error => {
+          if (!(error instanceof Doubtful && 'here' in error.doubt.ways)) throw error
+          unfinished.answer(error.doubt.save, error.doubt.about, 'here')
+          return save(asked, ...more)
+        })
+      }
+    },
+  }) as Unfinished
+
+test.each(Object.entries(rows))(
+  '%s: whichever answer gets lost, and whatever the clock of this PC says, it is entered once',
+  async (kind, open) => {
+    const desk = await openDesk(kind === 'feeBill' ? 'NIVRA4' : undefined)
+    const { cloud, db } = desk
+    let isPutRight = false
+    const { save } = await open({ ...desk, unfinished: tireless(desk.unfinished, () => isPutRight && putClock(0)) })
+    const count = async () => (await db.query(`SELECT DISTINCT doc FROM ${postingsOf[kind as MovedByHost]} p WHERE amount <> 0`)).length
+    cloud.log.length = 0
+    await save(null)
+    const writes = [...new Set(cloud.log.flatMap(({ endpoint }) => (isRead(endpoint) ? [] : endpoint)))]
+    for (const [place, ahead] of [...wrongClocks, ...wrongClocks].entries()) {
+      isPutRight = place >= wrongClocks.length
+      for (const endpoint of writes) {
+        const before = await count()
+        putClock(ahead)
+        cloud.misbehave(endpoint, 'lost', 1)
+        await save(null)
+        cloud.behave()
+        putClock(0)
+        expect([endpoint, ahead, await count(), await disagreements(db)]).toEqual([endpoint, ahead, before + (kind === 'payroll' ? 0 : 1), []]) // a day has its wages once
+      }
     }
   },
   60_000,

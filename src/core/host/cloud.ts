@@ -2,6 +2,7 @@
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { applyGstSchemeToResponse } from '../rules/composition.ts'
 import { sendNear, Unreached } from './near.ts'
+import { serverClocks } from './server-clocks.ts'
 import type { LoggedIn, Session } from './session.ts'
 
 /** Looks at a reply, and may change it, before anyone else sees it. */
@@ -16,12 +17,21 @@ export class Upload {
   ) {}
 }
 
+/** An answer as it came. */
+interface Heard {
+  text: string
+  /** The server's own time, where that isn't this PC's. */
+  date?: string | null
+  /** As in a `Way`. */
+  server?: string
+}
+
 /** How requests reach the server. */
 export interface Road {
   /** The server's address. */
   base: string
-  /** Takes a request there and brings the answer's text. It fails when the server can't be reached. */
-  carry(endpoint: string, request: RequestInit): Promise<string>
+  /** Takes a request there and brings the answer, or its text alone. It fails when the server can't be reached. */
+  carry(endpoint: string, request: RequestInit): Promise<string | Heard>
   /** Why the server can't be used, where that is more than silence; null when it can. Each question tries anew. */
   fault?(): Promise<string | null>
   /** Whether it can be reached now, where that isn't a question of the internet. */
@@ -30,7 +40,10 @@ export interface Road {
 
 const overNetwork = (base: string): Road => ({
   base,
-  carry: async (endpoint, request) => (await fetch(base + endpoint, { method: 'POST', ...request })).text(),
+  async carry(endpoint, request) {
+    const response = await fetch(base + endpoint, { method: 'POST', ...request })
+    return { text: await response.text(), date: response.headers.get('date') }
+  },
 })
 
 /** The server that a request goes to: the cloud, or the shop's own. */
@@ -57,7 +70,7 @@ export interface Ways {
 /** Of a PC that belongs to no shop's network. */
 const straight = (base: string): Ways => ({ to: () => ({ base, server: '' }), backTo: () => ({ base, server: '' }), lost() {} })
 
-type Send = Road['carry']
+type Send = (endpoint: string, request: RequestInit) => Promise<Heard>
 
 /** For the host's own work, unless a row says otherwise: none of it may take for ever. */
 const PATIENCE_MS = 30_000
@@ -71,9 +84,14 @@ type Login = LoggedIn & { secure_code: string | null }
 
 /** `road`: the address of a server, or another way to one. `ways`: where the shop has a server of its own, too. */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
-  const { base, carry, fault, isThere } = typeof road === 'string' ? overNetwork(road) : road
+  const { base, fault, isThere, ...own } = typeof road === 'string' ? overNetwork(road) : road
+  const carry: Send = async (...asked) => {
+    const heard = await own.carry(...asked)
+    return typeof heard === 'string' ? { text: heard } : heard
+  }
   const { to, backTo, lost } = ways ?? straight(base)
   const steps: ReplyStep[] = [applyGstSchemeToResponse]
+  const clocks = serverClocks()
 
   /** What is sent through one `going` goes to one server. It may be another only as long as nothing has got to the first. */
   function going(first: Way, moved?: () => void) {
@@ -82,7 +100,9 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
       const at = way
       if (!at.server) return carry(endpoint, request)
       try {
-        return await sendNear(at.base + endpoint, request, await at.token, !at.mayCloud)
+        const token = await at.token
+        const { text, date } = await sendNear(at.base + endpoint, request, token, !at.mayCloud)
+        return { text, date: token && date, server: at.server } // without a token it is this PC
       } catch (error) {
         if (!(error instanceof Unreached)) throw error
         lost(error.message)
@@ -100,18 +120,20 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   }
 
   async function post(endpoint: string, payload: object, request: RequestInit, unreadable: string, send: Send, passing = steps): Promise<ApiReply> {
-    let text: string
+    let heard: Heard
     try {
-      text = await send(endpoint, request)
+      heard = await send(endpoint, request)
     } catch (error) {
       console.error(endpoint, String((error as Error).cause ?? error))
       return { success: false, message: error instanceof Refusal ? error.message : 'Network error' }
     }
+    const { text, date, server = '' } = heard
     const reply = asReply(text)
     if (!reply) {
       console.error(endpoint, 'answered', text.slice(0, 300).split('{')[0]) // half a record may hold a key or a one-time password
       return { success: false, message: unreadable }
     }
+    if (date) clocks.hear(server, date)
     for (const step of passing) {
       try {
         step(endpoint, payload, reply)
@@ -186,6 +208,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error', toItsOwn(payload)),
     ...requestsAs(login),
+    clock: () => clocks.now(to(session.getSecureCode()).server),
     /** For work that must end as it began, whoever logs in meanwhile and into whichever company, and at the same server. */
     asNow() {
       const now = login()
@@ -197,6 +220,8 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
             () => send,
           ),
           way,
+          /** What time it is there, for whatever is compared with the times of its records. */
+          clock: () => clocks.now(way.server),
           /** The same user at the server where a save has begun; nothing: it begins now. `moved`: nothing could get there, and the cloud does it. */
           at: (server: string | undefined, moved: () => void) => at(server === undefined ? to(now.secure_code) : backTo(server, now.secure_code), moved),
         }

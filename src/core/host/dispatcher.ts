@@ -39,9 +39,15 @@ export function dispatcher(
   consoles: Pick<Consoles, 'call'>,
   aroundDocument: AroundDocument = (_args, run) => run(),
 ) {
-  const kept = new Map<string, { name: string; until: number; promise: Promise<Outcome> }>()
-  function forget(isWrong: (name: string, until: number) => boolean) {
-    for (const [key, { name, until }] of kept) if (isWrong(name, until)) kept.delete(key)
+  interface Kept {
+    name: string
+    since: number
+    until: number
+    promise: Promise<Outcome>
+  }
+  const kept = new Map<string, Kept>()
+  function forget(isWrong: (entry: Kept) => boolean) {
+    for (const [key, entry] of kept) if (isWrong(entry)) kept.delete(key)
   }
 
   async function carryOut(name: string, row: Operation, args: unknown, from: Page): Promise<Outcome> {
@@ -76,17 +82,17 @@ export function dispatcher(
     if (row.effect === 'read') return run()
     if (row.effect !== 'cached') {
       const isWrite = row.effect === 'write'
-      const forgetChanged = () => forget(name => row.ends?.includes(name) || (isWrite && table[name]!.keeps === undefined))
+      const forgetChanged = () => forget(({ name }) => row.ends?.includes(name) || (isWrite && table[name]!.keeps === undefined))
       forgetChanged()
       const outcome = await run().finally(forgetChanged)
       return isWrite ? { ...outcome, saved: outcome.failed === undefined && looksSaved(outcome.answer) } : outcome
     }
     const now = Date.now()
-    forget((_name, until) => until <= now)
+    forget(({ since, until }) => now < since || now >= until) // the PC's clock may be put back
     const key = `${name} ${JSON.stringify(args ?? null)}`
     const known = kept.get(key)
     if (known) return known.promise
-    const entry = { name, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }
+    const entry = { name, since: now, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }
     kept.set(key, entry)
     const outcome = await entry.promise
     if ((outcome.failed !== undefined || isEmpty(outcome.answer)) && kept.get(key) === entry) kept.delete(key)

@@ -72,10 +72,12 @@ test('an answer is kept for its arguments and as long as its row says, whatever 
   expect(await places()).toEqual(first)
   vi.advanceTimersByTime(1000)
   expect(await places()).toEqual([['places 4'], ['places 5']])
+  vi.setSystemTime(Date.now() - 3_600_000) // the PC's clock is put right
+  expect(await places()).toEqual([['places 6'], ['places 7']])
 
   await answer('getStates')
   expect((await ask('markPlace')).saved).toBeUndefined() // what is typed on the page still waits for its save
-  expect([await answer('getStates'), ...(await places())]).toEqual([['states 6'], ['places 8'], ['places 9']])
+  expect([await answer('getStates'), ...(await places())]).toEqual([['states 8'], ['places 10'], ['places 11']])
 })
 
 test('the login fields win over fields of the same name', async () => {

@@ -47,7 +47,7 @@ export interface Kept<Own> {
   amount: number
   /** Why it isn't finished. */
   why: string
-  /** When its first save began, on this PC's clock. */
+  /** When its first save began, by the clock of the server to which it went. */
   since: number
   /** The id of the newest entry like it that was there before. */
   latest?: number
@@ -292,12 +292,13 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
    */
   async function backTo(user: CloudAsNow, record: SaveRecord<unknown>): Promise<UserCloud> {
     const { notes, server = '', kind } = record.now
-    const moved = () => record.change({ server: '' })
     if (notes.length === 0) {
-      const first = user.at(undefined, moved)
-      record.change({ server: first.way.server })
+      const begin = ({ way, clock }: CloudAsNow) => record.change({ server: way.server, since: clock() })
+      const first = user.at(undefined, () => begin(user.at('', () => {})))
+      begin(first)
       return first
     }
+    const moved = () => record.change({ server: '' })
     const own = user.at(server, moved)
     if (!own.way.isOther) return own
     const { finder } = kinds.get(kind)!
