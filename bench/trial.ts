@@ -69,7 +69,7 @@ export async function openTrial({
   pages = pageFiles('build/page'),
 } = {}) {
   const hidden = openHidden(pages)
-  const browser = await openBrowser({ headless: true })
+  const browser = await openBrowser({ headless: true, watched: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
   const nivra = await openNivra({
     browser,
