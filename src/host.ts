@@ -176,6 +176,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     docStamp.around,
   )
   session.onChange(forget)
+  const first = () => (session.checkLocalLogin() ? 'home' : (consoles.page() ?? 'login'))
   ownServer?.start().then(standing.look).catch(console.error)
   return {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
@@ -192,11 +193,12 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       await unfinished.saved()
       await consoles.saved()
     },
+    first,
     /** What was open when Nivra ended, as far as it may be; answers the first page. */
     async restore() {
       await consoles.restore()
       if (await cloud.fault()) return 'login' // which says so
-      return session.checkLocalLogin() ? 'home' : (consoles.page() ?? 'login')
+      return first()
     },
     tell,
     updates,

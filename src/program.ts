@@ -89,6 +89,7 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     media: path => host.media(path),
     framed: (...asked) => host.framed(...asked),
     saved: () => host.saved(),
+    first: () => host.first(),
     browse: desktop.browse,
     async arrived(file, name) {
       const place = await desktop.saveAs({ name, kind: 'File' })

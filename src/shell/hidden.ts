@@ -25,11 +25,14 @@ export interface How {
 
 export type Hidden = ReturnType<typeof openHidden>
 
+/** The browser has ended the page. */
+class Died extends Error {}
+
 /** `file` gives the styles, pictures and fonts that Nivra ships. The browser has its own files in `folder`, anew for each start. */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined
   /** An empty page for the next document: opening one takes as long as printing it. */
-  let spare: Promise<Tab> | undefined
+  let spare: ReturnType<typeof openPage> | undefined
   let idle: NodeJS.Timeout | undefined
   let inUse = 0
   /** The servers of documents with photos, by the frames that show them. */
@@ -74,9 +77,11 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     clearTimeout(idle)
     const { browser } = await (running ??= begin())
     const page = await browser.newPage()
+    const died = new Promise<never>((_, fail) => page.once('error', ({ message }) => fail(new Died(message))))
+    died.catch(() => {}) // while it was spare
     await atHomeInIndia(await page.createCDPSession())
     await page.goto(`${home}/document`)
-    return page
+    return { page, died }
   }
 
   /** Has a page ready, and the browser gone when no document comes for long. */
@@ -88,27 +93,38 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
   }
 
   /** Lays out a document and hands its page over; the page goes when the work ends, however it ends. */
-  async function use<T>(html: string, work: (page: Tab) => Promise<T>, { media, aside }: How = {}): Promise<T> {
+  async function layOut<T>(html: string, work: (page: Tab) => Promise<T>, { media, aside }: How): Promise<T> {
     const ready = aside ? undefined : spare
     if (!aside) spare = undefined
     inUse++
     let page: Tab | undefined
     let frame = ''
-    try {
-      page = await (ready?.catch(openPage) ?? openPage())
+    async function fill(page: Tab) {
       if (media) {
         frame = (await (await page.createCDPSession()).send('Target.getTargetInfo')).targetInfo.targetId
         servers.set(frame, media)
       }
       page.setDefaultTimeout(PATIENCE_MS + html.length / 20)
       await page.setContent(html, media ? { waitUntil: 'domcontentloaded' } : undefined) // a photo may take its time
-      return await work(page)
+      return work(page)
+    }
+    try {
+      const opened = await (ready?.catch(openPage) ?? openPage())
+      page = opened.page
+      return await Promise.race([fill(page), opened.died]) // a dead page answers nothing, for minutes
     } finally {
       servers.delete(frame)
       void page?.close().catch(() => {}) // nobody waits for it
       if (--inUse === 0 && running) warm()
     }
   }
+
+  /** What was begun in a page that has died is done once more, in a fresh one. */
+  const use = <T>(html: string, work: (page: Tab) => Promise<T>, how: How = {}) =>
+    layOut(html, work, how).catch(error => {
+      if (!(error instanceof Died)) throw error
+      return layOut(html, work, { ...how, aside: true })
+    })
 
   return {
     use,

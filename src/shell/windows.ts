@@ -1,9 +1,10 @@
 // The windows of the desktop: one main window that every screen loads into, the pop-ups that pages open, and outside sites in windows of their own.
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
-import type { Browser, Page as Tab } from 'puppeteer-core'
+import type { Browser, CDPSession, Page as Tab } from 'puppeteer-core'
 import { argsIn } from '../toolkit/rules/travel.ts'
 import { type Answered, type Asked, allowLoopback, atHomeInIndia, type From, home, intercept, type Served } from './browser.ts'
+import { reviveDead } from './dying.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
 import { mediaPath } from './media.ts'
 import { run } from './run.ts'
@@ -23,6 +24,8 @@ export interface Answers {
   framed?(url: URL, isRedirect: boolean, holds: (window: Page) => Promise<boolean>): Promise<Answered | undefined>
   /** Ends when no save is under way, or takes too long. */
   saved(): Promise<unknown>
+  /** Where whoever is logged in begins. */
+  first(): string
   /** The answer as it travels to the page: a text, or one that was squeezed. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
@@ -52,6 +55,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
         windows.delete(targetId)
         window.page.closed = true
       })
+      reviveDead(control, targetId === mainId ? [openAgain(control), openAgain(control, answers.first)] : [openAgain(control)])
       void atHomeInIndia(control)
       control.send('Page.addScriptToEvaluateOnNewDocument', { source: everyWindow, runImmediately: true }).catch(() => {}) // closed at once
     }
@@ -118,6 +122,28 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     return open[focused.indexOf(true)] ?? main
   }
 
+  /** Shows a warning in the page that the user is looking at, and in the next one when that page is left before it was read. */
+  async function warn(title: string, message: string, detail = '') {
+    const texts = JSON.stringify([title, message, detail])
+    while (windows.size > 0) {
+      if (await run((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
+      await new Promise(done => setTimeout(done, 200))
+    }
+  }
+
+  let isTelling = false
+  /** Loads a dead page again, or another one in its place, and says so. What it was saving comes first. */
+  function openAgain(control: CDPSession, instead?: () => string) {
+    return async () => {
+      await answers.saved()
+      await (instead ? control.send('Page.navigate', { url: `${origin}/${instead()}` }) : control.send('Page.reload'))
+      if (isTelling) return
+      isTelling = true
+      await warn('The page had stopped working', 'Nivra has opened a fresh one. What was not saved yet must be entered again.')
+      isTelling = false
+    }
+  }
+
   return {
     main: main.page,
 
@@ -141,14 +167,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       await Promise.all([...others.map(([, { closed }]) => closed), root.send('Storage.clearCookies'), sites.forget()])
     },
 
-    /** Shows a warning in the page that the user is looking at, and in the next one when that page is left before it was read. */
-    async warn(title: string, message: string, detail = '') {
-      const texts = JSON.stringify([title, message, detail])
-      while (windows.size > 0) {
-        if (await run((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
-        await new Promise(done => setTimeout(done, 200))
-      }
-    },
+    warn,
 
     /** Asks the user something in the page that they are looking at, by a name that the page has published; null when it is left unanswered. */
     async consult<T>(name: string, question: object) {

@@ -49,6 +49,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     media: path => host.media(path),
     framed: (...asked) => host.framed(...asked),
     saved: () => host.saved(),
+    first: () => host.first(),
     browse: desktop.browse,
     arrived: (file, name) => void arrived.push([name, readFileSync(file, 'utf8')]),
   }

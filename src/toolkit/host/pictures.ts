@@ -105,8 +105,10 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     isWorking = true
     try {
       await hidden.use('', async page => {
-        for (let next = waiting.shift(); next; next = waiting.shift()) {
-          const { picture, done, fail } = next
+        let isDead = false // then a fresh page goes on with the others
+        page.once('error', () => (isDead = true))
+        while (!isDead && waiting.length > 0) {
+          const { picture, done, fail } = waiting.shift()!
           await page.evaluate(`(${reduce})(${JSON.stringify(picture)}, ${SMALL})`).then(made => done(Buffer.from(String(made).split(',')[1]!, 'base64')), fail)
         }
       })
