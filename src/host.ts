@@ -110,7 +110,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const documents = openDocuments(host, docStamp)
   const greetings = openGreetings(host, documents, pictures, consoles)
   const lessons = openLessons(host)
-  const unfinished = openUnfinished(host)
+  const unfinished = openUnfinished(host, around.windows.warn)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(

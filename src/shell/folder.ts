@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { openBrowser } from './browser.ts'
 import { sayInBox } from './desktop/desktop.ts'
 import { tidy } from './files.ts'
+import { fullDisk, isFull } from './full-disk.ts'
 import { plainPage } from './plain-page.ts'
 
 /** Where Nivra keeps what belongs to this user on this PC. */
@@ -26,11 +27,9 @@ export function prepareFolder(folder: string, room = ROOM) {
     const { bavail, bsize } = statfsSync(folder)
     if (bavail * bsize < room) throw Object.assign(new Error('Nearly full'), { code: 'ENOSPC' })
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
+    const { message } = error as Error
     throw new Error(
-      code === 'ENOSPC' || code === 'EDQUOT'
-        ? `The disk of this PC is full. Nivra needs some room in ${folder}: delete what you don't need, and start Nivra again.`
-        : `Nivra can't work, for nothing can be kept in ${folder}: ${message}.`,
+      isFull(error as Error) ? `${fullDisk(folder)}, and start Nivra again.` : `Nivra can't work, for nothing can be kept in ${folder}: ${message}.`,
     )
   } finally {
     void tidy(trial)

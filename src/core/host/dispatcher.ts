@@ -1,4 +1,5 @@
 // The single point at which screens reach the host: finds the operation's row, keeps answers that are asked for again and again.
+import { diskBehind } from '../../shell/full-disk.ts'
 import type { Page } from '../../shell/windows.ts'
 import { Doubtful } from '../../toolkit/rules/doubt.ts'
 import {
@@ -70,7 +71,7 @@ export function dispatcher(
     } catch (error) {
       if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
       console.error(name, error instanceof Refusal ? error.message : error)
-      return error instanceof Refusal ? without(error.message, error.reply) : without('Something went wrong')
+      return error instanceof Refusal ? without(error.message, error.reply) : without(diskBehind(error as Error) ?? 'Something went wrong')
     }
   }
 

@@ -7,7 +7,8 @@ import type { CloudAsNow, UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { onDisk } from '../../core/host/json-file.ts'
 import { tidy } from '../../shell/files.ts'
-import type { Page } from '../../shell/windows.ts'
+import { fullDisk, openReserve, type Reserve } from '../../shell/full-disk.ts'
+import type { Page, Windows } from '../../shell/windows.ts'
 import type { Completed, Leftover } from '../operations.ts'
 import { Doubtful, type Question } from '../rules/doubt.ts'
 import { inTurn } from '../rules/in-turn.ts'
@@ -69,8 +70,14 @@ const isAmount = ({ again, fate }: Noted) => Boolean(again) && (fate === 'sent' 
 
 const SOON_MS = 100
 
+interface Around {
+  reserve: Reserve
+  isFree: (id: number) => boolean
+  gone: () => void
+}
+
 /** Each line of the file holds what has changed. One that was cut off spoils no other, for a line begins with its break. */
-function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree, gone }: { isFree: (id: number) => boolean; gone: () => void }) {
+function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { reserve, isFree, gone }: Around) {
   const file = join(folder, name)
   type Changes = Partial<Omit<Kept<Own>, 'notes' | 'own'>> & { own?: Partial<Own> }
   type Line = Changes & { notes?: Noted[]; noted?: Record<number, Noted> }
@@ -82,14 +89,17 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
   /** A disk that is full doesn't stop the counter: what couldn't be written goes with the next line. */
   function write(safely: boolean) {
     if (!unwritten && (isSafe || !safely)) return
+    const line = Buffer.from(unwritten ? `\n${JSON.stringify(unwritten, (_, value) => (value === undefined ? null : value))}` : '')
     try {
-      const handle = openSync(file, 'a', 0o600)
-      try {
-        if (unwritten) writeFileSync(handle, `\n${JSON.stringify(unwritten, (_, value) => (value === undefined ? null : value))}`)
-        if (safely) fdatasyncSync(handle)
-      } finally {
-        closeSync(handle)
-      }
+      reserve.write(line.length, () => {
+        const handle = openSync(file, 'a', 0o600)
+        try {
+          writeFileSync(handle, line)
+          if (safely) fdatasyncSync(handle)
+        } finally {
+          closeSync(handle)
+        }
+      })
       if (safely && !isThere) onDisk(folder)
       isThere ||= safely
       isSafe = safely
@@ -222,8 +232,20 @@ class LeftThere extends Refusal {}
 /** So long a window that is closed waits for a save. */
 const PATIENCE_MS = 30_000
 
-export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pick<Host, 'folder' | 'cloud' | 'session' | 'tell'>) {
+/** While the disk is full, it is said once a day. */
+const DAY_MS = 24 * 60 * 60_000
+
+export function openUnfinished(
+  { folder: userFolder, cloud, session, tell }: Pick<Host, 'folder' | 'cloud' | 'session' | 'tell'>,
+  warn: Windows['warn'] = async () => {},
+) {
   const folder = join(userFolder, 'unfinished')
+  let warnedAt = Number.NEGATIVE_INFINITY
+  const reserve = openReserve(join(userFolder, 'reserve'), () => {
+    if (Date.now() - warnedAt < DAY_MS) return
+    warnedAt = Date.now()
+    void warn('No room left', `${fullDisk(userFolder)}. You can go on working meanwhile.`)
+  })
   interface Entry {
     record: SaveRecord<unknown>
     /** The window that works on it. */
@@ -244,7 +266,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     const nameOf = (id: number) => `${kept.company} ${kept.kind} ${id}`
     const isFree = (id: number) =>
       !ended.has(nameOf(id)) && ![...entries.values()].some(({ record: { now } }) => now.company === kept.company && now.kind === kept.kind && now.id === id)
-    const entry: Entry = { record: openRecord(folder, name, kept, { isFree, gone }), at }
+    const entry: Entry = { record: openRecord(folder, name, kept, { reserve, isFree, gone }), at }
     /** What it has made is no other save's. */
     function gone() {
       entries.delete(name)
@@ -355,7 +377,12 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
   /** One at a time, as the user who is logged in now, whoever is when its turn comes. */
   function inItsTurn<T>(work: (user: CloudAsNow) => Promise<T>) {
     const user = cloud.asNow()
-    return saving(() => work(user).finally(tellCount))
+    return saving(() =>
+      work(user).finally(() => {
+        tellCount()
+        reserve.fill()
+      }),
+    )
   }
 
   function entryOf(name: string, user: UserCloud) {
