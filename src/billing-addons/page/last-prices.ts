@@ -1,5 +1,4 @@
 // A product that the customer bought before comes at the price of then, where the company wants that. What the user types afterwards stays.
-import { settingsOf } from '../../core/rules/settings.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -8,16 +7,16 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { atLastPrice, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
+import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
 
 type Prices = Record<string, LastPrice>
 
-export function installLastPrices(bill: Bill) {
-  let isOn = false
-  const ready = must('getSettings').then(
-    settings => void (isOn = settingsOf(settings).party_last_price_enabled),
-    () => {},
-  )
+/** So long a bill that is being saved waits for them. */
+const PATIENCE_MS = 4000
+
+export function installLastPrices(bill: Bill, isOn: boolean) {
+  publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
+  if (!isOn) return
   /** Of one customer at a time. */
   let known: { id: number; prices: Prices } | undefined
   let asked: { id: number; answer: Promise<Prices> } | undefined
@@ -62,7 +61,7 @@ export function installLastPrices(bill: Bill) {
   /** Gives the lines that wait for it their price, as soon as it is known. */
   async function settle() {
     const { party } = bill.now
-    if (!isOn || !party || isWalkIn(party)) return
+    if (!party || isWalkIn(party)) return
     const prices = await pricesOf(Number(party.id)).catch(console.error)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
     if (!prices || bill.now.party !== party) return
@@ -75,12 +74,19 @@ export function installLastPrices(bill: Bill) {
       prices,
     )
   }
+  let settling: Promise<void> | undefined
+  function begin() {
+    const run = settle().finally(() => {
+      if (settling === run) settling = undefined
+    })
+    settling = run
+  }
 
   bill.lineAdded.on(({ index, line }) => {
-    if (!isOn || line.block_id || line.part === 1) return
+    if (line.block_id || line.part === 1) return
     const marked = { ...line, customerPrice: { usual: priceOf(line), awaits: true as const } }
     if (known?.id !== Number(bill.now.party?.id)) {
-      void settle()
+      begin()
       return { index, line: marked }
     }
     const own = priced(marked, known.prices)
@@ -88,9 +94,15 @@ export function installLastPrices(bill: Bill) {
     return { index, line: own }
   })
   bill.partyChanged.on(() => {
-    if (!isOn) return
     bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (isUntouched(own) ? awaiting(own, bill.pricing()) : own))) })
-    void settle()
+    begin()
   })
-  publish({ PartyLastPrice: { ready, isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
+  // How soon the bill is saved decides on no price; one that comes later than this changes nothing.
+  bill.late.on(async () => {
+    const { lines } = bill.now
+    if (!lines.some(line => line.customerPrice?.awaits)) return
+    const late = new Promise(done => setTimeout(done, PATIENCE_MS))
+    if (settling) await ui.busy('Saving…', () => Promise.race([settling, late]))
+    bill.change({ lines: bill.now.lines.map(atUsual) })
+  })
 }

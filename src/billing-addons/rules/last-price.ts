@@ -37,6 +37,9 @@ export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
 }
 
+/** Waits no longer: it stays at the price that it has. */
+export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line)
+
 /** The line at the customer's last price; as it is when there is none. `rate` is the product's own tax, 0 without GST. */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
   const usual = priceOf(line)

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { Product } from '../../masters/operations.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { atLastPrice, awaiting, isUntouched } from '../rules/last-price.ts'
 
@@ -55,4 +57,50 @@ test('a customer gets the price of the last time; when it could not be asked, wi
   await till.party('Walk')
   await expect.poll(() => price(2)).not.toBe('21.00')
   expect(await price(3)).toBe('85.00')
+})
+
+test.each([
+  ['while the save waits for it', 60],
+  ['later than the save waits for it', undefined],
+] as const)('a last price that comes %s: page, print, accounts and return have what is saved', async (_name, last) => {
+  const till = await openTill('home')
+  const { page, db, host, origin, press } = till
+  till.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  const [turmeric] = (await db.query(
+    "SELECT p.id, b.prod_price FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE p.prod_name LIKE 'Everest Turmeric%' ORDER BY b.id DESC",
+  )) as [{ id: number; prod_price: number }]
+  await db.update('bill_det', { prod_id: turmeric.id }, { price: 60, productDiscount: 0, disc_percentage: 0 })
+  await db.update('bill_mas', {}, { gst_price_mode: 0 })
+  await till.setting('party_last_price_enabled', '1')
+
+  const printed: InvoiceData[] = []
+  let answer = () => {}
+  const answers = new Promise<void>(done => void (answer = done))
+  const { ask } = host
+  host.ask = async (name, args, from) => {
+    if ((args as InvoiceData | undefined)?.invoiceNo) printed.push(args as InvoiceData)
+    if (name === 'getPartyLastPrices') await answers
+    return ask(name, args, from)
+  }
+  await page.goto(`${origin}/billing?gpm=0`)
+  await till.party('Walk')
+  await till.add('Everest Turmeric', 1)
+  await till.party('Kaveri')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('s')
+  await page.keyboard.up('Alt')
+  await page.waitForFunction(() => document.querySelector('.swal2-title')?.textContent === 'Saving…')
+  if (last) answer()
+  await page.waitForSelector('#accountingModal.show')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  answer()
+  await press('d')
+  await press('p')
+  await expect.poll(() => printed.length).toBe(1)
+
+  const price = last ?? turmeric.prod_price
+  const total = Math.round(price * 1.05)
+  const [saved] = await db.query('SELECT b.grand_tot_amt, a.tot_cgst FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id ORDER BY b.id DESC LIMIT 1')
+  expect([printed[0]!.totals.roundedGrandTotal, saved]).toEqual([total, { grand_tot_amt: total, tot_cgst: toPaise(price * 0.025) }])
+  expect(await till.wrong()).toEqual([])
 })

@@ -15,13 +15,14 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
-import { NotYet, needSavable } from '../../trade/page/save-bill.ts'
+import { allThere, NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
 import { asBill, challanMode, type Made, printedAs, proformaMode } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
 
 /** Whether something can be made of the bill; the user knows what is missing. */
 async function isReady(bill: SaleBill, name: string) {
+  await allThere(bill as never)
   try {
     if (!bill.now.party || bill.now.lines.length === 0)
       throw new NotYet('Incomplete', `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`)

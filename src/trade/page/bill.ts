@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
-import type { BillState } from '../rules/bill-state.ts'
+import { type BillState, withoutFigures } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import { lineTracks } from '../rules/lines.ts'
 import type { Split } from '../rules/money-split.ts'
@@ -104,7 +104,15 @@ export function openBill<Own extends object, Sent>(
   const tracks = lineTracks()
   const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
-  function change(changes: Partial<BillState>) {
+  /** Its figures are in the record that is sent, or paid: what comes late would show, print and be booked otherwise than it is saved. */
+  const isFixed = () => bill.isRecorded || bill.isClosed
+
+  function change(asked: Partial<BillState>) {
+    const changes = isFixed() ? withoutFigures(asked) : asked
+    if (changes !== asked && Object.keys(changes).length === 0) return
+    put(changes)
+  }
+  function put(changes: Partial<BillState>) {
     const before = state
     state = { ...state, ...changes }
     tracks.changed(before.lines, state.lines)
@@ -133,8 +141,12 @@ export function openBill<Own extends object, Sent>(
     draft: crypto.randomUUID() as string,
     /** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
     isSaving: false,
+    /** From here to the end of its payment its figures are those that are saved. */
+    isRecorded: false,
     /** A saved one is on its way to the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
+    /** What was scanned before there was a party is being put on it. Answers whether all of it is: else the user was told why not. */
+    arriving: undefined as Promise<boolean> | undefined,
     /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
     mayBeTaxed: Boolean(side.buys) || facts.taxed,
     get now() {
@@ -168,11 +180,12 @@ export function openBill<Own extends object, Sent>(
 
     /** Who buys or sells. Lines already on the bill take the new party's prices and tax; those of a bill that is saved for it stay. */
     async setParty(party: Party, { keepsLines = false } = {}) {
+      if ((bill.isSaving || bill.isClosed) && !keepsLines) return
       const { lines } = state
       const { untaxed } = pricing()
-      change({ party, customerType: null, ...side.withParty(party, state) })
+      put({ party, customerType: null, ...side.withParty(party, state) })
       await bill.partyChanged.run(party)
-      if (keepsLines) return change({ lines: lines.map(line => ({ ...line, customerPrice: undefined })) })
+      if (keepsLines) return change({ lines })
       reprice()
       if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },
@@ -197,6 +210,7 @@ export function openBill<Own extends object, Sent>(
     /** Types an amount into a cell of a line. Answers whether it was one; what was too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
       const line = state.lines[index]!
+      if (isFixed()) return false
       const { line: edited, warning } = editLine(line, cell, typed, pricing())
       if (warning) warnCap(warning)
       if (edited !== line) bill.putLine(index, edited)
@@ -243,6 +257,8 @@ export function openBill<Own extends object, Sent>(
     wanted: hook<boolean>(),
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
+    /** It is being saved, and what changes its figures is still on its way: who waits for that doesn't wait long. */
+    late: hook<void>(),
     /** What is sent may still be changed or added to; an error stops the save with its message. */
     beforeSave: hook<Sent>(),
     /** The server takes no entries now, and has nothing of this one. Answers whether others have seen to it. */

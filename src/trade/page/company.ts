@@ -18,6 +18,7 @@ const ownSettings = [
   'send_email',
   'e_way_bill_enabled',
   'e_invoice_enabled',
+  'party_last_price_enabled',
 ] as const
 
 export interface Company {

@@ -47,8 +47,9 @@ export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
     the(lacks[0]!.box()).focus()
   }
 
-  function save() {
+  function save(): unknown {
     isWanted = false
+    if (bill.arriving) return bill.arriving.then(isWhole => (isWhole || typed()) && save()) // pressed right behind the customer
     const left = typed()
     if (left) {
       void ui.toast(`“${left}” is not on the ${kind}`, 'warning', 'Add it, or empty the box.', 4000)

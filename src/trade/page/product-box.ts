@@ -152,7 +152,17 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     }
     waiting.push(...codes)
     if (!bill.now.party) inStock.textContent = waiting.length > 0 ? `${waiting.length} scanned, waiting for the ${party}` : ''
-    else for (const code of waiting.splice(0)) await scanned(code)
+    else {
+      const arriving = arrive(bill.arriving)
+      bill.arriving = arriving
+      await arriving
+      if (bill.arriving === arriving) bill.arriving = undefined
+    }
+  }
+  async function arrive(before = Promise.resolve(true)) {
+    let isWhole = await before
+    for (const code of waiting.splice(0)) isWhole = typeof (await scanned(code)) === 'number' && isWhole
+    return isWhole
   }
   bill.partyChanged.on(() => void takeCodes([]))
 

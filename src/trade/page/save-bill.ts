@@ -24,10 +24,16 @@ async function isWanted(bill: Bill) {
   if (asked.has(bill)) return false
   asked.add(bill)
   try {
-    return (await bill.wanted.run(true)) && isComplete(bill.now)
+    return (await bill.arriving) !== false && (await bill.wanted.run(true)) && isComplete(bill.now)
   } finally {
     asked.delete(bill)
   }
+}
+
+/** Ends when all that was asked for until now is on the bill. */
+export async function allThere(bill: Bill) {
+  await bill.added()
+  await bill.late.run()
 }
 
 /** Answers whether the bill was saved. */
@@ -38,7 +44,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   ui.stepOn()
   let saved: SavedSale | undefined
   try {
-    await bill.added()
+    await allThere(bill)
     needSavable(bill)
     saved = await save(bill)
     if (saved) await bill.saved.run(saved)
@@ -47,7 +53,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
     console.error(error)
     await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
   } finally {
-    bill.isSaving = false
+    bill.isSaving = bill.isRecorded = false
   }
   return saved !== undefined
 }
@@ -86,6 +92,7 @@ async function mayReplace(bill: Bill) {
 async function save(bill: Bill): Promise<SavedSale | undefined> {
   const { now, side } = bill
   const wasSaved = now.savedId !== null
+  bill.isRecorded = true
   const record = await bill.beforeSave.run(side.record(bill))
   if (!(await mayReplace(bill))) return
   bill.change({ found: '' }) // from here on it may be this page's own

@@ -37,3 +37,8 @@ export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ fr
 
 /** What a bill needs before it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
+
+const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
+/** What may still be noted on a bill whose figures stand. */
+export const withoutFigures = (changes: Partial<BillState>): Partial<BillState> =>
+  Object.fromEntries(Object.entries(changes).filter(([field]) => !figures.includes(field)))
