@@ -18,6 +18,8 @@ import { type PartyLabels, partyForm } from './party-form.ts'
 
 type Told = readonly [title: string, text?: string]
 const required = (text: string): Told => ['Required', text]
+/** A new school has none to choose. */
+const noClasses = required('There are no classes yet. Enter them first under School, Classes & Fee Set-up.')
 
 export interface PartyPopupOptions {
   /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers, 3 students. */
@@ -97,7 +99,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     for (const [name, told] of Object.entries(missing) as [keyof typeof missing, Told][]) {
       const box = form.box(name)
       if (!box.required || box.value.trim() !== '') continue
-      await ui.alert(...told)
+      await ui.alert(...(name === 'class_id' && (box as HTMLSelectElement).options.length === 1 ? noClasses : told))
       box.focus()
       return false
     }

@@ -85,12 +85,13 @@ async function build() {
     { key: 'Alt+S', label: 'Save', group: 'This service', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#serviceQuickForm').requestSubmit() },
   ])
 
-  return async (service?: Product) => {
+  return async (service: Product | undefined, prod_name: string) => {
     if (isOpen(modal.id)) return
     editing = service
     saved = undefined
     form.reset()
     if (service) form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+    else form.put({ prod_name })
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
     the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'
     await openModal(modal)
@@ -101,11 +102,11 @@ async function build() {
 /** Answers the id of what was saved; nothing when nothing was. */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
-  async function opened(read?: () => Promise<Product | undefined>) {
+  async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {
     try {
       const [open, service] = await ui.busy('Opening…', () => Promise.all([(built ??= build()), read?.()]))
       if (read && !service) throw new Unanswered('It is no longer there')
-      return await open(service)
+      return await open(service, prod_name)
     } catch (error) {
       built = undefined
       if (!(error instanceof Unanswered)) throw error
@@ -113,7 +114,7 @@ export function servicePopup() {
     }
   }
   return {
-    create: () => opened(),
-    edit: (id: number) => opened(async () => (await must('getProducts')).find(product => product.id === id)),
+    create: (prod_name: string) => opened(prod_name),
+    edit: (id: number) => opened('', async () => (await must('getProducts')).find(product => product.id === id)),
   }
 }

@@ -12,8 +12,8 @@ export const businessTypes = [
   { value: 1, text: 'Manufacturing' },
   { value: 4, text: 'Resort or restaurant' },
   { value: 3, text: 'Hotel' },
-  { value: 0, text: 'School' },
-  { value: 5, text: 'Education' },
+  { value: 5, text: 'School or college' },
+  { value: 0, text: 'School without fee bills' },
 ]
 
 export const accountTypes = [

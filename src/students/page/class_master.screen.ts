@@ -51,4 +51,5 @@ const classes = recordList<ClassRow, Boxes>(the('#classes'), {
     return success || message || 'The class could not be deleted.'
   },
 })
+the('#class_name').focus()
 await classes.reload()

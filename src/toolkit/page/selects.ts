@@ -75,6 +75,7 @@ function enhance(select: HTMLSelectElement) {
       if (document.activeElement === box) goOnFromChoice(box)
     },
     eager: true,
+    whole: true,
     enter() {
       if (box.value === shownValue()) goOnFromChoice(box)
       return true // Enter never submits the form

@@ -49,6 +49,8 @@ export interface Suggestions<Row> {
   free?: boolean
   /** Of what fits a typed text, the first is marked at once; `offered`: also of what an empty box shows. */
   best?: true | 'offered'
+  /** A row that is typed whole is marked, whatever else fits: "0" is 0%, and not 40%. */
+  whole?: true
   /** Tab takes a row as Enter does. */
   tabTakes?: true
   /** What Enter does when there is no row to take. Otherwise an open list keeps it, and a closed or free one leaves it to the page. */
@@ -97,6 +99,8 @@ addKeys(
 const rowHeight = 30
 /** As many as the list's greatest height holds (suggest.css). */
 const inView = 10
+const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
+
 /** Milliseconds that keys after an Enter wait for the row that it takes. */
 const patience = 1000
 /** Drawn above and below the rows in view. */
@@ -152,6 +156,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     isUndecided = false
     const isAsked = holds.trim() === '' ? of.best === 'offered' : of.best && holds !== settled
     marked = isAsked && found.length > 0 ? 0 : -1
+    if (of.whole && bare(holds) && holds !== settled) marked = found.findIndex(row => bare(of.text(row)) === bare(holds))
     if (rows.length === 0 && !of.nothing && actions.length === 0) return close()
     list ??= open()
     list.scrollTop = 0

@@ -7,7 +7,7 @@ import { html } from '../rules/html.ts'
 show(html`<form id="form" class="sheet"><div class="inner row g-3">
   <div class="col-3"><label for="state_id">State</label><select id="state_id" class="form-select" required><option value="">Select State</option></select></div>
   <div class="col-3"><label for="route">Route</label><select id="route" class="form-select"><option value="">— No route —</option><option value="1">Chikkamagaluru Road, Kadur and Birur (Tuesdays)</option><option value="2">City</option></select></div>
-  <div class="col-3"><label for="tax">Tax</label><select id="tax" class="form-select"><option value="0">0%</option><option value="5">5%</option><option value="18" selected>18%</option><option value="40" disabled>40%</option></select></div>
+  <div class="col-3"><label for="tax">Tax</label><select id="tax" class="form-select"><option value="0">0%</option><option value="5">5%</option><option value="18" selected>18%</option><option value="28" disabled>28%</option><option value="40">40%</option></select></div>
   <div class="col-3"><label for="unit">Unit</label><select id="unit" class="form-select" data-no-search="true"><option>PCS</option><option>BAG</option></select></div>
   <div class="col-3"><button class="btn btn-primary">Save</button> <button type="reset" class="btn btn-quiet">New</button></div>
   <p id="said"></p></div></form>

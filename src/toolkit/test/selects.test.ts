@@ -25,9 +25,18 @@ test('a choice is found by typing and leads to the next field, and the select te
   expect(await rows(page)).toEqual(['— No route —', 'Chikkamagaluru Road, Kadur and Birur (Tuesdays)', 'City'])
   await page.keyboard.type('ci')
   await page.keyboard.press('Tab') // left without a pick
-  expect([await shown(page, 'route'), await said(page), await rows(page)]).toEqual(['— No route —', 'state_id=5;', ['0%', '5%', '18%']])
+  expect([await shown(page, 'route'), await said(page), await rows(page)]).toEqual(['— No route —', 'state_id=5;', ['0%', '5%', '18%', '40%']])
   await page.keyboard.press('Enter') // the choice stands; the form is not submitted
   expect([await shown(page, 'tax'), await said(page), await rows(page)]).toEqual(['18%', 'state_id=5;', []])
+})
+
+test('a choice that is typed whole is taken, though others contain it', async () => {
+  const page = await open()
+  await page.click('label[for=tax]')
+  await page.keyboard.type('0')
+  expect(await rows(page)).toEqual(['0%', '40%'])
+  await page.keyboard.press('Enter')
+  expect([await shown(page, 'tax'), await said(page)]).toEqual(['0%', 'tax=0;'])
 })
 
 test('what code does to the select shows in its box', async () => {

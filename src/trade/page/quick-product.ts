@@ -80,12 +80,16 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     return qty > 0
   }
 
+  /** A name that was looked for in vain; digits are a code. */
+  function wantedName() {
+    const typed = productBox.entry.product ? '' : productBox.typed()
+    return /\D/.test(typed) ? typed : ''
+  }
   async function create() {
     if (bill.now.salesType === 1) return createAsset()
     if (bill.side.fees) return createFee()
     entered = bought = undefined
-    const typed = productBox.entry.product ? '' : productBox.typed()
-    await opened().create({ prod_name: /\D/.test(typed) ? typed : '' }) // a name that was looked for in vain; digits are a code
+    await opened().create({ prod_name: wantedName() })
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
@@ -122,7 +126,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   // ---- what a school bills: mostly services
   const services = onDemand(servicePopup)
   async function createFee() {
-    const id = await services().create()
+    const id = await services().create(wantedName())
     if (id) await bill.renewCatalogue()
     const made = id && bill.catalogue.products.find(product => product.id === id)
     if (made) productBox.take(made)
