@@ -389,7 +389,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getDebtorsList_desk: [...bills, 'debtors', 'beat'],
   saveFullSettlement_desk: [...bills, 'debtors', 'beat'],
   getDebtorCustomers_desk: pending,
-  getDebtorsReturnCredits_desk: [...bills, 'debtors'],
+  getDebtorsReturnCredits_desk: [...bills, 'debtors', 'beat'],
   getFullSettlementGroupData_desk: 'debtors',
   getGroupPaymentData_desk: 'debtors',
   saveDebtorPayment_desk: 'debtors',

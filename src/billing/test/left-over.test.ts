@@ -14,7 +14,8 @@ test('a payment that got no answers is left, and completed from the list that op
   void page.goto(`${origin}/home`).catch(() => {})
   expect(await till.told()).toContain('Leave without saving?')
 
-  await page.locator('#unfinishedModal [data-complete]').click()
+  await page.waitForFunction(() => document.activeElement?.matches('#unfinishedModal [data-complete]'))
+  await page.keyboard.press('Enter')
   for (const missing of ['Debtors', 'Sales']) {
     await page.waitForFunction(name => document.querySelector('#unfinishedList li span')?.textContent?.startsWith(name), {}, missing)
     await page.locator('#unfinishedModal [data-missing]').click()

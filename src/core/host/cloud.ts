@@ -184,7 +184,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
       /** A read that decides a write: when it isn't answered, the work ends there. */
       async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
         const reply = await send(row, args)
-        if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request')
+        if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request', reply.status === undefined ? undefined : reply)
         return row.answer(reply)
       },
       /** The same as a multipart form, in the order given and with the login last: files as they are, what isn't text as JSON. No reply step sees the answer. */

@@ -1,7 +1,9 @@
 import { contentOfSaved } from '../../billing/host/made-bill.ts'
 import type { SaleToSave, SavedInvoice } from '../../billing/operations.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { paidOf, savedReceipt } from '../../ledgers/host/receipts.ts'
+import { always, openBills } from '../../ledgers/host/still-open.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { completing } from '../../trade/host/complete.ts'
@@ -25,7 +27,12 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
       leave: async () => {},
     }),
   })
-  const receipt = { kind: 'feeBill', word: 'receipt', screen: 'fee_collect' } as const
+  const receipt = {
+    kind: 'feeBill',
+    word: 'receipt',
+    screen: 'fee_collect',
+    open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openBills(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
+  } as const
   return {
     saveFeeFile: eDocuments(host),
     saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),

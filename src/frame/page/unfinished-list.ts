@@ -34,8 +34,10 @@ async function draw() {
   left = await leftOver()
   list.innerHTML = html`${left.map(card)}`.text
   if (left.length === 0) popup.close()
-  else (list.querySelector<HTMLElement>('[data-complete]') ?? popup.popup).focus() // never on an amount: a second Enter would book it
+  else toFirst()
 }
+/** Never to an amount: a second Enter would book it. */
+const toFirst = () => (list.querySelector<HTMLElement>('[data-complete]') ?? popup.popup).focus()
 
 async function complete({ name, screen }: Leftover): Promise<unknown> {
   const done = await ui.busy('Completing…', () => ask('completeUnfinished', name))
@@ -60,5 +62,8 @@ list.addEventListener('click', async ({ target }) => {
 
 export async function openUnfinished() {
   await draw()
-  if (left.length > 0) await popup.open()
+  if (left.length === 0) return
+  const closed = popup.open()
+  toFirst()
+  await closed
 }

@@ -10,11 +10,14 @@ import type { Noted, SaveRecord } from './unfinished.ts'
 
 /** An entry that the server lists. */
 export interface Listed {
+  /** 0 where only its traces can be read. */
   id: number
   /** When it was made, as it is stored. */
   at?: string
   /** What it is compared by, where the list tells that. */
   holds?: string
+  /** Why its traces don't prove that it is there. */
+  unsure?: string
 }
 
 export interface Made<Asked> {
@@ -25,8 +28,8 @@ export interface Made<Asked> {
   contentOf(asked: Asked): string
   /** The same text of the one with this id; empty when it is there no more. Not needed where the list has it. */
   read?(cloud: UserCloud, id: number, asked: Asked): Promise<string>
-  /** Those that one can be among, whatever else they hold. */
-  like(cloud: UserCloud, asked: Asked): Promise<Listed[]>
+  /** Those that one can be among, whatever else they hold. `sent`: it has left already. */
+  like(cloud: UserCloud, asked: Asked, sent?: Noted): Promise<Listed[]>
   /** The list says when each was made, so that nothing has to be asked before one is saved. */
   isTimed?: true
   /** Tells without the user that one which holds the same is the own one. */
@@ -83,6 +86,12 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     const about = `entry ${one.id}`
     const told = record.answers[about]
     if (told) return told
+    if (one.unsure)
+      return record.ask(about, {
+        title: `Is this ${word} in the books?`,
+        text: `The server never told whether the ${it(record)} arrived. ${one.unsure}`,
+        ways: { same: 'Yes, it is there', another: 'No, it is missing' },
+      })
     const when = await madeAt(cloud, one)
     return record.ask(about, {
       title: `Is it this ${word}?`,
@@ -97,19 +106,25 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
   }
 
   const mayBe = (record: Record, { id, at = '' }: Listed) =>
-    id > (record.now.latest ?? 0) && record.isFree(id) && record.answers[`entry ${id}`] !== 'another' && !isMadeBefore(at, record.now.since - SKEW_MS)
+    (id === 0 || (id > (record.now.latest ?? 0) && record.isFree(id))) &&
+    record.answers[`entry ${id}`] !== 'another' &&
+    !isMadeBefore(at, record.now.since - SKEW_MS)
 
   /** Those that hold what was sent. */
-  async function* alike(cloud: UserCloud, record: Record, { is }: Noted) {
+  async function* alike(cloud: UserCloud, record: Record, sent: Noted) {
     const asked = record.now.own.asked!
-    for (const one of await made.like(cloud, asked)) if (mayBe(record, one) && (one.holds ?? (await holds(cloud, one.id, asked))) === is) yield one
+    for (const one of await made.like(cloud, asked, sent)) if (mayBe(record, one) && (one.holds ?? (await holds(cloud, one.id, asked))) === sent.is) yield one
   }
+
+  /** Whether it needs no question; `untold` where the kind doesn't say. */
+  const isOwn = async (cloud: UserCloud, record: Record, { id, unsure }: Listed, untold: boolean) =>
+    id === 0 ? !unsure : made.isOwn ? made.isOwn(cloud, id, record.now.own.asked!) : untold
 
   /** The own one of them. Whether that is one which others have been at since, the user is asked, and only once: popular goods are sold every minute. */
   async function findOwn(cloud: UserCloud, record: Record, sent: Noted) {
     const others: Listed[] = []
     for await (const one of alike(cloud, record, sent)) {
-      if (!made.isOwn || (await made.isOwn(cloud, one.id, record.now.own.asked!))) return one
+      if (await isOwn(cloud, record, one, true)) return one
       others.push(one)
     }
     const latest = others.sort((one, other) => other.id - one.id)[0]
@@ -119,7 +134,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
 
   /** From now on the save is that of the entry with this id. */
   function take(record: Record, id: number) {
-    record.change({ id })
+    record.change({ id: id || null })
     record.told(mark, record.last(mark)!.is!)
   }
 
@@ -167,7 +182,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         const way = record.ask(`next ${content}`, {
           title: `The last ${word} has arrived`,
           text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.`,
-          ways: { change: `Change that ${word}`, another: `Enter this as another ${word}` },
+          ways: { ...(found.id && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
         })
         if (way === 'another') {
           if (!record.now.id) take(record, found.id)
@@ -218,7 +233,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         return true
       }
       for await (const one of alike(cloud, record, sent)) {
-        const way = made.isOwn && (await made.isOwn(cloud, one.id, own.asked!)) ? 'same' : await askWhose(cloud, record, one)
+        const way = (await isOwn(cloud, record, one, false)) ? 'same' : await askWhose(cloud, record, one)
         if (way === 'same') take(record, one.id)
         if (way !== 'another') return way === 'same'
       }

@@ -14,6 +14,8 @@ interface Kind<Asked> extends Omit<Made<Asked>, 'mark'> {
   id?(asked: Asked): number | null
   /** For the question whether it is the same one. */
   party?(asked: Asked): string
+  /** What tells later whether it has arrived, and whose it is. */
+  before?(cloud: UserCloud, asked: Asked): Promise<{ found: unknown; party: string } | undefined>
   amount(asked: Asked): number
   /** Tells entries apart that one page has open side by side. */
   form?(asked: Asked): unknown
@@ -80,8 +82,9 @@ export function savedOnce<Asked, Answer>(
     }
     const why = await origin?.whyNot(cloud, asked, record)
     if (why) throw new Refusal(why)
-    record.change({ party: party?.(asked) ?? '', amount: amount(asked), own: { asked } })
-    const place = record.note({ what: `The ${word}`, mark, was: '', is: contentOf(asked) })
+    const before = await kind.before?.(cloud, asked)
+    record.change({ party: before?.party ?? party?.(asked) ?? '', amount: amount(asked), own: { asked } })
+    const place = record.note({ what: `The ${word}`, mark, was: '', is: contentOf(asked), found: before?.found })
     await record.safe()
     const reply = await cloud.send(save, asked)
     const isDone = save.done(reply)

@@ -28,6 +28,8 @@ export interface Noted {
   /** What it found and what it leaves, where that can be read again: it tells whether the write has arrived. */
   was?: string | number
   is?: string | number
+  /** What else its kind has found before it left, to tell whether it has arrived. */
+  found?: unknown
   /** The request, where nothing tells, for every till moves the same sums: the user decides. */
   again?: { endpoint: string; fields: object }
   /** By how much such sums must follow, once this write of a document stands. */
@@ -346,7 +348,7 @@ export function openUnfinished(
     if (known) {
       known.record.change({ draft: known.record.name })
       known.at = undefined
-      if (known.record.now.id) await complete(user, known.record).catch(console.error) // else it stands in the list
+      if (!finder.doubts(known.record as never)) await complete(user, known.record).catch(console.error) // else it stands in the list
       return
     }
     for (const entry of ofKind) {
