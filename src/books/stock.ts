@@ -173,7 +173,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry', id: 
 
 /** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
-  const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
+  const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
   if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
   for (const { id } of rows) await db.remove(kinds[kind], { id })
   return rows
