@@ -36,6 +36,11 @@ export const stockMoved = sums({
       FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.purchase_type = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  // Services are spent at once. Who has entered a purchase isn't known of those that came with a database of an older program.
+  'what the goods cost of purchase': `SELECT b.id AS what, a.inv_amt - a.tot_cgst - a.tot_sgst AS documents,
+      COALESCE((SELECT SUM(m.qty * m.stock_amt) FROM stock_mas m WHERE m.kind = 'purchase' AND m.doc_id = b.id), 0) +
+      COALESCE((SELECT SUM(l.cost) FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id WHERE l.bill_mas_id = b.id AND p.ledg_stat = 1), 0) AS kept
+    FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 WHERE b.del_flag = 0 AND b.purchase_type = 0 AND b.created_usr > 0`,
   'stock kept for order': `SELECT CONCAT(sums.doc, ' of ', p.prod_name) AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind IN ('hold', 'release') UNION ALL
       SELECT w.doc, w.prod_id, 0, w.qty FROM ${wanted} w JOIN so_mas o ON o.id = w.doc AND o.del_flag = 0

@@ -10,6 +10,7 @@ import { heads } from '../../src/books/heads.ts'
 import { saveJournal } from '../../src/books/journals.ts'
 import { type Split, writeSplit } from '../../src/books/money.ts'
 import { pending } from '../../src/books/pending.ts'
+import { unitCost } from '../../src/books/purchase-cost.ts'
 import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
@@ -120,7 +121,8 @@ export async function seedHistory(db: Database) {
     const { invoiceId: pur_id } = await saveBill(db, 'purchase', sent)
     await db.update('pur_order_mas', { id: pur_id }, { created_at: day })
     for (const { good, qty } of lines) {
-      await bookStock(db, 'purchase', { prod_id: good.id, batch_id: good.batch_id, qty, day, doc_id: pur_id, cost: good.cp, created_usr: 3 })
+      const row = { prod_id: good.id, qty, doc_id: pur_id }
+      await bookStock(db, 'purchase', { ...row, batch_id: good.batch_id, day, cost: await unitCost(db, row), created_usr: 3 })
       good.left += qty
     }
     const half = toRupee(totals.grandTotal / 2)

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { figuresOf } from '../agree/locked-years.ts'
 import { everyYear } from '../agree/years.ts'
 import { openTill } from './till.ts'
@@ -58,7 +59,7 @@ test.each(Object.entries(masters))('records of %s leave a closed year alone', as
   await db.update('fy_mas', {}, { active: 0 })
   await db.insert('fy_mas', { fy: 'next', from_dt: next.from, to_dt: next.to, active: 1 })
   const closed = async () =>
-    (await everyYear({ ...db })).filter(({ active }) => !active).map(year => [...figuresOf(year)].map(([what, { amount }]) => [what, amount]))
+    (await everyYear({ ...db })).filter(({ active }) => !active).map(year => [...figuresOf(year)].map(([what, { amount }]) => [what, toPaise(amount)]))
   const before = await closed()
 
   const moved: string[] = []

@@ -224,29 +224,6 @@ test('a service that was bought is no closing stock', async () => {
   expect(await stockValue(db, day)).toBe(worth)
 })
 
-test.each([
-  ['who charges GST', {}, 50],
-  ['a company without a GSTIN', { org_gst: '' }, 59],
-  ['a composition dealer', { org_gst_type: 'Composition' }, 59],
-])('goods that were bought with GST in the price cost %s what nobody gives back', async (_who, org, cost) => {
-  const { db, must } = await openTill()
-  await db.update('org_mas', {}, org)
-  const [line] = await db.query<{ pur_id: number; prod_id: number }>(
-    "SELECT doc_id AS pur_id, prod_id FROM stock_mas WHERE kind = 'purchase' AND del_flag = 0 ORDER BY id DESC LIMIT 1",
-  )
-  await db.update('pur_order_mas', { id: line!.pur_id }, { gst_price_mode: 1 })
-  await db.update('pur_order_det', { bill_mas_id: line!.pur_id }, { tax_percent: 18 })
-  await inThePast(db, () => must('saveStockRowpurchase_desk', { data: { ...line, qty: 1, amt: 59, date: today(new Date()) } }))
-  const kept = await db.query(
-    "SELECT stock_amt FROM stock_mas WHERE kind = 'purchase' AND doc_id = ? AND prod_id = ? AND del_flag = 0",
-    line!.pur_id,
-    line!.prod_id,
-  )
-  expect(kept).toEqual([{ stock_amt: cost }])
-  const { data } = await must('getOldpurchaseQty_desk', { invoiceId: line!.pur_id })
-  expect(data.find(({ prod_id }: { prod_id: number }) => prod_id === line!.prod_id).stock_amt).toBe(59)
-})
-
 test('goods of last year that go back this year leave the stock’s ledger as they leave its value', async () => {
   const { db } = await openTill()
   const day = today(new Date())

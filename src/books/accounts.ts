@@ -9,6 +9,7 @@ import type { Database, Row } from './database.ts'
 import { documents, paidWith, type Trade, trades } from './documents.ts'
 import { needSum, type Split, splitOf, writeSplit } from './money.ts'
 import { balanceOf, owed } from './pending.ts'
+import { valuePurchase } from './purchase-cost.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Accounts {
@@ -62,9 +63,10 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
   const { type } = trades[trade]
   const settlement_group_id = sent.settlement_group_id || (await receiptWith(db, trade, Number(sent.cus_id), bill.inv_num))
   const accounts = { ...sent, settlement_group_id, [type]: bill[type], tax_type: party?.tax_type }
-  if (!saved) return save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
-  await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
-  return saved.id
+  const written = saved ? saved.id : await save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
+  if (saved) await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
+  if (trade === 'purchase') await valuePurchase(db, bill.id)
+  return written
 }
 
 /** Says how a bill was settled. That must add up to the bill, or the books would lose their balance. */

@@ -7,6 +7,7 @@ import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
+import { valueStock, withCosts } from './purchase-cost.ts'
 import { needUnsettled } from './settled-by.ts'
 import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
@@ -145,10 +146,11 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
     }
     const rows = []
     for (const line of lines) rows.push({ ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
-    await db.insertAll(tables.lines, rows)
+    await db.insertAll(tables.lines, trade === 'purchase' ? await withCosts(db, { ...header, id }, rows) : rows)
   }
   const [accounts] = saved && trade !== 'purchase' ? await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 }) : []
   await (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
+  if (saved && trade === 'purchase') await valueStock(db, id)
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 

@@ -7,12 +7,12 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import { findBill, numbering, partyOf } from './bills.ts'
 import { among, type Database, type Row } from './database.ts'
-import { documents, trades } from './documents.ts'
+import { documents, type Trade, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { pending } from './pending.ts'
+import { type BilledLine, partsOff, withoutShared, worthOf } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
-import { lessParts, sharedParts } from './shared-discount.ts'
 import { bookStock, keptUnit, nameStock, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -72,9 +72,9 @@ export type Which = readonly [sql: string, ...values: number[]]
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
   const { bill, lines: sold, type } = trades[trade]
-  const rows = await db.query<Returnable & Row>(
+  const rows = await db.query<Returnable & BilledLine & Row>(
     `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.discount_amt, l.prod_id, l.price, l.disc_percentage, l.qty,
-       l.tot_price, l.tot_cgst, l.tot_sgst, l.shared, l.tot_amt, l.tot_tax, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
+       l.tot_price, l.tot_cgst, l.tot_sgst, l.shared, l.tot_amt, l.tot_tax, l.tax_percent AS rate, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
        p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, ${trade === 'sale' ? keptUnit : 'p.uom'} AS uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
      FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, b.tot_amt, b.tot_cgst + b.tot_sgst AS tot_tax,
          ${trade === 'purchase' ? 'MAX(d.groupDiscount)' : '0'} AS shared, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
@@ -88,31 +88,20 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
     ...values,
   )
   const discounted = rows.filter(({ discount_amt }) => Number(discount_amt))
-  for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values())
-    shareDiscount(own, Number(own[0]!.discount_amt) - (trade === 'purchase' ? takeShared(own) : 0))
+  for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values()) shareDiscounts(own, trade)
   return rows
 }
 
-/** What lines of one GST rate were given together came off before their tax. Answers how much that was. */
-function takeShared(lines: (Returnable & Row)[]) {
+/** What lines of one GST rate were given together came off before their tax. */
+function shareDiscounts(lines: (Returnable & BilledLine & Row)[], trade: Trade) {
   const { tot_amt, tot_tax, discount_amt } = lines[0]!
-  const asLine = ({ tot_price, cgst, shared }: Returnable & Row) => ({ rate: Number(cgst) * 2, amount: tot_price, shared: Number(shared) })
-  const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_tax), discount: Number(discount_amt) })
-  for (const [place, less] of lessParts(lines, parts, 'tot_price', 'tot_cgst', 'tot_sgst').entries()) Object.assign(lines[place]!, less)
-  return parts.reduce((sum, part) => sum + part, 0)
+  const [taxable, tax, discount] = [Number(tot_amt), Number(tot_tax), Number(discount_amt)]
+  const own = trade === 'purchase' ? withoutShared(lines, { taxable, tax, discount }) : lines
+  const given = sumOf(lines, line => line.tot_price) - sumOf(own, line => line.tot_price)
+  for (const [place, bill_discount] of partsOff(discount - given, own).entries()) Object.assign(lines[place]!, own[place], { bill_discount })
 }
 
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
-
-/** By what each line came to; the last takes what rounding leaves, so that all of them make up the whole. */
-function shareDiscount(lines: Returnable[], discount: number) {
-  const whole = lines.reduce((sum, line) => sum + worthOf(line), 0)
-  let left = discount
-  for (const [place, line] of lines.entries()) {
-    line.bill_discount = place === lines.length - 1 ? toPaise(left) : toPaise(whole ? (discount * worthOf(line)) / whole : 0)
-    left -= line.bill_discount
-  }
-}
 
 /** The headers of the return to which one belongs; none when it is gone. */
 export async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
@@ -158,9 +147,6 @@ export interface SentReturn {
 type SentLine = SentReturn['items'][number]
 
 const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + Number(figure(line)), 0))
-
-/** Before the discount on the whole bill. */
-const worthOf = ({ tot_price, tot_cgst, tot_sgst }: Pick<Returnable, 'tot_price' | 'tot_cgst' | 'tot_sgst'>) => tot_price + tot_cgst + tot_sgst
 
 /** Nothing comes back twice, before it was sold, or for more than was paid. `before`: what the return held so far. */
 async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: SentLine[], before: { inv_id: number; prod_id: number; qty: number }[]) {

@@ -20,8 +20,8 @@ export interface Booked {
 }
 
 /** By what each came to; rounding leaves nothing over. */
-function spread(discount: number, amounts: readonly number[]) {
-  let [left, rest] = [Math.min(discount, sumOf(amounts)), sumOf(amounts)]
+export function spread(discount: number, amounts: readonly number[]) {
+  let [left, rest] = [discount, sumOf(amounts)]
   return amounts.map(amount => {
     const part = rest > 0 ? toPaise((left * amount) / rest) : 0
     left -= part
@@ -35,7 +35,7 @@ export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], 
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
     const amounts = places.map(place => lines[place]!.amount)
-    for (const [nth, part] of spread(given.get(rate)!, amounts).entries()) parts[places[nth]!] = part
+    for (const [nth, part] of spread(Math.min(given.get(rate)!, sumOf(amounts)), amounts).entries()) parts[places[nth]!] = part
   }
   return parts
 }

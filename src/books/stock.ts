@@ -164,7 +164,7 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
 }
 
 /** Corrects how much came in with a row of `stock_mas`, and what it cost. */
-export async function correctStock(db: Database, kind: 'opening' | 'entry', id: number, { qty, cost }: { qty: number; cost: number }) {
+export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'purchase', id: number, { qty, cost }: { qty: number; cost: number }) {
   const [row] = await db.query<Moved>(`SELECT * FROM (${moves.stock_mas}) m WHERE id = ? AND kind = ?`, id, kind)
   if (!row) throw new Refusal('This entry no longer exists')
   await beforeMoving(db, kind, row.moment.slice(0, 10))

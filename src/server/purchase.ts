@@ -9,10 +9,11 @@ import { chargesGst } from '../books/gst.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
+import { unitCost } from '../books/purchase-cost.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { stockRows } from '../purchase/rules/stock-rows.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
@@ -23,17 +24,15 @@ import { columns } from './tables.ts'
 const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 
-/** What goods bought with GST in the price cost without it. Kept to the last figure, so that the price comes back as it was sent. */
-const withoutGst = (rate: number) => 100 / (100 + rate)
-
-/** The GST that the rates of a purchase's stock rows hold beyond what the goods cost, in percent by product. What nobody gives back is part of the cost. */
-async function taxesIn(db: Database, pur_id: number) {
-  const lines = await db.query<{ prod_id: number; rate: number }>(
-    `SELECT l.prod_id, MAX(l.tax_percent) AS rate FROM pur_order_det l JOIN pur_order_mas h ON h.id = l.bill_mas_id
-     WHERE h.id = ? AND h.gst_price_mode = 1 AND l.del_flag = 0 GROUP BY l.prod_id`,
+/** Each product's rate as the page works it out from the saved lines. It sends the stock of what differs; what the goods cost, the purchase itself says. */
+async function ratesOf(db: Database, pur_id: number) {
+  const lines = await db.query<Parameters<typeof stockRows>[0][number] & { gst_price_mode: number }>(
+    `SELECT l.prod_id AS id, l.qty, l.free_qty, l.price AS prod_price, l.productDiscount, l.tot_price AS amount, l.tot_cgst AS "cgstAmount", l.tot_sgst AS "sgstAmount",
+       p.loose_stat, p.loose_count, b.gst_price_mode
+     FROM pur_order_mas b JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN prod_mas p ON p.id = l.prod_id WHERE b.id = ? ORDER BY l.id`,
     pur_id,
   )
-  return new Map(lines.length > 0 && (await chargesGst(db)) ? lines.map(({ prod_id, rate }) => [prod_id, rate]) : [])
+  return new Map(stockRows(lines, lines[0]?.gst_price_mode === 1, '', !(await chargesGst(db))).map(({ prod_id, amt }) => [prod_id, amt]))
 }
 
 async function savedPurchase(db: Database, invoiceId: unknown) {
@@ -95,7 +94,7 @@ export const purchase: Subsystem = {
       entered: true,
       keeps: { prod_id: 'purchases' },
       whole: 'bill_mas_id batch_id',
-      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent',
+      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent cost',
       text: 'serial_num',
     }),
     pur_acc_mas: columns({
@@ -162,29 +161,18 @@ export const purchase: Subsystem = {
     checkDuplicatePurchaseInvoice: async (asked, { db }) => done({ exists: await isEntered(db, asked) }),
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
-      const rows = await db.query<{ prod_id: number; qty: number; cost: number; moment: string }>(
-        `SELECT prod_id, qty, cost, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
+      const rows = await db.query<{ prod_id: number; qty: number; moment: string }>(
+        `SELECT prod_id, qty, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
         Number(invoiceId),
       )
-      const taxes = await taxesIn(db, Number(invoiceId))
-      return done(
-        rows.map(({ prod_id, qty, cost, moment }) => ({
-          prod_id,
-          qty,
-          free_qty: 0,
-          stock_amt: toPaise(cost / withoutGst(taxes.get(prod_id) ?? 0)),
-          stock_date: moment.slice(0, 10),
-        })),
-      )
+      const rates = await ratesOf(db, Number(invoiceId))
+      return done(rows.map(({ prod_id, qty, moment }) => ({ prod_id, qty, free_qty: 0, stock_amt: rates.get(prod_id) ?? 0, stock_date: moment.slice(0, 10) })))
     },
-    async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, amt, date } }, { db, user }) {
+    async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, date } }, { db, user }) {
       await findBill(db, 'purchase', pur_id)
       const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
-      const [service] = await db.query('SELECT id FROM prod_mas WHERE id = ? AND ledg_stat = 1', Number(prod_id))
-      // What was paid for a service is spent: it is worth nothing in the stock.
-      const cost = service ? 0 : Number(amt) * withoutGst((await taxesIn(db, Number(pur_id))).get(Number(prod_id)) ?? 0)
-      const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), cost, created_usr: user.id }
-      await bookStock(db, 'purchase', { ...row, batch_id: before?.batch_id })
+      const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), created_usr: user.id }
+      await bookStock(db, 'purchase', { ...row, cost: await unitCost(db, row), batch_id: before?.batch_id })
       return done()
     },
     async deleteStockRowpurchase_desk({ data: { pur_id, prod_id } }, { db }) {

@@ -51,7 +51,12 @@ export const stock: Subsystem = {
     stock_worth: columns({ entered: true, money: 'value', text: 'day' }),
     low_stock_mas: columns({ whole: 'prod_id', money: 'min_qty' }),
   },
-  indexes: { stock_mas: ['prod_id', 'batch_id'], stock_use_mas: ['prod_id', 'doc_id', 'batch_id'], stk_transfer_det: ['prod_id'], low_stock_mas: ['prod_id'] },
+  indexes: {
+    stock_mas: ['prod_id', 'doc_id', 'batch_id'],
+    stock_use_mas: ['prod_id', 'doc_id', 'batch_id'],
+    stk_transfer_det: ['prod_id'],
+    low_stock_mas: ['prod_id'],
+  },
   // What orders kept back was taken off the value, and opening stock stood a day earlier.
   mends: { 'stock is worth what lies there': db => db.remove('stock_worth', {}) },
   answers: {

@@ -10,8 +10,13 @@ export interface StockRow {
   date: string
 }
 
+type Line = Pick<
+  BillingItem,
+  'id' | 'qty' | 'free_qty' | 'prod_price' | 'productDiscount' | 'amount' | 'cgstAmount' | 'sgstAmount' | 'loose_stat' | 'loose_count'
+>
+
 /** Free goods count too: with GST in the price they are valued at their rate, else they lower what a unit has cost. */
-function stockOf(line: BillingItem, inclusive: boolean, bearsTax: boolean) {
+function stockOf(line: Line, inclusive: boolean, bearsTax: boolean) {
   const { qty, free_qty, prod_price, productDiscount, amount, loose_stat, loose_count } = line
   const total = qty + free_qty
   const paid = amount + (bearsTax ? line.cgstAmount + line.sgstAmount : 0)
@@ -20,7 +25,7 @@ function stockOf(line: BillingItem, inclusive: boolean, bearsTax: boolean) {
   return { qty: pieces, amt: pieces > 0 ? toPaise(value / pieces) : prod_price }
 }
 
-export function stockRows(lines: readonly BillingItem[], inclusive: boolean, date: string, bearsTax = false): StockRow[] {
+export function stockRows(lines: readonly Line[], inclusive: boolean, date: string, bearsTax = false): StockRow[] {
   const rows = new Map<number, StockRow>()
   for (const line of lines) {
     const { qty, amt } = stockOf(line, inclusive, bearsTax)

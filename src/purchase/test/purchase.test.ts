@@ -182,7 +182,7 @@ test('a company without a GSTIN enters that of its supplier on the way, and pays
   await till.pay()
   const after = await booked()
   expect([heads.purchases, heads.inputCgst].map(head => Math.round(after[head]! - before[head]!))).toEqual([519, 0])
-  expect(await db.query("SELECT stock_amt FROM stock_mas WHERE kind = 'purchase' ORDER BY id DESC LIMIT 1")).toEqual([{ stock_amt: 51.92 }])
+  expect(await db.query("SELECT stock_amt FROM stock_mas WHERE kind = 'purchase' ORDER BY id DESC LIMIT 1")).toEqual([{ stock_amt: 51.9 }])
   const files = await taxedPurchases(db, { from: '2000-01-01', to: '9999-12-31' }) // as accountants get them
   expect(files.find(({ number }) => number === 'NM/7')!.lines).toMatchObject([{ rate: 0, taxable: 519.2, cgst: 0, sgst: 0 }])
 

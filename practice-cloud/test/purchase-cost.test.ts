@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { resultParts } from '../../src/books/statements.ts'
+import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
+import { netResult } from '../../src/frame/rules/net-result.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { disagreements } from '../agree/disagreements.ts'
+import { type Bought, openBuyer } from './buyer.ts'
+import { day } from './on-credit.ts'
+import { openTill } from './till.ts'
+
+async function openShop(org = {}) {
+  const till = await openTill()
+  const { db } = till
+  await db.update('org_mas', {}, org)
+  const party = await db.insert('cus_mas', { cus_name: 'Deccan Metals', cus_cat: 1, gst_num: '29AAGFD5540B1ZX', tax_type: 0 })
+  const product = async (prod_name: string, more = {}) => {
+    const id = await db.insert('prod_mas', { prod_name, cgst: 9, sgst: 9, ...more })
+    await db.insert('prod_batch', { prod_id: id })
+    return id
+  }
+  const [kettle, pan, screw] = [await product('Kettle'), await product('Pan'), await product('Screw', { cgst: 0, sgst: 0 })]
+  const fitting = await product('Fitting', { ledg_stat: 1 })
+  const profit = async () => {
+    const { profit, loss } = netResult(await resultParts(db, { to: day }))
+    return toPaise(profit - loss)
+  }
+  const [worth, earned] = [await stockValue(db, day), await profit()]
+  /** What has come since: its value, and what it did to the result. */
+  const since = async () => [toPaise((await stockValue(db, day)) - worth), toPaise((await profit()) - earned)]
+  /** What a product's stock is worth, in all or at a place. */
+  const worthOf = async (id: number, place?: number) => toPaise((await stockLeft(db, day, { place, of: [id] }))[0]?.closing_amt ?? 0)
+  return { ...till, buy: openBuyer(till), party, kettle, pan, screw, fitting, since, worthOf }
+}
+
+const ofBoth = (kettle: number, pan: number, [atKettle, atPan]: [number, number]) => [
+  { prod_id: kettle, qty: 20, free_qty: 4, price: atKettle },
+  { prod_id: pan, qty: 10, price: atPan },
+]
+
+test.each([
+  ['without GST in the prices', {}, false, [150, 200], 4410],
+  ['with GST in the prices', {}, true, [177, 236], 4410],
+  ['where nobody gives back its GST', { org_gst: '' }, false, [150, 200], 5220],
+] as const)(
+  'a purchase leaves the result alone, whatever was given on it, and free goods share what the others cost: %s',
+  async (_case, org, inclusive, prices, worth) => {
+    const { db, buy, party, kettle, pan, since, worthOf } = await openShop(org)
+    const bought: Bought = { party, lines: ofBoth(kettle, pan, [...prices]), inclusive, onRate: 500, onBill: 90 }
+    const id = await buy(bought)
+    expect(await since()).toEqual([worth, 0])
+    if (worth === 4410) expect([await worthOf(kettle), await worthOf(pan)]).toEqual([2646, 1764])
+    await buy({ ...bought, onBill: 190 }, id)
+    expect(await since()).toEqual([worth - 100, 0])
+    expect(await disagreements(db)).toEqual([])
+  },
+)
+
+test('5,000 screws for 1,234 are worth that, and a fitting is spent with its part of the discount', async () => {
+  const { db, buy, party, kettle, screw, fitting, since } = await openShop()
+  await buy({ party, lines: [{ prod_id: screw, qty: 5000, price: 0.2468 }] })
+  expect(await since()).toEqual([1234, 0])
+  const both = [kettle, fitting].map(prod_id => ({ prod_id, qty: 1, price: 500 }))
+  await buy({ party, lines: both, onRate: 100 })
+  expect(await since()).toEqual([1684, -450])
+  expect(await disagreements(db)).toEqual([])
+})

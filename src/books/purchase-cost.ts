@@ -1,0 +1,121 @@
+// What the goods of a purchase cost. All its lines together cost what it puts on Purchases, whatever was given on them, on their rates and on the whole bill.
+// What goes back to the supplier is paid back by the same shares.
+import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { chargesGst } from './gst.ts'
+import { type Booked, lessParts, sharedParts, spread } from './shared-discount.ts'
+import { correctStock, stockMoves } from './stock.ts'
+
+interface Figures {
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+}
+
+/** A line, or several of a product, before what lines share. */
+export interface BilledLine extends Figures {
+  /** Its GST, in percent. */
+  rate: number
+  /** What the lines of its rate share, where that was kept. */
+  shared?: number | null
+}
+
+/** Lines without what those of their rate were given together. */
+export function withoutShared<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
+  const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
+  return lessParts<keyof Figures, Line>(lines, sharedParts(sharing, booked), 'tot_price', 'tot_cgst', 'tot_sgst')
+}
+
+/** What a line came to with its tax. */
+export const worthOf = ({ tot_price, tot_cgst, tot_sgst }: Figures) => tot_price + tot_cgst + tot_sgst
+
+/** Each line's part of what came off the whole bill after tax. */
+export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, lines.map(worthOf))
+
+/** `total`: to be paid. `bearsTax`: nobody gives back its tax, which is a part of what the goods cost. */
+export function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }: Booked & { total: number; bearsTax: boolean }) {
+  const lines = withoutShared(billed, booked)
+  const costs = lines.map(line => (bearsTax ? worthOf(line) : line.tot_price))
+  const parts = partsOff(sumOf(costs) - total + (bearsTax ? 0 : booked.tax), lines)
+  return costs.map((cost, place) => toPaise(cost - parts[place]!))
+}
+
+interface Bill {
+  id: number
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  discount_amt: number
+  grand_tot_amt: number
+}
+
+/** The ledgers say whether somebody gives back its tax; before they do, the company does. */
+async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
+  if (!(Number(tot_cgst) + Number(tot_sgst) > 0)) return false
+  const [accounts] = await db.find<Figures>('pur_acc_mas', { inv_id: id, del_flag: 0 })
+  return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))
+}
+
+/** The lines of a purchase as they are kept, with what each has cost. */
+export async function withCosts<Line extends Figures & { tax_percent: number; groupDiscount?: number | null }>(
+  db: Database,
+  bill: Bill,
+  lines: readonly Line[],
+): Promise<(Line & { cost: number })[]> {
+  const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, tax_percent, groupDiscount }) => ({
+    tot_price: Number(tot_price),
+    tot_cgst: Number(tot_cgst),
+    tot_sgst: Number(tot_sgst),
+    rate: Number(tax_percent),
+    shared: groupDiscount,
+  }))
+  const costs = lineCosts(billed, {
+    taxable: Number(bill.tot_amt),
+    tax: Number(bill.tot_cgst) + Number(bill.tot_sgst),
+    discount: Number(bill.discount_amt),
+    total: Number(bill.grand_tot_amt),
+    bearsTax: await bearsTax(db, bill),
+  })
+  return lines.map((line, place) => ({ ...line, cost: costs[place]! }))
+}
+
+/** What was paid for the products of a purchase. That for a service is spent: it is worth nothing in the stock. */
+const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) =>
+  db.query<{ prod_id: number; paid: number }>(
+    `SELECT l.prod_id, SUM(CASE p.ledg_stat WHEN 1 THEN 0 ELSE l.cost END) AS paid FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id
+     WHERE l.bill_mas_id = ? AND l.del_flag = 0 ${which} GROUP BY l.prod_id`,
+    pur_id,
+    ...values,
+  )
+
+/** What its goods in the stock cost follows what the purchase says. */
+export async function valueStock(db: Database, pur_id: number) {
+  const rows = await db.query<{ id: number; prod_id: number; qty: number; cost: number }>(
+    `SELECT id, prod_id, qty, cost FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
+    pur_id,
+  )
+  if (rows.length === 0) return
+  const paid = new Map((await paidFor(db, pur_id)).map(row => [row.prod_id, row.paid]))
+  const came = new Map<number, number>()
+  for (const { prod_id, qty } of rows) came.set(prod_id, (came.get(prod_id) ?? 0) + qty)
+  for (const { id, prod_id, qty, cost: before } of rows) {
+    const cost = (paid.get(prod_id) ?? 0) / (came.get(prod_id) || 1)
+    if (compareMoney(before * qty, cost * qty) !== 0) await correctStock(db, 'purchase', id, { qty, cost })
+  }
+}
+
+/** The same for a purchase whose lines are kept already, maybe by an earlier Nivra, which didn't say what they cost. */
+export async function valuePurchase(db: Database, pur_id: number) {
+  const [bill] = await db.find<Bill>('pur_order_mas', { id: pur_id })
+  const lines = await db.find<Parameters<typeof withCosts>[2][number] & { id: number; cost: number }>('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
+  for (const [place, { id, cost }] of (await withCosts(db, bill!, lines)).entries())
+    if (compareMoney(cost, lines[place]!.cost) !== 0) await db.update('pur_order_det', { id }, { cost })
+  await valueStock(db, pur_id)
+}
+
+/** What a unit of a product has cost, when its purchase brings so many. */
+export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
+  const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
+  const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))
+  return qty > 0 ? paid / qty : 0
+}
