@@ -89,7 +89,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
       if (button.dataset.state) button.ariaPressed = String(looked.state === name)
       if (name === 'overdue') button.classList.toggle('bad', count > 0)
     }
-    const floors = floorsOf(board)
+    const floors = floorsOf(board).filter(([name]) => name !== '') // a small hotel names none
     if (!floors.some(([name]) => name === looked.floor)) looked.floor = undefined
     the('#floorTabs').innerHTML = html`${[['', rooms.length] as const, ...floors].map(
       ([name, count]) =>
