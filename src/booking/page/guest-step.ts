@@ -182,7 +182,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
           }<span class="dots">${several && all.map((_, at) => html`<i class="${at === 0 && 'on'}"></i>`)}</span></div>`
     the('#roomBox').innerHTML = chosen
       ? html`${pictures}<div class="room-about"><b>Room ${chosen.room_no}</b><strong>${trimmedRupees(wizard.now.rate)} / day</strong>
-          <span>${[`${chosen.room_type} Room`, chosen.floor_name, `up to ${chosen.max_adults} adults`].filter(Boolean).join(" · ")}</span>${chosen.descr && html`<small class="muted">${chosen.descr}</small>`}</div>`
+          <span>${[`${chosen.room_type} Room`, chosen.floor_name, `up to ${chosen.max_adults} adults`].filter(Boolean).join(' · ')}</span>${chosen.descr && html`<small class="muted">${chosen.descr}</small>`}</div>`
           .text
       : html`<p class="muted">Select a room.</p>`.text
     if (several) turning = setInterval(() => (wizard.isOpen && wizard.now.step === 0 ? turn(1) : stopPhotos()), PHOTO_MS)

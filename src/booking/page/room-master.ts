@@ -1,5 +1,5 @@
 // The hotel's rooms as cards, and the form of one. Every room is a service of its own, so that it has its own line, price and GST on bills.
-import { taxedFields } from '../../masters/page/service-fields.ts'
+import { ratesFor, taxedFields } from '../../masters/page/service-fields.ts'
 import { hasOtherPrice } from '../../masters/rules/service.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -236,6 +236,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
       inDoubt = ''
       const last = desk.hotel.rooms.at(-1)
       form.reset()
+      form.setOptions('tax_id', ratesFor(rates, room))
       const { tax_id = last?.tax_id ?? 0, hsn_code = '' } = room ?? {}
       form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room ? Number(room.rate_day) : '', tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
       choose(Number(room?.room_stat) || READY)

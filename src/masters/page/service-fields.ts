@@ -1,9 +1,16 @@
 // What every form of a service asks for: its HSN, its price and its tax.
 import type { Field } from '../../toolkit/page/record-form.ts'
-import type { Tax } from '../operations.ts'
+import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
+import type { Product, Tax } from '../operations.ts'
 import type { ServiceBoxes } from '../rules/service.ts'
 
-export const taxedFields = (rates: readonly Pick<Tax, 'id' | 'tax_name' | 'tax_val'>[]): Field<ServiceBoxes>[] => [
+/** The rates to choose from, with the one that the service has. */
+export function ratesFor(rates: readonly Tax[], { tax_id = 0, tax_name = '', cgst = 0, sgst = 0 }: Partial<Product> = {}): Option[] {
+  const offered = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
+  return [{ value: '', text: 'Select Tax %' }, ...withOwn(offered, { value: tax_id, text: tax_name, data: { tax: Number(cgst) + Number(sgst) } })]
+}
+
+export const taxedFields = (rates: readonly Tax[]): Field<ServiceBoxes>[] => [
   { name: 'hsn_code', label: 'HSN', required: true, longest: 8, wide: 2 },
   { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: '', required: true, wide: 2 },
   {
@@ -12,7 +19,7 @@ export const taxedFields = (rates: readonly Pick<Tax, 'id' | 'tax_name' | 'tax_v
     kind: 'choice',
     start: 0,
     required: true,
-    options: [{ value: '', text: 'Select Tax %' }, ...rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))],
+    options: ratesFor(rates),
   },
 ]
 

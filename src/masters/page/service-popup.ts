@@ -14,7 +14,7 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
 import { hasOtherPrice, kindOf, type ServiceBoxes, serviceRecord } from '../rules/service.ts'
-import { chosenRate, taxedFields } from './service-fields.ts'
+import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
 
@@ -90,6 +90,7 @@ async function build() {
     editing = service
     saved = undefined
     form.reset()
+    form.setOptions('tax_id', ratesFor(rates, service))
     if (service) form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
     else form.put({ prod_name })
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'

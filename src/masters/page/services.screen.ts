@@ -13,7 +13,7 @@ import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
 import { hasOtherPrice, kindOf, kinds, type ServiceBoxes, serviceColumns, serviceRecord } from '../rules/service.ts'
 import { productCode } from './product-code.ts'
-import { chosenRate, taxedFields } from './service-fields.ts'
+import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 // Taken for "no GSTIN", an unanswered question would save services without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
@@ -87,6 +87,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     },
     fill(service) {
       editing = service
+      form.setOptions('tax_id', ratesFor(rates, service))
       form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
       code.show(service, Number(service.batch_id))
     },

@@ -50,3 +50,14 @@ test('a service is entered at one price, which its corrections change in one sav
   await answer('Do you want to continue?')
   await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
 })
+
+test('a service keeps its rate, though it is offered no more', async () => {
+  const { page, cloud, origin } = await openScreen('home')
+  await cloud.books().update('tax_mas', { tax_val: 18 }, { active: 0 })
+  await page.goto(`${origin}/services`)
+  await page.locator('[data-pane=serviceList]').click()
+  const row = await page.waitForSelector('#serviceTableBody tr ::-p-text(Gift Packing)')
+  await (await row!.evaluateHandle(cell => cell.closest('tr')!.querySelector<HTMLElement>('[data-action=edit]')!)).click()
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Gift Packing')
+  expect(await page.$eval('#tax_id option:checked', ({ textContent }) => textContent)).toBe('18%')
+})

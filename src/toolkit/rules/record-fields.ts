@@ -7,6 +7,10 @@ export interface Option {
   data?: Record<string, number>
 }
 
+/** What is offered, and what a record has already, though it may be offered no more. */
+export const withOwn = (options: readonly Option[], own: Option): readonly Option[] =>
+  !own.value || options.some(({ value }) => value === own.value) ? options : [...options, own]
+
 /** A box of a form, for somebody who can't see the form and fills it in the user's place. */
 export interface FormBox {
   id: string

@@ -14,6 +14,17 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
   const type = () => the<HTMLSelectElement>('#tax_type')
   const rate = () => the<HTMLSelectElement>('#tax_id')
   let isRegistered = false
+  /** The rate of the entry that is open, when it is offered no more. */
+  let own: HTMLOptionElement | undefined
+  function offer(tax_id: number, tax: number) {
+    own?.remove()
+    own = undefined
+    if (tax === 0 || [...rate().options].some(({ value }) => value === String(tax_id))) return
+    const percent = String(Math.round((tax / amount()) * 100))
+    own = new Option(`${percent}%`, String(tax_id))
+    own.dataset.percent = percent
+    rate().add(own)
+  }
   let ready = Promise.resolve()
 
   const percent = () => Number(rate().selectedOptions[0]?.dataset.percent) || 0
@@ -54,6 +65,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     async put({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
       await ready
       const isTaxed = Number(cgst) > 0 || Number(sgst) > 0
+      offer(tax_id, Number(cgst) + Number(sgst))
       type().value = isTaxed ? String(tax_type) : ''
       rate().value = isTaxed ? String(tax_id) : ''
       type().disabled = !isRegistered || isTaxed
@@ -61,6 +73,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     },
     async reset() {
       await ready
+      offer(0, 0)
       type().disabled = !isRegistered
       type().value = ''
       rate().value = isRegistered ? NO_TAX : ''

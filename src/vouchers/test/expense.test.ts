@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
+import { writeSplit } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -47,6 +48,31 @@ test('an expense goes by Enter from its date to the next one; it sets off what w
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('#list .nothing')
   expect(await db.query('SELECT rem_adv_amt FROM adv_pay WHERE id = ?', adv_id)).toEqual([{ rem_adv_amt: 5000 }])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('an expense keeps its GST when it is corrected after its rate was switched off', async () => {
+  const { page, cloud } = await openScreen('home')
+  const db = cloud.books()
+  const [rate] = await db.query<{ id: number }>('SELECT id FROM tax_mas WHERE tax_val = 12')
+  await rebook(db, 'expense', null, async () => {
+    const exp_date = today(new Date())
+    const id = await db.insert('exp_mas', { exp_date, per_sub_id: 115, exp_amt: 1000, tax_type: 0, tax_id: rate!.id, cgst: 60, sgst: 60, created_usr: 1 })
+    await writeSplit(db, 'expense', id, exp_date, { in_cash: 1120, in_bank: 0, in_credit: 0, in_provision: 0 })
+    return id
+  })
+  await db.update('tax_mas', { id: rate!.id }, { active: 0 })
+  await page.goto(page.url().replace('home', 'expense'))
+  await page.locator('[data-pane=list]').click()
+  await page.locator('#list [data-fold]').click()
+  await page.locator('#list [data-action=edit]').click()
+  await page.waitForFunction(() => document.querySelector('#cgstRow')?.textContent === 'CGST 6%60.00')
+  await page.locator('#exp_amt').fill('500')
+  await page.locator('#exp_cash').fill('560')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(isSaved)
+  expect(await db.query('SELECT tax_id, cgst, sgst FROM exp_mas ORDER BY id DESC LIMIT 1')).toEqual([{ tax_id: rate!.id, cgst: 30, sgst: 30 }])
+  expect(await page.$$eval('#tax_id option', options => options.map(({ textContent }) => textContent))).not.toContain('12%')
   expect(await disagreements(db)).toEqual([])
 })
 
