@@ -5,16 +5,17 @@ import type { Database } from '../books/database.ts'
 import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
+import { settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 
-/** Whether money came or went later for what a document left open. */
-export async function isPaidLater(db: Database, kind: Paid, id: unknown) {
-  const { money, link } = documents[kind]
-  return (await db.query(`SELECT id FROM ${money} WHERE ${link} = ? AND entry_stat = 1 AND del_flag = 0 LIMIT 1`, Number(id))).length > 0
+/** Money that came or went later keeps a document as it is. */
+export async function needUnsettled(db: Database, kind: Paid, id: unknown, why: string) {
+  const by = await settledBy(db, kind, Number(id))
+  if (by) throw new Refusal(`${why}. ${by}`)
 }
 
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
@@ -105,20 +106,20 @@ export const expenses: Subsystem = {
       )
       return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
     },
-    checkExpenseAdjusted: async ({ invoiceId }, { db }) => done(await isPaidLater(db, 'expense', invoiceId)),
+    checkExpenseAdjusted: async ({ invoiceId }, { db }) => isSettled(await settledBy(db, 'expense', Number(invoiceId))),
     addExpenseFull_desk: async ({ data }, { db, user }) => done(await store(db, user.id, { id: null, data })),
     async updateExpenseFull_desk({ data }, { db, user }) {
       const id = Number(data.id)
       const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
       await needOpenYear(db, exp_date)
-      if (await isPaidLater(db, 'expense', id)) throw new Refusal('This expense was paid later and stays as it is')
+      await needUnsettled(db, 'expense', id, 'This expense was paid later and stays as it is')
       await useAdvance(db, adv_id, -adv_inv_amt)
       await store(db, user.id, { id, data })
       return done()
     },
     async deleteExpense_desk({ id }, { db }) {
       const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
-      if (await isPaidLater(db, 'expense', id)) throw new Refusal('This expense was paid later and stays')
+      await needUnsettled(db, 'expense', id, 'This expense was paid later and stays')
       await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
       await useAdvance(db, adv_id, -adv_inv_amt)
       return done()

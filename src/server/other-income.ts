@@ -8,7 +8,7 @@ import { needOpenYear } from '../books/years.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
-import { findEntry, isPaidLater } from './expenses.ts'
+import { findEntry, needUnsettled } from './expenses.ts'
 
 /** Booked by discounts that suppliers give; nobody renames or deletes it. */
 const DISCOUNT_RECEIVED = 1
@@ -79,13 +79,13 @@ export const otherIncome: Subsystem = {
     async updateOtherIncome_desk({ data }, { db, user }) {
       const { id, other_date } = await findEntry(db, 'otherIncome', data.id)
       await needOpenYear(db, other_date)
-      if (await isPaidLater(db, 'otherIncome', id)) throw new Refusal('A payment for this income has come in: it stays as it is')
+      await needUnsettled(db, 'otherIncome', id, 'A payment for this income has come in: it stays as it is')
       await store(db, user.id, id, data)
       return done()
     },
     async deleteOtherIncome_desk({ id }, { db }) {
       await findEntry(db, 'otherIncome', id)
-      if (await isPaidLater(db, 'otherIncome', id)) throw new Refusal('A payment for this income has come in: it stays')
+      await needUnsettled(db, 'otherIncome', id, 'A payment for this income has come in: it stays')
       await rebook(db, 'otherIncome', Number(id), () => db.update('other_income', { id: Number(id) }, { del_flag: 1 }))
       return done()
     },

@@ -246,11 +246,7 @@ export const vouchers = {
   addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
   updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
   deleteExpense: write<Accepted, number>('deleteExpense_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
-  checkexpenseAdjusted: read<boolean, number>('checkExpenseAdjusted', {
-    send: invoiceId => ({ invoiceId }),
-    done: ({ success }) => success === true,
-    otherwise: true,
-  }),
+  checkexpenseAdjusted: settledSince<number>('checkExpenseAdjusted', true),
 
   getIncomeTypes: read<IncomeType[]>('getIncomeTypes_desk', { otherwise: [] }),
   getOtherIncome: read<(OtherIncome & { id: number })[]>('getOtherIncome_desk', { otherwise: [] }),

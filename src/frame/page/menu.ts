@@ -43,7 +43,7 @@ export const followMenu = (name: ScreenName) => openEntry(name)?.click()
 /** The server keeps from such a page what it asks for: it would look as if there were nothing. Short cuts lead there, and a right may be gone. */
 async function sayIfClosed() {
   const screen = document.body.dataset.screen as ScreenName
-  if (screen === 'home' || mayOpen(screen) || (await myPages()).has(screen) || document.querySelector('.fault')) return
+  if (screen === 'home' || mayOpen(screen) || (await myPages([screen])).has(screen) || document.querySelector('.fault')) return
   note('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
 }
 

@@ -8,7 +8,8 @@ import { openTool } from './tools.ts'
 
 /** Those that the user may complete: whoever may open its screen. */
 export async function leftOver() {
-  const [left, open] = await Promise.all([ask('getUnfinished'), myPages()])
+  const left = await ask('getUnfinished')
+  const open = await myPages(left.map(({ screen }) => screen))
   return left.filter(({ screen }) => open.has(screen))
 }
 

@@ -11,6 +11,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
+import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
 import { expenseDocument, paidTo, totalOf } from '../rules/expense.ts'
 import { moneyPart } from './money-part.ts'
@@ -188,17 +189,17 @@ const form: Editor<Expense> = {
       ? { title: 'Invalid', text: 'Enter valid amount.' }
       : !part.fits(expense)
         ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
-        : expense.in_bank > 0
-          ? await part.needsBank()
-          : undefined
+        : (expense.in_bank > 0 && (await part.needsBank())) || (await whyKept(expense.id, 'Update'))
     if (fault) await ui.alert(fault.title, fault.text)
-    else if (expense.id && (await must('checkexpenseAdjusted', expense.id))) {
-      await ui.alert('Cannot Update', 'Outstanding adjusted. Not able to Update. Contact admin.')
-      return false
-    }
     return !fault
   },
   focus: () => dateBox('exp_date').focus(),
+}
+
+/** What was paid of it later keeps it as it is. */
+async function whyKept(id: number | null, word: 'Update' | 'Delete') {
+  const paid = id !== null && (await must('checkexpenseAdjusted', id))
+  if (paid) return { title: `Cannot ${word}`, text: settledWords(`Outstanding adjusted. Not able to ${word}. Contact admin.`, paid) }
 }
 
 const period = periodBoxes(() => page.reload())
@@ -233,10 +234,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   days: { of: ({ exp_date }) => exp_date, amount: totalOf, totalAt: 'amount' },
   load: () => must('getExpenses', period.now()),
   read: id => must('getExpenseById', id),
-  keep: async ({ id }, doing) =>
-    doing === 'delete' && (await must('checkexpenseAdjusted', id))
-      ? { title: 'Cannot Delete', text: 'Outstanding adjusted. Not able to Delete. Contact admin.' }
-      : undefined,
+  keep: async ({ id }, doing) => (doing === 'delete' ? whyKept(id, 'Delete') : undefined),
   save: expense => saveVoucher({ kind: 'expense', voucher: expense, party: expense.exp_cus_name || expense.exp_descr }),
   staysInForm: true,
   says: 'Expense saved successfully.',
