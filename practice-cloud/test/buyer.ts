@@ -20,6 +20,7 @@ export interface Bought {
   /** Given on each rate, and on the whole bill. */
   onRate?: number
   onBill?: number
+  date?: string
 }
 
 export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof openTill>>, 'db' | 'openSaves'>) {
@@ -28,7 +29,7 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
   let count = 0
 
   /** Saves a purchase, or corrects the one named. It stays on credit. */
-  return async ({ party: id, lines: typed, inclusive = false, onRate = 0, onBill = 0 }: Bought, savedId: number | null = null) => {
+  return async ({ party: id, lines: typed, inclusive = false, onRate = 0, onBill = 0, date = day }: Bought, savedId: number | null = null) => {
     const [party] = await db.query<Party & { id: number; tax_type: number }>('SELECT * FROM cus_mas WHERE id = ?', id)
     const pricing = { inclusive, untaxed: !hasGst(party!.gst_num), mrpPricing: false, customerType: 0, taxFree: false }
     const lines: BillingItem[] = []
@@ -48,12 +49,12 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
       lines.push(withFigures(priced, pricing))
     }
     const number = savedId ? (await db.find<{ inv_num: string }>('pur_order_mas', { id: savedId }))[0]!.inv_num : `BUY/${++count}`
-    const now = { savedId, party, number, date: day, lines, salesType: 0, discountReason: '', note: '' } as unknown as BillState
+    const now = { savedId, party, number, date, lines, salesType: 0, discountReason: '', note: '' } as unknown as BillState
     const totals = billTotals(lines, { taxed: !pricing.untaxed, overallDiscount: onBill })
     const isClaimed = await chargesGst(db)
     const bill = {
       ...purchaseRecord(now, pricing, totals, { autoInvNum: false, uploaded_invoice_base64: null }),
-      stock: stockRows(lines, inclusive, day, !isClaimed),
+      stock: stockRows(lines, inclusive, date, !isClaimed),
     }
     const saved = await savePurchase({ bill, names: {}, party: party!.cus_name, draft: number }, page)
     if (!saved.success || saved.left.length > 0) throw new Error(`The purchase was not saved: ${JSON.stringify(saved)}`)
@@ -62,7 +63,7 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
       {
         invoiceId,
         number,
-        date: day,
+        date,
         cus_id: id,
         taxType: party!.tax_type,
         salesType: 0,
