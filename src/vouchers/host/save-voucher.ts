@@ -53,6 +53,8 @@ export interface SavedKind<V extends { id: number | null }> {
   sums: Sums<V>
   /** What two of them are compared by. */
   content: (voucher: V) => unknown[]
+  /** A new one as it was sent, where it differs only by what was paid of it since. */
+  asEntered?: (saved: V, sent: V) => V
   /** The ids of those that one of an earlier try can be among. */
   like: (cloud: UserCloud, voucher: V) => Promise<number[]>
 }
@@ -66,6 +68,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
   const { word, sums, day } = kind
   const textOf = (voucher: V | null) =>
     voucher ? JSON.stringify([day(voucher).slice(0, 10), ...kind.content(voucher).map(value => (typeof value === 'string' ? value : Number(value) || 0))]) : ''
+
+  const textAsEntered = (saved: V | null, sent: V) => textOf(saved && (kind.asEntered?.(saved, sent) ?? saved))
 
   /** What the sums still lack of the voucher. */
   const owed = (record: Record<V>, voucher: V): SumMove[] =>
@@ -98,16 +102,19 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
 
     const [held, holds] = [before ? sums.held(before) : {}, sums.held(voucher)]
     const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(mark => [mark, toPaise((holds[mark] ?? 0) - (held[mark] ?? 0))]))
-    const isWhole = owed(record, voucher).length === 0
+    const sent = record.last('entry')
+    const isSaved = sent?.fate === 'stands' && sent.is === textOf(voucher)
+    const isPaidSince = isSaved && textOf(before) !== sent.is && textAsEntered(before, voucher) === sent.is
     record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher } })
     try {
+      await followed(cloud, record, voucher) // first, for what was paid of it meanwhile may keep it from changing
       await writeSteps(cloud, record, async write => {
+        if (isPaidSince) return
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id || kind.mayLackId ? undefined : kind.idIn }
         const reply: ApiReply = await write(`The ${word}`, id ? kind.update : kind.add, voucher, told)
         if (!id && Number(reply[kind.idIn])) record.change({ id: Number(reply[kind.idIn]) })
-        if (isWhole) for (const move of sums.moves(voucher, before ?? undefined)) await sums.send(write, move, voucher)
+        for (const move of sums.moves(voucher, before ?? undefined)) await sums.send(write, move, voucher)
       })
-      if (!isWhole) await followed(cloud, record, voucher)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
@@ -134,7 +141,10 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       word,
       mark: 'entry',
       contentOf: textOf,
-      read: async (cloud, id) => textOf(await kind.read(cloud, id)),
+      async read(cloud, id, asked) {
+        const saved = await kind.read(cloud, id)
+        return asked.id === null ? textAsEntered(saved, asked) : textOf(saved)
+      },
       like: async (cloud, voucher) => (await kind.like(cloud, voucher)).map(id => ({ id })),
     },
     async complete(cloud, record) {
@@ -146,7 +156,10 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       const sent = record.last('entry')!
       if (sent.fate !== 'stands' && now === sent.was) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
-        return answer.success ? { success: true } : answer
+        if (answer.success) return { success: true }
+        if (!id || record.last('entry')?.fate !== 'refused' || owed(record, asked!).length > 0) return answer
+        record.end()
+        return { success: true, message: `It stays as it was entered first. ${answer.message}` }
       }
       await followed(cloud, record, asked!)
       record.end()

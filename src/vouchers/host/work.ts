@@ -1,12 +1,23 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../operations.ts'
 import { totalOf } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
 import { entries } from './entries.ts'
 import { headSums, type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
+
+interface Split {
+  in_cash: number
+  in_bank: number
+  in_credit: number
+}
+/** What is paid later has left the credit, and counts with what was paid at once. */
+function asEntered<V extends Split>(saved: V, { in_cash, in_bank, in_credit }: Split) {
+  const paid = sumOf([saved.in_cash, saved.in_bank, -in_cash, -in_bank])
+  return paid > 0 && compareMoney(saved.in_credit + paid, in_credit) === 0 ? { ...saved, in_cash, in_bank, in_credit } : saved
+}
 
 const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
   advance: {
@@ -46,6 +57,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
       in_provision,
       adv_inv_amt,
     ],
+    asEntered,
     like: async (cloud, expense) => {
       const listed = await cloud.must(vouchers.getExpenses, { from_date: expense.exp_date, to_date: expense.exp_date })
       return listed.filter(row => compareMoney(totalOf(row), totalOf(expense)) === 0).map(({ id }) => id)
@@ -72,6 +84,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
       in_bank,
       in_credit,
     ],
+    asEntered,
     like: async (cloud, income) =>
       (await cloud.must(vouchers.getOtherIncome, undefined)).filter(row => compareMoney(row.other_amt, income.other_amt) === 0).map(({ id }) => id),
   },

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { settle } from '../../books/settlements.ts'
-import { answering } from '../../test/answering.ts'
+import { answering, choosing } from '../../test/answering.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { entries } from '../host/entries.ts'
 import { vouchersWork } from '../host/work.ts'
@@ -89,13 +89,30 @@ test.each([
   expect([await books(), desk.left()]).toEqual([[expected, []], 0])
 })
 
-test('an expense that was paid later stays, and says by what', async () => {
-  const { db, openSaves } = await openTill()
-  const save = (id: number | null, exp_amt: number) =>
-    vouchersWork(openSaves()).saveVoucher({ kind: 'expense', voucher: { ...tea, id, exp_amt, in_credit: exp_amt }, party: 'Tea', draft: 'one' }, page)
-  const { id } = (await save(null, 120)) as { id: number }
+test.each([
+  { what: 'saved again', next: 120, answer: { success: true } },
+  { what: 'changed', next: 80, answer: { success: false, message: expect.stringContaining('open it in the Day Book and correct it to 0') } },
+  { what: 'completed', next: 0, answer: { success: true } },
+])('an expense whose answer got lost, and that was paid meanwhile, is there once when it is $what', async ({ next, answer }) => {
+  const { cloud, db, openSaves } = await openTill()
+  const unfinished = openSaves()
+  const { saveVoucher } = vouchersWork(unfinished)
+  const count = async () => (await db.query('SELECT id FROM exp_mas WHERE del_flag = 0')).length
+  const asked = <T>(work: () => T | Promise<T>) => answering(unfinished, choosing('change', 'same'), work)
+  const save = (exp_amt: number) =>
+    asked(() => saveVoucher({ kind: 'expense', voucher: { ...tea, exp_amt, in_credit: exp_amt }, party: 'Tea', draft: 'one' }, page))
+  const complete = async () => {
+    for (const { name } of unfinished.list()) expect(await asked(() => unfinished.complete(name))).toMatchObject({ success: true })
+  }
+  cloud.misbehave('addExpenseFull_desk', 'lost', 1)
+  await save(120)
+  const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM exp_mas')) as [{ id: number }]
+  const before = await count()
   await settle(db, 'expense', { cus_id: tea.per_sub_id, bill: id, entry_date: tea.exp_date, in_cash: 50, in_bank: 0 })
-  expect(await save(id, 80)).toMatchObject({ success: false, message: expect.stringContaining('open it in the Day Book and correct it to 0') })
+  if (next) expect(await save(next)).toMatchObject(answer)
+  unfinished.leave(page)
+  await complete()
+  expect([await count(), unfinished.list(), await disagreements(db)]).toEqual([before, [], []])
 })
 
 const day = today(new Date())
