@@ -45,10 +45,14 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
 
   async function openSite({ href, host }: URL, shown: Shown) {
     const { width, height } = shown
-    const opened = new Promise<Window>(done => awaited.set(href, done))
+    const opened = new Promise<Window>(done =>
+      awaited.set(href, window => {
+        void dress(window, shown) // before its first page comes, or fails
+        done(window)
+      }),
+    )
     await run(main.control, `void open(${JSON.stringify(href)}, '', 'popup,noopener,width=${width},height=${height}')`)
     const window = await opened
-    void dress(window, shown)
     void window.closed.then(() => open.delete(host))
     return window
   }
