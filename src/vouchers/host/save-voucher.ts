@@ -152,17 +152,17 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       const { asked } = own
       const saved = id ? await kind.read(cloud, id) : null
       const now = textOf(saved)
+      // One that an earlier try has made stands, and its page has told of a change that was refused.
+      const isRefused = record.last('entry')!.fate === 'refused' && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
       await tell(record, now)
       const sent = record.last('entry')!
-      if (sent.fate !== 'stands' && now === sent.was) {
+      if (!isRefused && sent.fate !== 'stands' && now === sent.was) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
-        if (answer.success) return { success: true }
-        if (!id || record.last('entry')?.fate !== 'refused' || owed(record, asked!).length > 0) return answer
-        record.end()
-        return { success: true, message: `It stays as it was entered first. ${answer.message}` }
+        return answer.success ? { success: true } : answer
       }
       await followed(cloud, record, asked!)
       record.end()
+      if (isRefused) return { success: true, message: `The last change of this ${word} was refused. It stays as it was before.` }
       return { success: true, message: now === sent.is ? undefined : `This ${word} was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
     },
   }
