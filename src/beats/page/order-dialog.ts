@@ -59,6 +59,7 @@ export function orderDialog(day: Day) {
     stockChecked: false,
     freeQuantity: true,
     showMrp: false,
+    editsAsk: false,
     userId: me.id,
     manufacturer: false,
     education: false,

@@ -18,7 +18,7 @@ import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { FeeReportFilter, FeeReportRow } from '../operations.ts'
 
-const edit = ({ id }: FeeReportRow) => guardEditDelete(() => go('educationbill', { edit: id }))
+const edit = ({ id }: FeeReportRow) => guardEditDelete(() => go('educationbill', { edit: id, unlocked: 1 }))
 const duplicate = ({ id, inv_num }: FeeReportRow) => go('educationbill', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
 
 const cancel = ({ id }: FeeReportRow): Promise<unknown> =>

@@ -10,11 +10,11 @@ import type { SettlementAsked } from '../operations.ts'
 import type { Line } from '../rules/entries.ts'
 import { sourceOf } from '../rules/sources.ts'
 
-/** Where a named record opens; an education business bills its fees on a page of their own. */
+/** Where a named record opens for who was let through to change it; an education business bills its fees on a page of their own. */
 export async function recordAddress(named: Named) {
   const billsFees = named.kind === 'sale' && !named.isLater && Number((await ask('getOrganisation')).org_type) === orgTypes.education
   const address = addressOf(named, billsFees)
-  return address && isBuilt(address.screen) ? address : undefined
+  if (address && isBuilt(address.screen)) return { ...address, query: { ...address.query, unlocked: 1 } }
 }
 
 /** Whether a record can open at all: what has no screen yet leads nowhere. */

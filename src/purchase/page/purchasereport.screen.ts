@@ -20,7 +20,7 @@ import { cancelPurchase } from './cancel-purchase.ts'
 import { printPurchaseInvoiceBarcodes } from './purchase-labels.ts'
 import { downloadSupplierPaper } from './supplier-paper.ts'
 
-const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id }))
+const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id, unlocked: 1 }))
 const cancel = ({ id }: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(id)) && page.load())
 
 /** With the purchase of a row. What the server doesn't answer ends it, in words of its own. */

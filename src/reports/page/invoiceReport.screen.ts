@@ -15,7 +15,7 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { invoiceColumns, invoiceDocument, invoiceFound, isCancelled } from '../rules/invoices.ts'
 import { cancelInvoice } from './cancel-invoice.ts'
 
-const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id }))
+const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id, unlocked: 1 }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
 const cancel = ({ id }: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(id)) && page.load())
 

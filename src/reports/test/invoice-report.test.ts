@@ -28,7 +28,7 @@ test('a saved bill is found without the mouse, by customer or amount, and opened
   await page.keyboard.press('Enter')
   expect((await rows(page))[0]).toContain(bill!.inv_num)
   await page.keyboard.press('Enter')
-  await page.waitForFunction(wanted => location.pathname === '/billing' && location.search === wanted, {}, `?edit=${bill!.id}`)
+  await page.waitForFunction(wanted => location.pathname === '/billing' && location.search === wanted, {}, `?edit=${bill!.id}&unlocked=1`)
 })
 
 test('the keys go on from the row that was clicked', async () => {

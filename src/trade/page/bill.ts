@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
-import { type BillState, withoutFigures } from '../rules/bill-state.ts'
+import { type BillState, figuresApart } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import { lineTracks } from '../rules/lines.ts'
 import type { Split } from '../rules/money-split.ts'
@@ -34,6 +34,8 @@ export interface BillFacts {
   freeQuantity: boolean
   /** Product suggestions show the MRP in place of the selling price. */
   showMrp: boolean
+  /** Who changes a saved one is asked for the company's password. */
+  editsAsk: boolean
   userId: number
 }
 
@@ -91,6 +93,7 @@ export function openBill<Own extends object, Sent>(
     note: '',
     savedId: null,
     savedDate: '',
+    unlocked: null,
     found: '',
     origins: {},
     held: new Map(),
@@ -104,13 +107,15 @@ export function openBill<Own extends object, Sent>(
   const tracks = lineTracks()
   const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
-  /** Its figures are in the record that is sent, or paid: what comes late would show, print and be booked otherwise than it is saved. */
-  const isFixed = () => bill.isRecorded || bill.isClosed
+  /** While its figures are on their way to the server, or paid: what came to change them, and counts only if it isn't saved after all. */
+  let missed: Partial<BillState> | undefined
+  const isFixed = () => missed !== undefined || bill.isClosed
 
-  function change(asked: Partial<BillState>) {
-    const changes = isFixed() ? withoutFigures(asked) : asked
-    if (changes !== asked && Object.keys(changes).length === 0) return
-    put(changes)
+  function change(changes: Partial<BillState>) {
+    if (!isFixed()) return put(changes)
+    const [figures, others] = figuresApart(changes)
+    if (missed) Object.assign(missed, figures)
+    if (Object.keys(figures).length === 0 || Object.keys(others).length > 0) put(others)
   }
   function put(changes: Partial<BillState>) {
     const before = state
@@ -141,8 +146,6 @@ export function openBill<Own extends object, Sent>(
     draft: crypto.randomUUID() as string,
     /** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
     isSaving: false,
-    /** From here to the end of its payment its figures are those that are saved. */
-    isRecorded: false,
     /** A saved one is on its way to the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
     /** What was scanned before there was a party is being put on it. Answers whether all of it is: else the user was told why not. */
@@ -239,6 +242,13 @@ export function openBill<Own extends object, Sent>(
       return index
     },
 
+    /** Its record is made: from here to the end of its payment page, print and accounts have the figures that are saved. */
+    fix: () => void (missed = {}),
+    free(isSaved: boolean) {
+      const changes = missed ?? {}
+      missed = undefined
+      if (!isSaved && Object.keys(changes).length > 0) change(changes)
+    },
     /** Saves the bill, then lets it be paid. Answers whether it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),
     /** The user is done with it: it takes nothing more, and what is typed from now on is for the next one. */

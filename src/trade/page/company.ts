@@ -42,6 +42,7 @@ async function read(): Promise<Company> {
       education: Number(org.org_type) === orgTypes.education,
       freeQuantity: settings.free_qty_enabled,
       showMrp: settings.show_mrp_in_search_enabled,
+      editsAsk: settings.edit_delete_pwd_enabled,
       userId: user?.user_id ?? 0,
     },
     inclusive: product.priceWithGst,

@@ -13,7 +13,7 @@ import { finderOf, isCode } from './product-finder.ts'
 const pause = (ms = 0) => new Promise(done => setTimeout(done, ms))
 
 /** Fields of the address that name a document, and the way on which it was come to. */
-const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
+const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
 
 /** The address of this page with no document on it. */
 export function emptyPage() {

@@ -6,6 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
+import { noteOpened } from './may-update.ts'
 
 interface Opener {
   /** The id of what is to be opened, as the address or the page before says it; it is asked once. */
@@ -21,7 +22,14 @@ export const namesDocument = (address = new URLSearchParams(location.search)) =>
 
 /** The first that is asked for is opened. */
 export const openers: Opener[] = [
-  { asked: address => address.get('edit'), previews: false, open: (bill, id) => openSaved(bill, () => bill.side.read(id)) },
+  {
+    asked: address => address.get('edit'),
+    previews: false,
+    async open(bill, id) {
+      const unlocked = new URLSearchParams(location.search).has('unlocked') ? 'given' : null // whoever led here has asked for the password
+      await openSaved(bill, () => bill.side.read(id), { own: { unlocked } })
+    },
+  },
   // A copy is a new bill: its own number, today's date, paid afresh.
   {
     asked: address => address.get('duplicate'),
@@ -70,6 +78,7 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
     terms: content().changes,
     content,
   })
+  noteOpened(bill)
   focusQuietly(the(bill.view.product))
   return true
 }

@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { isBookable, money } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
+import { mayUpdate } from './may-update.ts'
 
 /** Thrown before a save: something must be entered first. */
 export class NotYet extends Error {
@@ -24,7 +25,7 @@ async function isWanted(bill: Bill) {
   if (asked.has(bill)) return false
   asked.add(bill)
   try {
-    return (await bill.arriving) !== false && (await bill.wanted.run(true)) && isComplete(bill.now)
+    return (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
   } finally {
     asked.delete(bill)
   }
@@ -53,7 +54,8 @@ export async function saveBill(bill: Bill): Promise<boolean> {
     console.error(error)
     await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
   } finally {
-    bill.isSaving = bill.isRecorded = false
+    bill.isSaving = false
+    bill.free(saved !== undefined)
   }
   return saved !== undefined
 }
@@ -92,13 +94,14 @@ async function mayReplace(bill: Bill) {
 async function save(bill: Bill): Promise<SavedSale | undefined> {
   const { now, side } = bill
   const wasSaved = now.savedId !== null
-  bill.isRecorded = true
+  bill.fix()
   const record = await bill.beforeSave.run(side.record(bill))
   if (!(await mayReplace(bill))) return
   bill.change({ found: '' }) // from here on it may be this page's own
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
   const answer = await ui.busy(side.words.saving ?? 'Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
+    bill.free(false)
     const { title, message, detail, anyway, isPaused } = answer
     if (isPaused && (await bill.paused.run(false))) return
     const text = html`${message}${detail && html`<br><small>${detail}</small>`}`
@@ -109,7 +112,7 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   }
 
   const { invoiceId, number, more, held, left, old } = answer
-  bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held) })
+  bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held), ...(!wasSaved && { unlocked: 'made' }) })
   if (left.length > 0) await ui.alert('Saved, but not all of it', `The ${name(bill)} is saved. Save it once more to complete ${left.join(', ')}.`)
   else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', more)
   return { invoiceId, number: bill.now.number, wasSaved, old }

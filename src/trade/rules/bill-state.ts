@@ -21,6 +21,8 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: string
+  /** Why it can be changed without asking for the password for edits: that was given, or this page has made it, as long as it isn't paid. */
+  unlocked: 'given' | 'made' | null
   /** What it said when it was opened, as a text to compare; empty once this page has saved it. */
   found: string
   /** What it is made of: each is closed once the document stands. */
@@ -39,6 +41,8 @@ export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ fr
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
 
 const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
-/** What may still be noted on a bill whose figures stand. */
-export const withoutFigures = (changes: Partial<BillState>): Partial<BillState> =>
-  Object.fromEntries(Object.entries(changes).filter(([field]) => !figures.includes(field)))
+/** What changes a bill's figures, and what can be noted on it when they stand. */
+export function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>, others: Partial<BillState>] {
+  const pick = (isFigure: boolean) => Object.fromEntries(Object.entries(changes).filter(([field]) => figures.includes(field) === isFigure))
+  return [pick(true), pick(false)]
+}

@@ -1,0 +1,20 @@
+// Where the company wants a password for edits, a saved document takes it as it is saved again. Looking at it, printing it and taking its payment are
+// free, however it was opened.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import type { Bill } from './bill.ts'
+
+const content = (bill: Bill) => bill.now.party && JSON.stringify(bill.side.record(bill))
+const opened = new WeakMap<Bill, ReturnType<typeof content>>()
+/** It stands on the page as it is saved. */
+export const noteOpened = (bill: Bill) => void opened.set(bill, content(bill))
+
+/** Whether it may be saved: the password was given, or it isn't needed. */
+export async function mayUpdate(bill: Bill) {
+  const { facts, side, now } = bill
+  if (!facts.editsAsk || !side.payments || now.savedId === null || now.unlocked === 'given') return true
+  const isFree = now.unlocked === 'made' || opened.get(bill) === content(bill)
+  if (isFree && !(await side.payments.settled(now.savedId)).acc_id) return true
+  if (!(await guardEditDelete(() => true))) return false
+  bill.change({ unlocked: 'given' })
+  return true
+}
