@@ -204,6 +204,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       async fill(party: number, group: number | null, saved: Partial<GroupPaymentData | SettlementGroupData> = {}) {
         Object.assign(this, { party, group })
         box(date).value = saved.entry_date?.slice(0, 10) || today(new Date())
+        box(date).toggleAttribute('data-saved', group !== null)
         if (remarks) box(remarks).value = saved.remarks ?? ''
         if (saved.bank_ref_no === undefined) BankRef.reset(bank)
         else BankRef.set(bank, saved.bank_ref_no)

@@ -4,7 +4,7 @@ import { type Day, isDay, nearest, today } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { ask, watchSaves } from './ask.ts'
 import { renewed } from './lifetime.ts'
-import { settled } from './ui.ts'
+import { isBusy, message } from './ui.ts'
 
 /** The days that take entries. */
 export interface EntryYear {
@@ -64,7 +64,8 @@ export function installAnotherDay() {
   renewed.on(lookForYear)
   watchSaves(() => lookForYear)
   addEventListener('nivra:yearLocked', async () => {
-    await settled() // what is being saved keeps its date until that has ended
+    // What is being saved keeps its date until the user hears how that has ended.
+    while (isBusy() && !(await message.now())) await new Promise(done => setTimeout(done, 50))
     await readYear()
   })
 }

@@ -17,7 +17,7 @@ export interface Screen {
   only?: OrgType[]
   /** The boxes of entry dates, which lie in the active financial year. */
   dates?: string[]
-  /** The boxes of other dates that begin with today, and take any. */
+  /** Other boxes that begin with today, and take any day. */
   days?: string[]
   /** A document is being entered: on such a page the search boxes hold entries too. */
   document?: true
@@ -89,7 +89,16 @@ const pages = {
   deposit_withdrawal: { title: 'Deposit Withdrawal', kind: 'entry', group: 'Receipts', menu: 40, dates: ['withdraw_date'], document: true },
 
   creditors: { title: 'Payments Pending', kind: 'report', group: 'Payments', menu: 7, dates: ['modal_entry_date', 'fs_date'], document: true, ownExport: true },
-  expense: { title: 'Expense', kind: 'entry', group: 'Payments', menu: 8, dates: ['exp_date'], document: true, ownExport: true },
+  expense: {
+    title: 'Expense',
+    kind: 'entry',
+    group: 'Payments',
+    menu: 8,
+    dates: ['exp_date'],
+    days: ['from_date', 'to_date'],
+    document: true,
+    ownExport: true,
+  },
   withdrawal: { title: 'Capital Withdrawal & Loan Repayment', kind: 'entry', group: 'Payments', menu: 9, dates: ['withdraw_date'], document: true },
   deposit: { title: 'Deposit', kind: 'entry', group: 'Payments', menu: 41, dates: ['deposit_date'] },
   statutory: { title: 'Statutory Dues', kind: 'entry', group: 'Payments', menu: 42, dates: ['pay_date'] },
@@ -192,7 +201,7 @@ const pages = {
   combined_old: { title: 'Accounts Report', kind: 'report', ownExport: true },
   npo_report: { title: 'Receipts & Payments', kind: 'report', group: 'Accounts', menu: 84, ownExport: true },
   contra: { title: 'Contra', kind: 'entry', group: 'Accounts', menu: 85, dates: ['contra_date'], document: true },
-  journal_entry: { title: 'Journal', kind: 'entry', group: 'Accounts', menu: 86, dates: ['jv_date'], document: true },
+  journal_entry: { title: 'Journal', kind: 'entry', group: 'Accounts', menu: 86, dates: ['jv_date'], days: ['to_date'], document: true },
   reserve_fund: { title: 'Reserve Fund Entry', kind: 'entry', group: 'Accounts', menu: 87, dates: ['fund_date'] },
   bank_reconciliation: { title: 'Bank Reconciliation', kind: 'report', group: 'Accounts', menu: 23 },
   bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63, sorts: true },
