@@ -22,7 +22,7 @@ const rates = (db: Database) =>
   )
 
 export const firstRates = [0, 3, 5, 12, 18, 28, 40]
-/** Until 21 September 2025 most goods were at these: who enters older bills switches them on. */
+/** Hardly anything is at these since 22 September 2025: who enters older bills switches them on. */
 export const formerRates = [12, 28]
 
 export const taxes: Subsystem = {
