@@ -2,6 +2,7 @@
 export { advances } from './advances.ts'
 export { balances } from './balances.ts'
 export { capital } from './capital.ts'
+export { documentTax } from './document-tax.ts'
 export { gstReturn } from './gst-return.ts'
 export { lockedYears } from './locked-years.ts'
 export { parties } from './parties.ts'

@@ -55,12 +55,12 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   },
   card: party => (isWalkIn(party) ? undefined : must('getCustomerDetails', { customerId: party.id })),
 
-  pricing: ({ inclusive, estimate, customerType, party }, { taxed, mrpEnabled }) => ({
+  pricing: ({ inclusive, estimate, customerType, party, wasTaxed }, { taxed, mrpEnabled }) => ({
     inclusive,
     mrpPricing: inclusive && mrpEnabled,
     customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
-    taxFree: estimate || (inclusive && !taxed),
-    untaxed: !taxed,
+    taxFree: estimate || (inclusive && !taxed && !wasTaxed),
+    untaxed: !taxed && !wasTaxed,
   }),
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
@@ -76,7 +76,10 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   checksStock: true,
 
   record: bill => ({
-    ...salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
+    ...salesInvoice(
+      { ...bill.now, party: bill.now.party! },
+      { userId: bill.facts.userId, taxed: !bill.pricing().untaxed, customerType: bill.pricing().customerType, totals: bill.totals() },
+    ),
     origins: bill.now.origins,
     blocks: blockAmounts(bill.now.lines),
   }),

@@ -1,6 +1,6 @@
 // A saved sales bill back on the screen, or on its way to paper.
 import type { Catalogue } from '../../trade/operations.ts'
-import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import type { SavedInvoice } from '../operations.ts'
 import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
 import { quantities } from './stock-plan.ts'
@@ -8,7 +8,7 @@ import { quantities } from './stock-plan.ts'
 /** Without a catalogue it is the bill as it was made. */
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,
-  ...billFromSaved(saved, catalogue, untaxed),
+  ...billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)),
   held: quantities(saved.items),
   estimate: Number(saved.est_stat) === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },

@@ -72,7 +72,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
   const kind: EwayKind = {
     prefix: '',
-    rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: bill.facts.taxed ? 'INV' : 'BIL' }) },
+    rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: bill.pricing().untaxed ? 'BIL' : 'INV' }) },
     read: async () => ({ success: true, data: data() }),
     unread: '',
     missing: 'Please fill Vehicle No, Transport Type, and Distance',

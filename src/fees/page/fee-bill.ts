@@ -51,12 +51,12 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   },
   card: party => must('getCustomerDetails', { customerId: party.id }),
 
-  pricing: (_now, { taxed }) => ({
+  pricing: ({ wasTaxed }, { taxed }) => ({
     inclusive: false,
     mrpPricing: false,
     customerType: 0,
     taxFree: false,
-    untaxed: !taxed,
+    untaxed: !taxed && !wasTaxed,
     discountOn: 'line',
     discountStays: true,
     discount: 'Concession',

@@ -4,7 +4,7 @@ import { hasGst } from '../../toolkit/rules/fields.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
-import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
 
@@ -31,8 +31,7 @@ const sharedIn = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnTy
 /** Without a catalogue it is the purchase as it was made. */
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
-  const wasTaxed = Number(saved.tot_cgst) + Number(saved.tot_sgst) > 0
-  const bill = billFromSaved(saved, catalogue, !wasTaxed && !hasGst(party?.gst_num))
+  const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))
   const parts = sharedIn(saved, bill.lines)
   // A product may have another rate by now: what its lines were given goes with them.
   const onGroups = new Map<string, number>()
@@ -48,6 +47,6 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
-    taxedBy: wasTaxed ? Number(saved.customer_id) : 0,
+    taxedBy: bill.wasTaxed ? Number(saved.customer_id) : 0,
   }
 }

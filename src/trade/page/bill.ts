@@ -93,6 +93,7 @@ export function openBill<Own extends object, Sent>(
     note: '',
     savedId: null,
     savedDate: '',
+    wasTaxed: false,
     unlocked: null,
     found: '',
     origins: {},
@@ -151,7 +152,9 @@ export function openBill<Own extends object, Sent>(
     /** What was scanned before there was a party is being put on it. Answers whether all of it is: else the user was told why not. */
     arriving: undefined as Promise<boolean> | undefined,
     /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
-    mayBeTaxed: Boolean(side.buys) || facts.taxed,
+    get mayBeTaxed() {
+      return Boolean(side.buys) || facts.taxed || state.wasTaxed
+    },
     get now() {
       return state
     },

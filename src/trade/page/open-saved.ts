@@ -4,6 +4,7 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
+import { withFigures } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
 import { noteOpened } from './may-update.ts'
@@ -65,9 +66,9 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
     const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = shown()
     const notSold = copied ? gone : []
     return {
-      lines: lines.filter((_line, place) => !notSold.includes(place)),
+      lines: copied ? lines.filter((_line, place) => !notSold.includes(place)).map(line => withFigures(line, bill.pricing())) : lines,
       lost: notSold.map(place => lines[place]!.prod_name),
-      changes: { ...content, ...(copied ? { held: new Map() } : { savedId, savedDate, number, date, held }), ...own },
+      changes: { ...content, ...(copied ? { held: new Map(), wasTaxed: false } : { savedId, savedDate, number, date, held }), ...own },
     }
   }
   await fillBill(bill, copied ? kinds.copy : kinds.saved, {

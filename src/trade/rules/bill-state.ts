@@ -21,6 +21,8 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: string
+  /** The saved one charged GST, and goes on charging it, whatever GSTIN the company has by now. */
+  wasTaxed: boolean
   /** Why it can be changed without asking for the password for edits: that was given, or this page has made it, as long as it isn't paid. */
   unlocked: 'given' | 'made' | null
   /** What it said when it was opened, as a text to compare; empty once this page has saved it. */

@@ -109,6 +109,10 @@ const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: Sa
     ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   ])
 
+/** Bills of long ago kept the tax of their lines alone. */
+export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
+  [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
+
 /** A saved bill as its page holds it. Without a catalogue it is the bill as it was made, to be printed again. */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = Number(saved.gst_price_mode) === 1
@@ -119,6 +123,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
     party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
     savedId: saved.id,
     savedDate: saved.inv_date,
+    wasTaxed: wasTaxed(saved),
     found: contentOf(saved),
     number: saved.inv_num,
     date: saved.inv_date,
