@@ -207,11 +207,14 @@ test('a company without a bank account is paid in cash; a part by bank waits unt
   expect([await money(till), await till.wrong()]).toMatchObject([[{ in_cash: 288, in_bank: 0, in_credit: 0 }], []])
 })
 
-test('accounts that could not be read don’t hold up who pays in cash', async () => {
+test('accounts that could not be read don’t hold up who pays in cash, once they can be', async () => {
   const till = await openTill()
   till.cloud.misbehave('getOrgBanksnew_desk', 'refuse')
   await till.page.reload()
   await bill(till, 'Ganesh', 10)
+  await till.enter({ cash: 288 })
+  await till.press('s')
+  expect(await till.told()).toBe('Bank Required: The bank accounts could not be read. Try again.')
   till.cloud.behave()
   await till.pay({ cash: 288 })
   expect(await money(till)).toMatchObject([{ in_cash: 288 }])

@@ -26,6 +26,7 @@ export function payingBank(select: HTMLSelectElement) {
       let now = await accounts
       if (!now.isRead || (now.isNone && byBank)) now = await (accounts = read()) // they may be there by now, to be looked at before the next press
       if (select.value && !byBank) return // in cash there is nothing to look at
+      if (!now.isRead) return { ...says, text: 'The bank accounts could not be read. Try again.' }
       if (!now.isNone) return says
       return byBank ? { ...says, text: 'There is no bank account yet. Enter it under Organisation.' } : undefined
     },

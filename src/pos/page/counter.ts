@@ -26,6 +26,9 @@ import { seating, tables } from './tables.ts'
 import { showProducts } from './tiles.ts'
 import './pos.css'
 
+/** So long a bill waits for its number. */
+const NUMBER_MS = 5000
+
 export type Counter = ReturnType<typeof openCounter>
 
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
@@ -89,9 +92,17 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     held.forget()
   }
 
+  /** A line that was cut is back: the number is asked for again and again, and comes within moments. */
+  const numbered = () =>
+    new Promise<void>(done => {
+      setTimeout(done, NUMBER_MS)
+      bill.whenChanged(({ number }) => number && done())
+    })
+
   async function generate(): Promise<unknown> {
     await bill.added()
-    const { party, lines, date } = bill.now
+    const { party, lines, date, number } = bill.now
+    if (party && lines.length > 0 && date && !number) await ui.busy('Waiting for the bill’s number…', numbered)
     if (isComplete(bill.now)) return bill.generate()
     if (!party) await ui.alert('Select Customer', 'Please select a customer first.', 'info')
     else if (lines.length === 0) await ui.alert('No Items', 'Add at least one product to the bill.', 'info')

@@ -99,6 +99,17 @@ test('with the line cut the kitchen hears of an order within three seconds', asy
   expect(await held()).toEqual([expect.stringContaining('₹95.00')])
 })
 
+test('once the line is back a bill waits for its number, and is made', async () => {
+  const { page, tap, cloud, pay } = await openCounter()
+  cloud.misbehave('*', 'drop')
+  await page.reload()
+  await tap('Masala Dosa')
+  await page.waitForSelector('.order tbody tr')
+  cloud.behave()
+  await page.keyboard.press('F8')
+  await pay()
+})
+
 test('a PC that is a counter only opens with it, without menus, until it is switched back', async () => {
   const { page, origin, tap, pay, db } = await openCounter()
   await page.evaluate(() => {

@@ -22,6 +22,8 @@ function textIn(file: Uint8Array) {
     return decode('windows-1252')
   }
 }
+/** Some programs write ="0012" between the commas, so that a spreadsheet leaves it as it is. */
+const plainly = (text: string) => text.replace(/(?<=^|[,;\t|\n])(?:="([^"\n]*)"|"=""([^"\n]*)""")(?=[,;\t|\r\n]|$)/g, '"$1$2"')
 const isText = (text: string) => !text.includes('\0') && (/<table/i.test(text) || /[,;\t|]/.test(text))
 
 function shown({ t, v = '', z }: CellObject): SheetCell {
@@ -53,7 +55,7 @@ function readWorkbook(): Read {
     if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }) }
     const text = textIn(file)
     if (text.split('\n', most.cells + 1).length > most.cells) throw new TooLarge()
-    if (isText(text)) return { cells: cellsIn(text, { type: 'string', raw: true }) }
+    if (isText(text)) return { cells: cellsIn(plainly(text), { type: 'string', raw: true }) }
   } catch (error) {
     if (error instanceof TooLarge) return { refused: error.message }
     if (/password/i.test(String(error))) return { refused: 'This workbook has a password. Save it without one, and try again.' }

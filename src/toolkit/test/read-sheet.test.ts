@@ -82,6 +82,7 @@ test('files of banks and other programs are read as they are written', async () 
   const row = ['05/04/2026', '000123456789012345678', 'नमक', '₹1,000.00']
   expect(await read(strToU8(`${row.slice(0, 3)},"${row[3]}"\n`))).toEqual([row])
   expect(await read(strToU8(`${row.join('\t')}\r\n`))).toEqual([row])
+  expect(await read(strToU8(`${row.slice(0, 3).map(cell => `="${cell}"`)},"=""${row[3]}"""\r\n`))).toEqual([row])
   expect(await read(strToU8(`<html><table><tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr></table></html>`))).toEqual([row])
   const sheet = utils.aoa_to_sheet([
     ['Date', 'Cheque', 'Tax'],
