@@ -5,7 +5,7 @@ import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { oldCopies } from '../rules/old-copies.ts'
-import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
+import { hideOrgDetailsForPrint, orgOfBill, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import type { Documents } from './documents.ts'
@@ -17,10 +17,10 @@ class NoPrintMeta extends Refusal {}
 const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
 /** What the server must know of a document to tell about it. */
-type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null }
+type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
-  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0 }: Printed): Promise<PrintMeta> {
+  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
     const { success, message, data } = await cloud.userApi('getPrintInvoiceMeta', {
       created_usr,
       inv_pass_num: invoiceNo || '',
@@ -30,7 +30,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     })
     if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
     const meta = data as PrintMeta
-    return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
+    const org = hideOrgDetailsForPrint(orgOfBill(meta.org, { docType, totals }))
+    return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org, printed_at: new Date().toISOString() }
   }
 
   async function drawn(template: TemplateId, data: InvoiceData, { isShared = false } = {}) {

@@ -22,6 +22,10 @@ export const isOrgPrintHidden = (org: Org) => Number(org.hide_org_print) === 1
 
 export const isCompositionOrg = (org: Org) => Number(org.is_composition) === 1
 
+/** A bill that charged GST is the tax invoice that it was, though its company is under the composition scheme by now. */
+export const orgOfBill = (org: Org, { docType, totals }: Partial<Pick<InvoiceData, 'docType' | 'totals'>>): Org =>
+  isCompositionOrg(org) && !docType && totals && totals.cgst + totals.sgst > 0 ? { ...org, org_gst: org.org_gst_display ?? '', is_composition: 0 } : org
+
 /** What such a business gives its customers says so; its other documents don't. */
 export const isCompositionSaleDoc = (org: Org, { docType }: InvoiceData) => isCompositionOrg(org) && !docType
 

@@ -3,6 +3,7 @@ import { serialNumHtml, serialNumLines } from '../../trade/rules/serial-text.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
+import { orgOfBill } from '../rules/print-meta.ts'
 import { compactTerms, trimmedTerms } from '../rules/rich-text.ts'
 import { settlementOf } from '../rules/settlement.ts'
 import { namedTax, taxBreakup } from '../rules/taxes.ts'
@@ -53,6 +54,16 @@ test.each(Object.keys(layouts) as (keyof typeof layouts)[])(
     for (const text of ['BILL OF SUPPLY', composition.org_gst_display, 'Composition taxable person']) expect(page).toContain(text)
   },
 )
+
+test('a bill that charged GST is a tax invoice still when its company is under the composition scheme; one that charged none is a bill of supply', () => {
+  const { totals } = aBill()
+  const page = (tax: number) => {
+    const bill = { totals: { ...totals, cgst: tax, sgst: tax } }
+    return textOf(printed('1', bill, { org: orgOfBill(composition, bill) }))
+  }
+  for (const text of ['TAX INVOICE', composition.org_gst_display, 'CGST']) expect(page(6.25)).toContain(text)
+  expect(page(0)).toContain('BILL OF SUPPLY')
+})
 
 const priced = { gst_price_mode: 1 }
 test.each([
