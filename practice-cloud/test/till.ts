@@ -1,5 +1,5 @@
 // A counter that speaks to the practice cloud as the Sales page does: the same requests in the same order.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
@@ -166,13 +166,11 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   /** What a PC keeps of saves that were cut off. Another one is the same PC after a new start. */
-  const openSaves = (pc = 'counter') =>
-    openUnfinished({
-      folder: join(folder, pc),
-      session: { ...login, onChange: () => {} },
-      cloud: host,
-      tell: () => {},
-    } as unknown as Host)
+  const openSaves = (pc = 'counter') => {
+    const own = join(folder, pc)
+    mkdirSync(own, { recursive: true })
+    return openUnfinished({ folder: own, session: { ...login, onChange: () => {} }, cloud: host, tell: () => {} } as unknown as Host)
+  }
 
   return { cloud, db, ask, must, sell, balances, host, openSaves }
 }

@@ -14,7 +14,6 @@ import { hasFree } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
 import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
-import { outletStock } from './outlet-stock.ts'
 
 export type SalesOrder = Bill<OrderState, OrderRecord>
 
@@ -51,7 +50,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
 
   own: newOrder,
   withParty: () => ({}),
-  catalogue: outletStock,
+  catalogue: sale.catalogue,
   card: sale.card,
   cardHasState: true,
 

@@ -4,6 +4,7 @@ import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
@@ -72,12 +73,27 @@ function offerEnds(order: SalesOrder) {
   the('#soCancelBtn').addEventListener('click', () => void cancel())
 }
 
-/** Lines tell what is in stock on the order's day. */
+/**
+ * List and lines tell what is in stock on the order's day, in the main outlet: orders keep their goods back there, whoever takes them. The catalogue of
+ * somebody who belongs to a godown tells what lies in that.
+ */
 function followStock(bill: SalesOrder) {
+  const mine = ask('getMyStockLocation')
   let shelves = bill.catalogue
+  let ofOutlet: typeof shelves | undefined
+  const toOutlet = latest(
+    async () => ((await mine)?.loc_id ? ask('getStockTransferProducts', { godown_id: 0, trans_date: bill.now.date }) : []),
+    goods => {
+      if (goods.length === 0) return
+      const stock = new Map(goods.map(({ id, available_stock }) => [id, available_stock]))
+      ofOutlet = { ...bill.catalogue, products: bill.catalogue.products.map(product => ({ ...product, available_stock: stock.get(product.id) ?? 0 })) }
+      bill.setCatalogue(ofOutlet)
+    },
+  )
   bill.whenChanged(({ lines }) => {
     if (bill.catalogue === shelves) return
     shelves = bill.catalogue
+    if (shelves !== ofOutlet) void toOutlet()
     if (lines.length === 0) return
     const stock = new Map(shelves.products.map(({ id, available_stock }) => [id, available_stock]))
     bill.change({ lines: lines.map(line => ({ ...line, available_stock: stock.get(line.id) })) })

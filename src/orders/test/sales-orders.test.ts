@@ -149,7 +149,7 @@ test('an order that the stock can’t fill names what is short; nothing is kept'
   await till.party('Ganesh')
   await till.add('Tata Salt', 5)
   const inOutlet = await stockOf(till.db, 8, today(new Date()), { place: 0 })
-  expect(await till.text('#billingTableBody tr')).toContain(`Stock: ${inOutlet}`) // not what lies in his godown
+  await till.page.waitForSelector(`#billingTableBody ::-p-text(Stock: ${inOutlet})`) // not what lies in his godown
   await till.setCell(1, 'qty', 900)
   expect(await till.told()).toContain(`Tata Salt 1 kg — only ${inOutlet} available`)
   expect(await till.text('#billingTableBody [data-field=qty]')).toBe('5')
