@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { resultParts } from '../../src/books/statements.ts'
+import { bookStock, transferStock } from '../../src/books/stock.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
@@ -63,4 +64,27 @@ test('5,000 screws for 1,234 are worth that, and a fitting is spent with its par
   await buy({ party, lines: both, onRate: 100 })
   expect(await since()).toEqual([1684, -450])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('goods arrive at what they cost when they left, also when their purchase is corrected later', async () => {
+  const { db, buy, party, kettle, pan, worthOf } = await openShop()
+  const godown = 1
+  const move = (qty: number, from_stk: number, to_stk: number, prod_id = kettle) =>
+    transferStock(db, { stk_trans_date: day, from_stk, to_stk, items: [{ prod_id, prod_qty: qty }], created_usr: 1 })
+  const lies = async () => [await worthOf(kettle, 0), await worthOf(kettle, godown), await worthOf(kettle)]
+  const bought: Bought = { party, lines: ofBoth(kettle, pan, [150, 200]), onRate: 500, onBill: 90 }
+  const first = await buy(bought)
+  await buy({ party, lines: [{ prod_id: kettle, qty: 16, price: 150 }] })
+  await move(6, 0, godown)
+  expect(await lies()).toEqual([4384.5, 661.5, 5046])
+  await move(20, 0, godown) // 18 of the first purchase, and 2 of the other
+  await move(8, godown, 0)
+  expect(await lies()).toEqual([2982, 2064, 5046])
+  await buy({ ...bought, onBill: 0 }, first)
+  expect(await lies()).toEqual([3000, 2100, 5100])
+
+  await bookStock(db, 'sale', { prod_id: pan, qty: 4, day })
+  await buy({ party, lines: [{ prod_id: pan, qty: 5, price: 300 }] })
+  await move(8, 0, godown, pan)
+  expect([await worthOf(pan, 0), await worthOf(pan, godown), await worthOf(pan)]).toEqual([900, 1680, 2580])
 })

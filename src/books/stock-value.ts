@@ -2,8 +2,8 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
-import { normalizeStockMoves } from './normalize-stock.ts'
 import { endOf, movedAt, movesGoods, stockMoves } from './stock.ts'
+import { type Layered, layersOf } from './stock-layers.ts'
 
 /** What is left of a product or batch, and apart from it what went out beyond all that came in: 0 or below. Amounts aren't rounded. */
 export interface Left {
@@ -24,13 +24,8 @@ export interface Where {
   of?: readonly number[]
 }
 
-interface Move {
+interface Move extends Layered {
   id: number
-  flow: 1 | -1
-  qty: number
-  cost: number
-  pur_id: number
-  moment: string
 }
 
 /** The movements up to a day's end, and which products or batches need a closer look: something went back, or more went out than came in. */
@@ -62,21 +57,16 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** What is left after these movements of a product. What was used beyond the stock in hand comes off later goods. */
-export function remainder(moves: Pick<Move, 'flow' | 'qty' | 'cost' | 'pur_id' | 'moment'>[]) {
-  const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
-  const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
-  const { stocks, uses } = normalizeStockMoves(ins, outs)
-  let used = uses.reduce((sum, { qty }) => sum + qty, 0)
-  let [closing_qty, closing_amt] = [0, 0]
-  for (const { qty, cost } of stocks) {
-    const taken = Math.min(qty, used)
-    used -= taken
-    closing_qty += qty - taken
-    closing_amt += (qty - taken) * cost
+/** What is left after these movements of a product. */
+export function remainder(moves: readonly Layered[]) {
+  const { layers, missing, newest } = layersOf(moves)
+  const overflow_qty = missing > 1e-6 ? -missing : 0
+  return {
+    closing_qty: layers.reduce((sum, { qty }) => sum + qty, 0),
+    closing_amt: layers.reduce((sum, { qty, cost }) => sum + qty * cost, 0),
+    overflow_qty,
+    overflow_amt: overflow_qty * newest,
   }
-  const overflow_qty = used > 1e-6 ? -used : 0
-  return { closing_qty, closing_amt, overflow_qty, overflow_amt: overflow_qty * (ins.at(-1)?.cost ?? 0) }
 }
 
 /** What is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */

@@ -1,10 +1,12 @@
 // The one book of stock. Rows of `stock_mas` come in, rows of `stock_use_mas` go out, each of a kind and of a document; a row below 0 goes back.
 // A transfer does both. Every figure of stock is a filter or a sum over these movements.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Bill } from './bills.ts'
 import { among, type Database, type Value } from './database.ts'
 import { moment } from './money.ts'
+import { layersOf } from './stock-layers.ts'
 import { needOpenYear } from './years.ts'
 
 const kinds = {
@@ -60,13 +62,16 @@ const moves = {
   FROM stock_use_mas WHERE del_flag = 0`,
 }
 
+/** Those of an earlier Nivra know only their day. */
+const transferred = "CASE t.moment WHEN '' THEN t.stk_trans_date ELSE t.moment END"
+
 /** The movements as a table to select from. */
 export const stockMoves = `(
   ${moves.stock_mas}
   UNION ALL ${moves.stock_use_mas}
-  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.to_stk, t.stk_trans_date, 1, d.prod_qty, d.stock_amt
+  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.to_stk, ${transferred}, 1, d.prod_qty, d.stock_amt
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0
-  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, t.stk_trans_date, -1, d.prod_qty, 0
+  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, ${transferred}, -1, d.prod_qty, 0
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0)`
 
 /** What a unit of a product `p` is called in the stock, and what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
@@ -160,6 +165,7 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
     const batch = batch_id || (await newestBatch(db, prod_id))
     const stock_date = moment(kind === 'opening' ? addDays(day, -1) : day)
     await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
+    await costTransfers(db, prod_id, day)
   } else for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
@@ -169,6 +175,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'pu
   if (!row) throw new Refusal('This entry no longer exists')
   await beforeMoving(db, kind, row.moment.slice(0, 10))
   await db.update('stock_mas', { id }, { qty, stock_amt: cost })
+  await costTransfers(db, row.prod_id, row.moment.slice(0, 10))
 }
 
 /** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
@@ -176,6 +183,7 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
   if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
   for (const { id } of rows) await db.remove(kinds[kind], { id })
+  if (kinds[kind] === 'stock_mas') for (const { prod_id, moment } of rows) await costTransfers(db, prod_id, moment.slice(0, 10))
   return rows
 }
 
@@ -240,24 +248,61 @@ export async function transferStock(db: Database, { items, ...transfer }: Transf
   const { from_stk: place, to_stk, stk_trans_date: day } = transfer
   if (place === to_stk) throw new Refusal('From and To location cannot be the same')
   await beforeMoving(db, 'transfer', day)
-  const stk_trans_id = await db.insert('stk_transfer_mas', transfer)
+  // What arrives lies behind all that came in the same second.
+  const stk_trans_id = await db.insert('stk_transfer_mas', { ...transfer, moment: `${moment(day)}.9` })
   for (const { prod_id, prod_qty } of items) {
     const left = await stockOf(db, prod_id, day, { place })
     if (!(prod_qty > 0) || prod_qty > left + 1e-9) {
       const [product] = await db.query<{ prod_name: string }>('SELECT prod_name FROM prod_mas WHERE id = ?', prod_id)
       throw new Refusal(`${product?.prod_name ?? `Product ${prod_id}`} has only ${left} available`)
     }
-    for (const { batch_id, qty } of await shared(db, prod_id, { qty: prod_qty }, place)) {
-      const [came] = await db.query<{ cost: number }>(
-        `SELECT cost FROM ${stockMoves} m WHERE prod_id = ? AND batch_id = ? AND flow = 1 AND place = ? ORDER BY moment DESC, id DESC LIMIT 1`,
-        prod_id,
-        batch_id ?? 0,
-        place,
-      )
-      await db.insert('stk_transfer_det', { stk_trans_id, prod_id, batch_id, prod_qty: qty, stock_amt: came?.cost })
-    }
+    await writeTransferred(db, { id: stk_trans_id, day, place }, prod_id, await shared(db, prod_id, { qty: prod_qty }, place))
   }
   return stk_trans_id
+}
+
+interface Transferred {
+  id: number
+  day: Day
+  /** From where. */
+  place: number
+}
+
+/** Goods arrive at what they cost when they left, and the oldest leave first. `cost` is known of those of which the place had none. */
+async function writeTransferred(db: Database, { id, day, place }: Transferred, prod_id: number, batches: (BatchLine & { cost?: number })[]) {
+  const before = await db.query<Moved>(
+    `SELECT * FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt(place)} AND ${movesGoods} AND moment < ? AND NOT (kind = 'transfer' AND moment >= ? AND doc > ?)
+     ORDER BY moment, id`,
+    prod_id,
+    endOf(day),
+    day,
+    id,
+  )
+  const { layers, newest } = layersOf(before)
+  for (const { batch_id, qty, cost = newest } of batches)
+    for (let left = qty; left > 0; ) {
+      const [oldest = { qty: left, cost }] = layers
+      const prod_qty = Number(Math.min(left, oldest.qty).toFixed(4))
+      if (prod_qty > 0) await db.insert('stk_transfer_det', { stk_trans_id: id, prod_id, batch_id, prod_qty, stock_amt: oldest.cost })
+      left = Number((left - prod_qty).toFixed(4))
+      oldest.qty -= prod_qty
+      if (oldest.qty < 0.0001) layers.shift()
+    }
+}
+
+/** What came in, or its cost, has changed: so does the cost of what was transferred since. */
+async function costTransfers(db: Database, prod_id: number, since: Day) {
+  const moved = await db.query<Transferred & { batch_id: number; qty: number; cost: number }>(
+    `SELECT t.id, t.stk_trans_date AS day, t.from_stk AS place, d.batch_id, SUM(d.prod_qty) AS qty, MAX(d.stock_amt) AS cost
+     FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.prod_id = ? AND d.del_flag = 0 AND t.stk_trans_date >= ?
+     GROUP BY t.id, t.stk_trans_date, t.from_stk, d.batch_id ORDER BY t.stk_trans_date, t.id, MIN(d.id)`,
+    prod_id,
+    since,
+  )
+  for (const batches of groupsOf(moved, ({ id }) => id).values()) {
+    await db.remove('stk_transfer_det', { stk_trans_id: batches[0].id, prod_id })
+    await writeTransferred(db, batches[0], prod_id, batches)
+  }
 }
 
 /** Goods move in an open year only. What the stock was worth on a day is kept (`stock_worth`) until something moves on or before that day. */

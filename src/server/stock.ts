@@ -45,7 +45,7 @@ export const stock: Subsystem = {
     stk_transfer_mas: columns({
       entered: true,
       whole: `from_stk to_stk created_usr ${onTheWay.whole}`,
-      text: `stk_trans_date created_at ${onTheWay.text}`,
+      text: `stk_trans_date moment created_at ${onTheWay.text}`,
     }),
     stk_transfer_det: columns({ entered: true, keeps: { prod_id: 'stock transfers' }, whole: 'stk_trans_id batch_id', money: 'prod_qty stock_amt' }),
     stock_worth: columns({ entered: true, money: 'value', text: 'day' }),

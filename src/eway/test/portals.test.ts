@@ -95,7 +95,10 @@ test('what the portals get of a purchase, a challan, a bill and a transfer adds 
     itemList: [row(180, 'NOS', 18, true)],
   })
   const moved = sent('einvoice/generateStockTransferEwaybill')[0]!.ewbPayload
-  const [stock] = await db.query<{ worth: number }>('SELECT ROUND(SUM(prod_qty * stock_amt), 2) AS worth FROM stk_transfer_det WHERE stk_trans_id = 1')
+  const [stock] = await db.query<{ worth: number }>(
+    `SELECT ROUND(SUM(worth), 2) AS worth FROM (
+       SELECT ROUND(SUM(prod_qty * stock_amt), 2) AS worth FROM stk_transfer_det WHERE stk_trans_id = 1 GROUP BY prod_id) products`,
+  )
   expect(moved).toMatchObject({ totalValue: stock!.worth, totInvValue: stock!.worth, igstValue: 0, fromAddr2: 'Shree Lakshmi Traders', toPincode: 570016 })
   expect(sent('einvoice/generate')[0]!.invoiceJson).toMatchObject({
     ItemList: [{ IsServc: 'N', UnitPrice: 100, TotAmt: 200, Discount: 10, AssAmt: 190, IgstAmt: 34.2, TotItemVal: 224.2 }],

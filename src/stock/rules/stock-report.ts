@@ -77,8 +77,10 @@ const sumOf = (rows: readonly StockRow[], figure: (row: StockRow) => number) => 
 
 /** What orders keep back of these rows, and what the statements count, for there nothing has left; undefined when there is none. */
 export function keptForOrders(rows: readonly StockRow[]) {
-  const kept = toPaise(sumOf(rows, ({ kept_amt = 0 }) => kept_amt))
-  return kept > 0 ? { kept, closing: toPaise(kept + sumOf(rows, ({ closing_amt }) => closing_amt)) } : undefined
+  const available = sumOf(rows, ({ closing_amt }) => closing_amt)
+  const closing = toPaise(available + sumOf(rows, ({ kept_amt = 0 }) => kept_amt))
+  const kept = toPaise(closing - available)
+  return kept > 0 ? { kept, closing } : undefined
 }
 
 export const kindName = ({ prod_cat }: Pick<StockRow, 'prod_cat'>, manufacturer: boolean) =>

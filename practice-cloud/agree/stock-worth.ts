@@ -1,0 +1,26 @@
+import type { Database } from '../../src/books/database.ts'
+import { movesGoods, stockMoves } from '../../src/books/stock.ts'
+import { type Left, stockLeft } from '../../src/books/stock-value.ts'
+import { today } from '../../src/toolkit/rules/calendar.ts'
+import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
+
+/** A transfer alone changes no value: goods that have only come in and been moved are worth the same at all places together as in the company. */
+export async function stockWorth(db: Database) {
+  const moved = await db.query<{ id: number }>(
+    `SELECT prod_id AS id FROM ${stockMoves} m WHERE ${movesGoods} GROUP BY prod_id
+     HAVING SUM(CASE WHEN kind = 'transfer' THEN 1 ELSE 0 END) > 0 AND SUM(CASE WHEN kind <> 'transfer' AND (flow = -1 OR qty < 0) THEN 1 ELSE 0 END) = 0`,
+  )
+  if (moved.length === 0) return []
+  const of = moved.map(({ id }) => id)
+  const left = (place?: number) => stockLeft(db, today(new Date()), { place, of })
+  const places = await db.query<{ id: number }>('SELECT 0 AS id UNION ALL SELECT id FROM godown_mas')
+  const atPlaces: Left[] = []
+  for (const { id } of places) atPlaces.push(...(await left(id)))
+  return (await left()).flatMap(({ id, closing_amt }) => {
+    const own = atPlaces.filter(row => row.id === id)
+    const sum = own.reduce((total, row) => total + row.closing_amt, 0)
+    // Who deletes a purchase whose goods were moved on leaves one place without them.
+    if (own.some(row => row.overflow_qty < 0) || compareMoney(sum, closing_amt) === 0) return []
+    return `product ${id} is worth ${money(closing_amt)}, but ${money(sum)} at its places`
+  })
+}

@@ -1,0 +1,26 @@
+// What is left of goods that came at different costs: the oldest leave first.
+import { normalizeStockMoves } from './normalize-stock.ts'
+
+/** A movement of a product, as `stockMoves` has it. */
+export interface Layered {
+  flow: 1 | -1
+  qty: number
+  cost: number
+  pur_id: number
+  moment: string
+}
+
+/** What these movements of a product leave, the oldest first. What was used beyond the stock in hand comes off later goods; `missing` is what is still to come. */
+export function layersOf(moves: readonly Layered[]) {
+  const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
+  const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
+  const { stocks, uses } = normalizeStockMoves(ins, outs)
+  let missing = uses.reduce((sum, { qty }) => sum + qty, 0)
+  const layers: { qty: number; cost: number }[] = []
+  for (const { qty, cost } of stocks) {
+    const taken = Math.min(qty, missing)
+    missing -= taken
+    if (qty > taken) layers.push({ qty: qty - taken, cost })
+  }
+  return { layers, missing, newest: ins.at(-1)?.cost ?? 0 }
+}
