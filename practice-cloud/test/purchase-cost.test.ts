@@ -88,3 +88,19 @@ test('goods arrive at what they cost when they left, also when their purchase is
   await move(8, 0, godown, pan)
   expect([await worthOf(pan, 0), await worthOf(pan, godown), await worthOf(pan)]).toEqual([900, 1680, 2580])
 })
+
+test('whichever batch is sold, the batches add up to what their product is worth, also at one place', async () => {
+  const { db, must, kettle, worthOf } = await openShop()
+  const [older, newer] = [(await db.find<{ id: number }>('prod_batch', { prod_id: kettle }))[0]!.id, await db.insert('prod_batch', { prod_id: kettle })]
+  for (const [batch_id, cost] of [[older, 20] as const, [newer, 25] as const]) await bookStock(db, 'entry', { prod_id: kettle, batch_id, qty: 10, cost, day })
+  const values = async (loc: number | string = 'all') =>
+    (await must('getBrandwiseStockReport', { prod_id: kettle, loc })).data.map(({ stock_value }: { stock_value: number }) => stock_value)
+  expect(await values()).toEqual([200, 250])
+  await bookStock(db, 'sale', { prod_id: kettle, batch_id: newer, qty: 10, day })
+  expect([await values(), await worthOf(kettle)]).toEqual([[250, 0], 250])
+  await transferStock(db, { stk_trans_date: day, from_stk: 0, to_stk: 1, items: [{ prod_id: kettle, prod_qty: 4 }], created_usr: 1 })
+  expect([await values(0), await values(1)]).toEqual([
+    [150, 0],
+    [100, 0],
+  ])
+})

@@ -2,31 +2,69 @@
 import type { Database } from '../books/database.ts'
 import { endOf, keptUnit, movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import { openings, productMoves, registerLines } from '../books/stock-register.ts'
-import { type Left, stockLeft, type Where } from '../books/stock-value.ts'
+import { stockLeft, type Where } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { compareMoney } from '../toolkit/rules/inr.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 const placeOf = (loc: unknown) => (loc === undefined || loc === null || loc === '' || loc === 'all' ? undefined : Number(loc) || 0)
 const dayOf = (day: unknown) => (day ? String(day) : today(new Date()))
-const nothing: Omit<Left, 'id'> = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0 }
+const nothing = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0, kept_amt: 0 }
+type Worth = typeof nothing
 
-async function leftById(db: Database, { to, loc }: Request, where: Where = {}) {
-  const left = new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), ...where })).map(({ id, ...rest }) => [id, rest]))
-  return (id: number) => left.get(id) ?? nothing
-}
+/** What never moved isn't among them. */
+const leftById = async (db: Database, { to, loc }: Request, where: Where = {}) =>
+  new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), ...where })).map(({ id, ...rest }) => [id, rest]))
 
 /** What is available, and what that is worth less than all that lies there: orders keep the rest. */
-async function availableById(db: Database, asked: Request, by: Where['by']) {
+async function availableById(db: Database, asked: Request, { by, of }: Pick<Where, 'by' | 'of'> = {}): Promise<Map<number, Worth>> {
   const held = await db.query<{ prod_id: number }>(
     `SELECT prod_id FROM ${stockMoves} m WHERE NOT (${movesGoods}) AND ${movedAt(placeOf(asked.loc))} AND moment < ? GROUP BY prod_id HAVING SUM(qty) <> 0`,
     endOf(dayOf(asked.to)),
   )
-  const available = await leftById(db, asked, { by, available: true })
+  const available = await leftById(db, asked, { by, of, available: true })
   const all = held.length > 0 ? await leftById(db, asked, { by, of: held.map(({ prod_id }) => prod_id) }) : available
-  return (id: number) => {
-    const left = available(id)
-    return { ...left, kept_amt: Math.max(0, all(id).closing_amt - left.closing_amt) }
+  return new Map([...available].map(([id, left]) => [id, { ...left, kept_amt: Math.max(0, (all.get(id)?.closing_amt ?? 0) - left.closing_amt) }]))
+}
+
+const total = (rows: readonly Worth[], figure: (row: Worth) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
+const amountOf = ({ closing_amt, overflow_amt }: Worth) => closing_amt + overflow_amt
+
+/** The batches of a product as parts of it. The oldest goods leave it first, whichever batch is sold: where that doesn't add up, each piece has the average. */
+function partsOf(product: Worth, batches: readonly Worth[]): readonly Worth[] {
+  const kept = total(batches, ({ kept_amt }) => kept_amt)
+  if (compareMoney(total(batches, amountOf), amountOf(product)) === 0 && compareMoney(kept, product.kept_amt) === 0) return batches
+  const cost = amountOf(product) / (product.closing_qty + product.overflow_qty || 1)
+  return batches.map(batch => ({
+    ...batch,
+    closing_amt: batch.closing_qty * cost,
+    overflow_amt: batch.overflow_qty * cost,
+    kept_amt: kept ? (batch.kept_amt * product.kept_amt) / kept : 0,
+  }))
+}
+
+/** Of so many products a query names each. */
+const MOST_NAMED = 1000
+
+/** What is available of each batch: together they are worth what their product is. */
+async function batchesById(db: Database, asked: Request, batches: readonly { prod_id: number; batch_id: number }[]) {
+  const left = await availableById(db, asked, { by: 'batch_id' })
+  const moved = groupsOf(
+    batches.filter(({ batch_id }) => left.has(batch_id)),
+    ({ prod_id }) => prod_id,
+  )
+  const several = [...moved].filter(([, own]) => own.length > 1)
+  if (several.length === 0) return left
+  const products = await availableById(db, asked, { of: several.length > MOST_NAMED ? undefined : several.map(([id]) => id) })
+  for (const [id, own] of several) {
+    const parts = partsOf(
+      products.get(id)!,
+      own.map(({ batch_id }) => left.get(batch_id)!),
+    )
+    for (const [place, { batch_id }] of own.entries()) left.set(batch_id, parts[place]!)
   }
+  return left
 }
 
 export const stockReports: Subsystem['answers'] = {
@@ -37,8 +75,8 @@ export const stockReports: Subsystem['answers'] = {
       prod_id ? Number(prod_id) : null,
       prod_id ? Number(prod_id) : null,
     )
-    const left = await availableById(db, asked, 'prod_id')
-    return done(products.map(product => ({ ...product, ...left(product.id) })))
+    const left = await availableById(db, asked)
+    return done(products.map(product => ({ ...product, ...(left.get(product.id) ?? nothing) })))
   },
 
   async getStockReportNew_desk({ from, to, loc }, { db }) {
@@ -52,7 +90,7 @@ export const stockReports: Subsystem['answers'] = {
     const has = (field: 'brand_name' | 'category' | 'model_name') => products.some(product => product[field].trim() !== '')
     return done({
       products: products.map(product => {
-        const { closing_qty, closing_amt, overflow_qty } = left(product.prod_id)
+        const { closing_qty, closing_amt, overflow_qty } = left.get(product.prod_id) ?? nothing
         return { ...product, opening: opening.get(product.prod_id), closing: closing_qty + overflow_qty, closing_amt }
       }),
       lines: await registerLines(db, first, last, place),
@@ -63,17 +101,17 @@ export const stockReports: Subsystem['answers'] = {
   },
 
   async getBrandwiseStockReport({ prod_id, ...asked }, { db }) {
-    const batches = await db.query<{ batch_id: number }>(
+    const batches = await db.query<{ prod_id: number; batch_id: number }>(
       `SELECT p.id AS prod_id, b.id AS batch_id, COALESCE(NULLIF(b.barcode, ''), '-') AS barcode, p.brand_name, p.category AS prod_name, p.model_name, b.prod_code
        FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
        WHERE b.del_flag = 0 AND p.del_flag = 0 AND p.ledg_stat = 0 AND (? IS NULL OR p.id = ?) ORDER BY COALESCE(p.brand_name, ''), p.category, b.id`,
       prod_id ? Number(prod_id) : null,
       prod_id ? Number(prod_id) : null,
     )
-    const left = await availableById(db, asked, 'batch_id')
+    const left = await batchesById(db, asked, batches)
     return done(
       batches.map(batch => {
-        const { closing_amt: stock_value, ...rest } = left(batch.batch_id)
+        const { closing_amt: stock_value, ...rest } = left.get(batch.batch_id) ?? nothing
         return { ...batch, ...rest, stock_value }
       }),
     )
