@@ -152,7 +152,7 @@ test('what was booked on the wrong customer is taken back by correcting it to 0;
   const owed = async () => (await pending(db, 'sale')).map(({ acc_id, final_credit }) => [acc_id, final_credit])
   const before = await owed()
   const [{ acc_id, cus_id, inv_num, final_credit }] = (await pending(db, 'sale')) as [PendingBill]
-  const receipt = { cus_id, entry_date: '2026-12-01', in_cash: final_credit + 36, in_bank: 0 }
+  const receipt = { cus_id, entry_date: today(new Date()), in_cash: final_credit + 36, in_bank: 0 }
   const said = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   const closed = () => page.waitForFunction(() => !document.querySelector('.modal.show'))
   const question = `Bill ${inv_num} owes ₹ ${money(final_credit)} again. The advance of ₹ 36.00 that it left goes.`
