@@ -42,3 +42,37 @@ test('a till bills on over the midnight of 31 March, and goes on in the new year
   ])
   expect(await till.wrong()).toEqual([])
 })
+
+test('a bill whose year was closed before it was paid keeps its date; the payment is left, and completed once its year is open again', async () => {
+  const till = await openTill()
+  const { page, origin, db } = till
+  const office = await openScreen('home', { cloud: till.cloud, as: 2 })
+  const setClock = movingClock(page)
+  await setClock('2027-03-31T23:58+05:30')
+  await page.bringToFront()
+  await page.reload()
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 10)
+  await till.generate()
+  await setClock('2027-04-01T00:01+05:30')
+  const [old] = await db.query<{ id: number }>('SELECT id FROM fy_mas WHERE active = 1')
+  await office.host.ask('addFy', { start_year: 2027, make_active: true }, office.windows.main)
+  await till.press('s')
+  await page.waitForSelector('.swal2-title ::-p-text(Financial year locked)')
+  await till.told()
+  await page.waitForSelector('#fyReadOnlyBar ::-p-text(this entry is dated 31/03/2027)')
+  void page.goto(`${origin}/home`).catch(() => {})
+  expect(await till.told()).toContain('Leave without saving?')
+
+  const complete = async () => {
+    await page.waitForFunction(() => document.activeElement?.matches('#unfinishedModal [data-complete]'))
+    await page.keyboard.press('Enter')
+  }
+  await complete()
+  expect(await till.told()).toContain('Not Completed')
+  await office.host.ask('setActiveFy', { id: old!.id }, office.windows.main)
+  await complete()
+  await page.waitForSelector('#unfinishedModal', { hidden: true })
+  expect(await db.query('SELECT inv_date, inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')).toEqual([{ inv_date: '2027-03-31', inv_num: 'SLT/26-27/122' }])
+  expect(await till.wrong()).toEqual([])
+})
