@@ -63,6 +63,29 @@ test('what was scanned before the save is on the bill, though its stock is still
   expect([bill!.grand_tot_amt, await till.text('#payTotal')]).toEqual([379, '379.00'])
 })
 
+test('goods are scanned, the customer is chosen last, and Alt+S follows at once: all of them are on the bill', async () => {
+  const till = await openTill()
+  const { page } = till
+  await till.setting('stock_check_enabled', '1')
+  await page.reload()
+  const { ask } = till.host
+  till.host.ask = async (name, args, from) => {
+    if (name === 'getTotalPlateByProduct') await new Promise(done => setTimeout(done, 300))
+    return ask(name, args, from)
+  }
+  for (const [place, code] of ['8900010331441', '8900010329592', '8900010334039'].entries()) {
+    await page.focus('#customerSearch')
+    await till.scan(code)
+    await page.waitForSelector(`::-p-text(${place + 1} scanned, waiting for the customer)`)
+  }
+  await till.party('Ganesh')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('s')
+  await page.keyboard.up('Alt')
+  await page.waitForSelector('#accountingModal.show')
+  expect(await linesOf(till)).toHaveLength(3)
+})
+
 test('a refused bill gives its stock back; one without an answer is looked for, and made only when it is not there', async () => {
   const till = await openTill()
   const salt = await till.stock('Tata Salt')

@@ -6,14 +6,15 @@ import type { Bill } from './bill.ts'
 const content = (bill: Bill) => bill.now.party && JSON.stringify(bill.side.record(bill))
 const opened = new WeakMap<Bill, ReturnType<typeof content>>()
 /** It stands on the page as it is saved. */
-export const noteOpened = (bill: Bill) => void opened.set(bill, content(bill))
+export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill, content(bill))
 
 /** Whether it may be saved: the password was given, or it isn't needed. */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill
   if (!facts.editsAsk || !side.payments || now.savedId === null || now.unlocked === 'given') return true
   const isFree = now.unlocked === 'made' || opened.get(bill) === content(bill)
-  if (isFree && !(await side.payments.settled(now.savedId)).acc_id) return true
+  const settled = isFree && (await side.payments.settled(now.savedId).catch(() => null))
+  if (settled && !settled.acc_id) return true
   if (!(await guardEditDelete(() => true))) return false
   bill.change({ unlocked: 'given' })
   return true
