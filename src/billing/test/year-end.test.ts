@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
-test('a till bills on over the midnight of 31 March, and goes on in the new year once that is opened on another PC', async () => {
+/** With `TODAY` the shop may be beyond these days already. */
+const beforeThat = test.runIf(today(new Date()) < '2027-03-31')
+
+beforeThat('a till bills on over the midnight of 31 March, and goes on in the new year once that is opened on another PC', async () => {
   const till = await openTill()
   const { page } = till
   const office = await openScreen('home', { cloud: till.cloud, as: 2 })
@@ -43,7 +47,7 @@ test('a till bills on over the midnight of 31 March, and goes on in the new year
   expect(await till.wrong()).toEqual([])
 })
 
-test('a bill whose year was closed before it was paid keeps its date; the payment is left, and completed once its year is open again', async () => {
+beforeThat('a bill whose year was closed before it was paid keeps its date; the payment is left, and completed once its year is open again', async () => {
   const till = await openTill()
   const { page, origin, db } = till
   const office = await openScreen('home', { cloud: till.cloud, as: 2 })

@@ -6,6 +6,7 @@ import { openCounter } from '../../pos/test/counter.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 
 interface Entry extends Pick<Awaited<ReturnType<typeof openScreen>>, 'page' | 'cloud'> {
   db: Database
@@ -90,7 +91,10 @@ const entries: Record<string, () => Promise<Entry>> = {
   },
 }
 
-test.each(Object.keys(entries))(
+/** With `TODAY` the shop may be beyond these days already. */
+const beforeThat = test.runIf(today(new Date()) < '2026-12-31')
+
+beforeThat.each(Object.keys(entries))(
   '%s goes on over midnight, New Year and 31 March, and in a year that is opened on another PC',
   async name => {
     const { page, cloud, company, db, date, begin, save, pay, days } = await entries[name]!()
@@ -115,6 +119,7 @@ test.each(Object.keys(entries))(
       expect.poll(async () => (await db.query<{ day: string }>(days)).slice(0, saved.length).map(({ day }) => day.slice(0, 10))).toEqual(saved)
     await page.bringToFront()
     await comesOn('2026-12-31T23:59')
+    await page.waitForFunction(date => document.querySelector<HTMLInputElement>(date)?.value || document.querySelector(`.modal ${date}`), {}, date)
     await itIs('2027-01-01T00:01')
     await begin()
     await isDated('2027-01-01')

@@ -12,6 +12,9 @@ import { renewed } from './lifetime.ts'
 import { openRecord } from './open-record.ts'
 import { ui } from './ui.ts'
 
+/** A page that was just being opened at midnight has filled its boxes by then. */
+const OPENS_MS = 5000
+
 /** The address names a saved entry. */
 export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
@@ -124,7 +127,10 @@ export function installEntryDates() {
 
   whenAnotherDay((times, before) => {
     now = times
-    if (before && before.day !== now.day) endDay(before)
+    if (before && before.day !== now.day) {
+      endDay(before)
+      setTimeout(() => endDay(before), OPENS_MS)
+    }
     if (before?.year && before.year !== now.year) endYear(before)
     check()
   })
