@@ -3,6 +3,7 @@
 import { type Day, isDay, nearest, today } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { ask, watchSaves } from './ask.ts'
+import { framedWindows } from './framed.ts'
 import { renewed } from './lifetime.ts'
 import { isBusy, message } from './ui.ts'
 
@@ -56,6 +57,9 @@ export function installAnotherDay() {
   setInterval(look, 1000)
   // The first press or move of the day finds it there, also on a PC that has just woken up.
   for (const event of ['focus', 'pointermove', 'pointerdown', 'keydown']) addEventListener(event, look, { capture: true, passive: true })
+  addEventListener('nivra:yearLocked', () => {
+    for (const inside of framedWindows()) inside.dispatchEvent(new Event('nivra:yearLocked')) // the host tells the window's own page
+  })
   if (!readsYear) return
 
   void readYear()
