@@ -46,7 +46,7 @@ test('a bill keeps what it held before each change, also before the first; steps
     [expect.stringMatching(/ #2$/), '1 × 60.00 = 60.00'],
   ])
 
-  expect((await ask('deleteInvoice_desk', { invoiceId: 0 })).success).toBe(false)
+  expect((await ask('markInvoiceDeleted_desk', { invoiceId: 0 })).success).toBe(false)
   expect((await trail()).total).toBe(3) // the bill, the change of the other, and of how that was paid
   const auditor = 6
   expect([(await ask('getAuditTrail_desk', {}, 5)).status, (await ask('getAuditTrail_desk', {}, auditor)).status]).toEqual([403, 200])

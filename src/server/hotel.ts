@@ -1,7 +1,21 @@
 // The front desk of a hotel: rooms, what they can have, and who stays in them.
 
 import type { BookingToSave, RoomToSave } from '../booking/operations.ts'
-import { amountsOf, BILLED, CANCELLED, CLEANING, clashOf, countsOf, type Held, INSIDE, RESERVED, stateOn, unsent } from '../booking/rules/stay.ts'
+import {
+  amountsOf,
+  BILLED,
+  CANCELLED,
+  CLEANING,
+  clashOf,
+  countsOf,
+  type Held,
+  INSIDE,
+  isClosed,
+  READY,
+  RESERVED,
+  stateOn,
+  unsent,
+} from '../booking/rules/stay.ts'
 import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { walkIn } from '../masters/rules/party.ts'
@@ -36,8 +50,10 @@ const parties = collection('cus_mas', 'cus_name')
 const clock = () => indiaClock(new Date()).slice(0, 16).replace('T', ' ')
 const roomFields = 'p.id AS prod_id, p.room_no, p.room_type, p.floor_name, p.floor_ord, p.max_adults, p.room_stat, p.descr, b.prod_price AS rate_day'
 const inOrder = 'ORDER BY p.floor_ord, p.floor_name, LENGTH(p.room_no), p.room_no, p.id'
-const listed = `SELECT k.*, p.room_no, p.room_type, c.cus_name, c.cus_phone, c.gst_num, c.cus_addr, COALESCE(i.inv_num, '') AS inv_num
-  FROM hotel_booking k JOIN prod_mas p ON p.id = k.room_id JOIN cus_mas c ON c.id = k.cus_id LEFT JOIN bill_mas i ON i.id = k.bill_id`
+/** An invoice that was cancelled is none. */
+const listed = `SELECT k.*, p.room_no, p.room_type, c.cus_name, c.cus_phone, c.gst_num, c.cus_addr, COALESCE(i.id, 0) AS bill_id,
+    COALESCE(i.inv_num, '') AS inv_num
+  FROM hotel_booking k JOIN prod_mas p ON p.id = k.room_id JOIN cus_mas c ON c.id = k.cus_id LEFT JOIN bill_mas i ON i.id = k.bill_id AND i.del_flag = 0`
 
 /** Rows by whose they are. */
 function owned<R extends Request>(rows: readonly R[], owner: keyof R) {
@@ -70,20 +86,30 @@ async function whole(db: Database, stays: (Stay & Request)[]) {
   })
 }
 
+async function findStay(db: Database, id: unknown) {
+  const [stay] = await db.query<Stay>(`${listed} WHERE k.id = ?`, Number(id))
+  if (!stay) throw new Refusal('This booking no longer exists')
+  return stay
+}
+const whyOver = ({ book_no, book_stat }: Stay) => `${book_no} is already ${book_stat === CANCELLED ? 'cancelled' : 'checked out'}.`
 /** One that can still be changed. */
 async function openStay(db: Database, id: unknown) {
-  const [stay] = await db.query<Stay>('SELECT * FROM hotel_booking WHERE id = ?', Number(id))
-  if (!stay) throw new Refusal('This booking no longer exists')
-  if (stay.book_stat >= BILLED) throw new Refusal(`${stay.book_no} is already ${stay.book_stat === CANCELLED ? 'cancelled' : 'checked out'}.`)
+  const stay = await findStay(db, id)
+  if (stay.book_stat >= BILLED) throw new Refusal(whyOver(stay))
   return stay
 }
 const staysIn = (db: Database, room_id: unknown) => db.query<Stay>('SELECT * FROM hotel_booking WHERE room_id = ? AND book_stat < 2', Number(room_id))
 
-async function letIn(db: Database, { id, room_id }: Pick<Stay, 'id' | 'room_id'>) {
-  const inside = (await staysIn(db, room_id)).find(other => other.id !== id && other.book_stat === INSIDE)
-  if (inside) throw new Refusal(`Another guest is still in this room. Check ${inside.book_no} out first.`)
-  await db.update('hotel_booking', { id, book_stat: RESERVED }, { book_stat: INSIDE, checked_in_at: clock() })
+/** Refuses a stay whose room others have. `enters`: its guest goes in now. */
+async function needRoom(db: Database, stay: Pick<Stay, keyof Held | 'room_id'>, enters: boolean) {
+  const clash = clashOf(stay, await staysIn(db, stay.room_id), { today: today(new Date()), enters })
+  if (!clash) return
+  if (enters && clash.book_stat === INSIDE) throw new Refusal(`Another guest is still in this room. Check ${clash.book_no} out first.`)
+  throw new Refusal(`This room is taken on these days by ${clash.book_no}. Choose other dates or another room.`)
 }
+const letIn = (db: Database, id: number) => db.update('hotel_booking', { id, book_stat: RESERVED }, { book_stat: INSIDE, checked_in_at: clock() })
+/** Somebody has slept there; a room that is out of service stays so. */
+const sendCleaners = (db: Database, room_id: number) => db.update('prod_mas', { id: room_id, room_stat: READY }, { room_stat: CLEANING })
 
 /** The list replaces what was there; what the kitchen has was cooked, and stays. */
 async function replaceItems(db: Database, booking_id: number, items: Pick<Item, 'prod_id' | 'qty' | 'rate'>[]) {
@@ -143,7 +169,9 @@ export const hotel: Subsystem = {
     },
     async hotelAvailability_desk({ room_id, check_in, check_out, id }, { db }) {
       const stays = await db.query<Stay & Request>(`${listed} WHERE k.room_id = ? AND k.book_stat < 2 ORDER BY k.check_in`, Number(room_id))
-      const clash = clashOf({ check_in, check_out }, stays, { id: Number(id) || 0, today: today(new Date()) })
+      const [before] = await db.find<Stay>('hotel_booking', { id: Number(id) || 0 })
+      const asked = { id: 0, book_stat: RESERVED, ...before, check_in, check_out }
+      const clash = clashOf(asked, stays, { today: today(new Date()), enters: before?.book_stat === INSIDE && before.room_id !== Number(room_id) })
       return done({ clash: clash ? { book_stat: clash.book_stat, cus_name: clash.cus_name, check_in: clash.check_in, check_out: clash.check_out } : null })
     },
     async hotelCustomerAdd_desk({ cus_name, cus_phone, gst_num, cus_addr, cus_city, cus_email }, { db }) {
@@ -180,8 +208,11 @@ export const hotel: Subsystem = {
       if (!(stay.check_in < stay.check_out)) return refuse('Check-out date must be after the check-in date.')
       const [room] = await db.query("SELECT id FROM prod_mas WHERE id = ? AND room_no <> '' AND del_flag = 0", Number(stay.room_id))
       if (!room) return refuse('This room no longer exists')
-      const clash = clashOf(stay, await staysIn(db, stay.room_id), { id: Number(id) || 0, today: today(new Date()) })
-      if (clash) return refuse(`This room is taken on these days by ${clash.book_no}. Choose other dates or another room.`)
+      const { room_id, check_in, check_out } = stay
+      const moves = before?.book_stat === INSIDE && before.room_id !== Number(room_id)
+      const enters = before?.book_stat === INSIDE ? moves : Boolean(check_in_now)
+      await needRoom(db, { id: 0, book_stat: RESERVED, ...before, room_id, check_in, check_out }, enters)
+      if (moves) await sendCleaners(db, before.room_id)
       const book_no = before?.book_no ?? (await nextNumber(db, today(new Date()), { table: 'hotel_booking', column: 'book_no', usual: 'BK/' }))
       const booking_id = before
         ? before.id
@@ -197,7 +228,7 @@ export const hotel: Subsystem = {
           await db.insert('hotel_booking_fac', { booking_id, fac_id, prod_id: line.prod_id, fac_name: line.fac_name, icon: line.icon, rate_day: line.rate_day })
       }
       await replaceItems(db, booking_id, items)
-      if (check_in_now) await letIn(db, { id: booking_id, room_id: Number(stay.room_id) })
+      if (check_in_now) await letIn(db, booking_id)
       return done({ id: booking_id, book_no })
     },
     async hotelBookingGet_desk({ id }, { db }) {
@@ -219,7 +250,10 @@ export const hotel: Subsystem = {
       return done(fresh.map(({ prod_name, qty }) => ({ name: prod_name, qty })))
     },
     async hotelBookingCheckIn_desk({ id }, { db }) {
-      await letIn(db, await openStay(db, id))
+      const stay = await openStay(db, id)
+      if (stay.book_stat === INSIDE) return done() // the same once more
+      await needRoom(db, stay, true)
+      await letIn(db, stay.id)
       return done()
     },
     async hotelBookingCancel_desk({ id }, { db }) {
@@ -242,11 +276,20 @@ export const hotel: Subsystem = {
       return done(stay ?? null)
     },
     async hotelBookingCheckout_desk({ id, bill_id, clean }, { db }) {
-      const [stay] = await db.find<Stay>('hotel_booking', { id: Number(id) })
-      if (stay?.book_stat === BILLED && stay.bill_id === Number(bill_id)) return done()
-      const { room_id } = await openStay(db, id)
-      await db.update('hotel_booking', { id: Number(id) }, { book_stat: BILLED, bill_id, checked_out_at: clock() })
-      if (clean) await db.update('prod_mas', { id: room_id }, { room_stat: CLEANING })
+      const stay = await findStay(db, id)
+      if (stay.book_stat === BILLED && stay.bill_id === Number(bill_id)) return done()
+      if (isClosed(stay)) return refuse(whyOver(stay))
+      const [other] = await db.query<Stay>(
+        'SELECT book_no FROM hotel_booking WHERE bill_id = ? AND room_id = ? AND id <> ?',
+        Number(bill_id),
+        stay.room_id,
+        stay.id,
+      )
+      if (other) return refuse(`This invoice is already that of ${other.book_no}, which had the same room.`)
+      await db.update('hotel_booking', { id: stay.id }, { bill_id })
+      if (stay.book_stat === BILLED) return done() // its invoice was cancelled; somebody else may have the room by now
+      await db.update('hotel_booking', { id: stay.id }, { book_stat: BILLED, checked_out_at: clock() })
+      if (clean) await sendCleaners(db, stay.room_id)
       return done()
     },
 

@@ -9,7 +9,7 @@ import { both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
-import { BILLED } from '../rules/stay.ts'
+import { BILLED, isClosed } from '../rules/stay.ts'
 
 /** No room has two guests in a night: these name one booking. What else it says can be set again. */
 const contentOf = ({ room_id, cus_id, check_in, check_out }: Pick<BookingToSave, 'room_id' | 'cus_id' | 'check_in' | 'check_out'>) =>
@@ -79,13 +79,13 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
   async whyNot(cloud, { id, total }, record) {
     const reply = await cloud.send(booking.hotelBookingGet, id)
     const saved = both(reply) ? (reply.data as Booking | null) : undefined
-    if (saved && saved.book_stat >= BILLED) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
+    if (saved && isClosed(saved)) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
     if (!saved || total === undefined || toPaise(Number(saved.tot_amt)) === toPaise(total)) return
     const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
     const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
     record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })
   },
-  close: (cloud, { id, clean }, bill_id) => cloud.send(booking.hotelBookingCheckout, { id, bill_id, clean }),
+  close: (cloud, { id, clean, bill_id }, made) => cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, clean }),
 }
 
 export const bookingWork = (host: Pick<Host, 'folder' | 'session' | 'cloud'>, unfinished: Unfinished, origins: OriginTable) => {

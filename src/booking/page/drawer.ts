@@ -7,11 +7,12 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
-import { BILLED, bookingWords, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
+import { clashText } from '../rules/draft.ts'
+import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
 import { dayAndTime, guestsOf, moment } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
@@ -40,17 +41,20 @@ function buttonsOf({ book_stat, bill_id, inv_num, items }: Booking): [word: Word
       ...(unsent(items).length > 0 ? [['kot', 'Print KOT', true] as [Word, string, boolean]] : []),
       ['checkout', 'Check Out & Generate Invoice', true],
     ]
-  return book_stat === BILLED && bill_id ? [['invoice', `Open Invoice ${inv_num}`, true]] : []
+  if (book_stat !== BILLED) return []
+  return [bill_id ? ['invoice', `Open Invoice ${inv_num}`, true] : ['checkout', 'Check Out & Generate Invoice', true]]
 }
 
 interface Does {
   desk: Desk
+  /** How housekeeping has left a room. */
+  roomStat(id: number): number
   edit(booking: Booking, what: 'edit' | 'items' | 'checkout'): unknown
   /** The server has changed it. */
   changed(): unknown
 }
 
-export function bookingDrawer({ desk, edit, changed }: Does) {
+export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   const modal =
     addElement(html`<div class="modal drawer" id="bookingDrawer" tabindex="-1" aria-labelledby="drawerGuest"><div class="modal-dialog"><div class="modal-content">
     <div class="drawer-head"><b class="drawer-room"></b><div><h2 id="drawerGuest"></h2><span class="drawer-marks"></span></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
@@ -119,20 +123,33 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
     foot.querySelector('button')?.focus()
   })
 
+  /** Who comes before his nights, or after them, may find others in the room; and it may not be ready. */
+  async function mayEnter() {
+    const { id, room_id, check_in, check_out, room_no } = booking
+    const now = today(new Date())
+    const isEarly = check_in > now
+    if (isEarly || check_out < now) {
+      const asked = { id, room_id, check_in: now, check_out: isEarly ? check_out : addDays(now, 1) }
+      const clash = await readOr(() => ui.busy('Please wait...', () => must('hotelAvailability', asked)))
+      if (clash) await ui.alert('Room not free', clashText(clash))
+      if (clash !== null) return false
+    }
+    const state = { [CLEANING]: 'is still being cleaned', [OUT_OF_SERVICE]: 'is out of service' }[roomStat(room_id)]
+    if (!isEarly && !state) return true
+    return ui.ask({
+      title: isEarly ? 'Early check-in?' : 'Room not ready',
+      text: [isEarly && `This booking starts on ${dashedDay(check_in)}.`, state && `Room ${room_no} ${state}.`, 'Check the guest in now?']
+        .filter(Boolean)
+        .join(' '),
+      yes: 'Yes, Check In',
+      no: 'Cancel',
+    })
+  }
+
   const words: Record<Word, () => unknown> = {
     async checkin() {
-      const { id, check_in, cus_name, room_no } = booking
-      const early = check_in > today(new Date())
-      if (
-        early &&
-        !(await ui.ask({
-          title: 'Early check-in?',
-          text: `This booking starts on ${dashedDay(check_in)}. Check the guest in now?`,
-          yes: 'Yes, Check In',
-          no: 'Cancel',
-        }))
-      )
-        return
+      const { id, cus_name, room_no } = booking
+      if (!(await mayEnter())) return
       if (!(await doneOr('Checking in...', () => ask('hotelBookingCheckIn', id)))) return
       close()
       ui.toast(`${cus_name || 'Guest'} checked in to Room ${room_no}`)

@@ -31,6 +31,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
   const view = photoViewer()
   const drawer = bookingDrawer({
     desk,
+    roomStat: id => Number((board.now?.rooms.find(room => room.id === id) ?? desk.room(id))?.room_stat),
     edit: (booking, what) => startWizard(() => wizard.edit(booking, what)),
     changed: () => (now() === 'list' ? bookings.load() : board.load()),
   })

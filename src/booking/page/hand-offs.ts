@@ -1,4 +1,5 @@
 // What the front desk leaves for another page of this window; a new login ends it.
+import type { Billed } from '../rules/bill.ts'
 import type { Draft } from '../rules/draft.ts'
 
 const BILL = 'hotel.bookingToBill'
@@ -12,10 +13,11 @@ function take<T>(name: string): T | undefined {
   } catch {} // not ours
 }
 
-/** A stay to be billed; `clean`: its room is cleaned then. */
+/** A stay to be billed; `clean`: its room is cleaned then. `beside`: only what isn't on this invoice, which has its room. */
 export interface StayToBill {
   id: number
   clean: 0 | 1
+  beside?: { bill_id: number; items: Billed[] }
 }
 export const toBill = { leave: (stay: StayToBill) => sessionStorage.setItem(BILL, JSON.stringify(stay)), take: () => take<StayToBill>(BILL) }
 

@@ -6,7 +6,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
-import { unsent } from '../rules/stay.ts'
+import { BILLED, unsent } from '../rules/stay.ts'
 import { guestsOf, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
@@ -19,9 +19,11 @@ export const reviewMarkup = html`<div class="review"><div><div class="sheet inne
 export type Act = 'save' | 'checkin' | 'checkout' | 'kot' | 'edit'
 /** What can be done now; the last one is the way on. */
 export function actsOf(draft: Draft): [act: Act, says: string, key?: string][] {
+  const checkOut: [Act, string, string] = ['checkout', 'Check Out & Bill', 'ALT+S']
+  if (draft.bookStat === BILLED) return [checkOut] // its invoice was cancelled
   const edit: [Act, string] = ['edit', 'Edit']
   const ticket: [Act, string][] = draft.bookingId && unsent(draft.items).length > 0 ? [['kot', 'Print KOT']] : []
-  if (draft.checkout) return [edit, ...ticket, ['checkout', 'Check Out & Bill', 'ALT+S']]
+  if (draft.checkout) return [edit, ...ticket, checkOut]
   if (draft.bookingId) return [edit, ...ticket, ['save', 'Save Changes', 'ALT+S']]
   const comesToday = draft.inDate <= today(new Date())
   return [edit, ['save', 'Save Booking', 'ALT+S'], ...(comesToday ? [['checkin', 'Save & Check In', 'ENTER'] as [Act, string, string]] : [])]

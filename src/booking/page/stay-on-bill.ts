@@ -10,8 +10,8 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { namesDocument, openers } from '../../trade/page/open-saved.ts'
 import type { BilledStay } from '../operations.ts'
-import { chargesOn, stayLines, stayText } from '../rules/bill.ts'
-import { BILLED } from '../rules/stay.ts'
+import { chargesBeside, stayLines, stayText } from '../rules/bill.ts'
+import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
 import './stay-on-bill.css'
 
@@ -26,20 +26,22 @@ function say(stay: BilledStay, missing: readonly string[] = []) {
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
 }
 
-async function billStay(bill: SaleBill, { id, clean }: StayToBill) {
+async function billStay(bill: SaleBill, { id, clean, beside }: StayToBill) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the guest
   const stay = await must('hotelBookingGet', id).catch((error: Error) => error)
   if (stay instanceof Error || !stay) return ui.alert('Booking not found', stay?.message || 'It may have been cancelled.', 'error')
-  if (stay.book_stat >= BILLED) return ui.alert('Booking already closed', `${stay.book_no} is already checked out or cancelled.`)
-  const wanted = chargesOn(stay).map(({ prod_id }) => Number(prod_id))
+  if (isClosed(stay)) return ui.alert('Booking already closed', `${stay.book_no} is already checked out or cancelled.`)
+  const charges = chargesBeside(stay, beside?.items ?? [])
+  const wanted = charges.map(({ prod_id }) => Number(prod_id))
   const { party, missing } = await fillBill(bill as never, kinds.stay, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => Number(id)))
       return { party: customers.find(({ id }) => Number(id) === Number(stay.cus_id)), isWhole: wanted.every(id => known.has(id)) }
     },
     content() {
-      const { lines, lost } = stayLines(stay, bill.catalogue.products, bill.pricing())
-      return { lines, lost, changes: { origins: { ...bill.now.origins, stay: { id, clean: clean ? 1 : 0, total: Number(stay.tot_amt) } } } }
+      const { lines, lost } = stayLines(charges, bill.catalogue.products, bill.pricing())
+      const origin = { id, clean: clean ? 1 : 0, total: Number(stay.tot_amt), ...(beside && { bill_id: beside.bill_id }) } as const
+      return { lines, lost, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
   say(stay, missing)

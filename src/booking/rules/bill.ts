@@ -5,6 +5,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking } from '../operations.ts'
+import { cameOn } from './stay.ts'
 
 interface Charge {
   prod_id: number
@@ -39,6 +40,32 @@ export function chargesOn(stay: Booking): Charge[] {
   ].filter(({ prod_id, qty }) => Number(prod_id) && qty > 0)
 }
 
+/** A product, and how many of it an invoice has. */
+export interface Billed {
+  prod_id: number
+  qty: number
+}
+interface Invoice {
+  bill_id: number
+  inv_date: string
+  items: readonly Billed[]
+}
+/** Of the guest's invoices those that have his room, made since he came: from a proforma, or typed by hand. */
+export const withRoom = <Made extends Invoice>(stay: Booking, invoices: readonly Made[]) =>
+  invoices.filter(({ inv_date, items }) => inv_date.slice(0, 10) >= cameOn(stay) && items.some(({ prod_id }) => Number(prod_id) === Number(stay.room_prod_id)))
+
+/** What of a stay those invoices don't have. */
+export function chargesBeside(stay: Booking, billed: readonly Billed[]): Charge[] {
+  const left = new Map<number, number>()
+  for (const { prod_id, qty } of billed) left.set(Number(prod_id), (left.get(Number(prod_id)) ?? 0) + Number(qty))
+  return chargesOn(stay).flatMap(charge => {
+    const known = Math.min(left.get(Number(charge.prod_id)) ?? 0, charge.qty)
+    left.set(Number(charge.prod_id), (left.get(Number(charge.prod_id)) ?? 0) - known)
+    const qty = Number((charge.qty - known).toFixed(3))
+    return qty > 0 ? { ...charge, qty } : []
+  })
+}
+
 /** Where the page has that price itself, its MRP and discount stay; a free night is free. */
 function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, pricing: Pricing): BillingItem {
   const own = { ...newLine(product, qty, null, pricing), serial_num }
@@ -47,9 +74,8 @@ function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, 
 }
 
 /** Its lines, and those that can't be on a bill of today. */
-export function stayLines(stay: Booking, products: readonly Product[], pricing: Pricing) {
+export function stayLines(charges: readonly Charge[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [Number(product.id), product]))
-  const charges = chargesOn(stay)
   return {
     lines: charges.flatMap(charge => {
       const product = known.get(Number(charge.prod_id))

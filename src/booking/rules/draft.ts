@@ -4,7 +4,7 @@ import { addDays, type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
-import { amountsOf, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
+import { amountsOf, cameOn, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
 
 /** `items`: only the room service of a saved booking. */
 export type Mode = 'new' | 'edit' | 'items'
@@ -37,6 +37,9 @@ export interface Draft {
   outDate: Day
   inTime: string
   outTime: string
+  /** When the guest really came and left, once he has. */
+  came?: Day
+  left?: Day
   adults: number
   children: number
   remarks: string
@@ -109,6 +112,7 @@ export const draftOf = (
   outDate: saved.check_out,
   inTime: saved.in_time,
   outTime: saved.out_time,
+  ...(saved.book_stat !== RESERVED && { came: cameOn(saved), left: saved.checked_out_at?.slice(0, 10) }),
   adults: saved.adults,
   children: saved.children,
   remarks: saved.remarks,
@@ -224,10 +228,19 @@ export function withOthers(draft: Draft, { items: saved }: Pick<Booking, 'items'
   return { ...draft, items: [...own.values()].filter(({ qty }) => qty > 0), was: quantities([...now.values()]), tried: undefined }
 }
 
-/** Who stays longer than was booked has nights that no bill of the booking has; said before the check-out. */
-export function unbilledText({ bookStat, outDate }: Pick<Draft, 'bookStat' | 'outDate'>, today: Day) {
-  const more = bookStat === INSIDE ? nightsOf({ check_in: outDate, check_out: today }) : 0
-  return more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${counted(more, 'more night')} ${more === 1 ? 'is' : 'are'} not on the bill.`
+const notBilled = (nights: number, which: string) => `${counted(nights, `${which} night`)} ${nights === 1 ? 'is' : 'are'} not on the bill.`
+/** Who comes before the nights that were booked, or stays longer, has nights that no bill of the booking has; said before the check-out. */
+export function unbilledText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
+  if (!came) return ''
+  const until = left || today
+  const earlier = nightsOf({ check_in: came, check_out: until < inDate ? until : inDate })
+  const more = nightsOf({ check_in: came > outDate ? came : outDate, check_out: until })
+  return [
+    earlier > 0 && `The guest came on ${dashedDay(came)}: ${notBilled(earlier, 'earlier')}`,
+    more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${notBilled(more, 'more')}`,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))

@@ -36,31 +36,60 @@ export interface Held extends Nights {
   id: number
   book_stat: number
   /** When the guest really came; empty until then. */
-  checked_in_at?: string
+  checked_in_at?: string | null
 }
-const isOpen = ({ book_stat }: Pick<Held, 'book_stat'>) => book_stat === RESERVED || book_stat === INSIDE
+/** Its nights are paid for, or nobody wants them. A stay whose invoice was cancelled can be billed anew. */
+export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: number }) =>
+  book_stat === CANCELLED || (book_stat === BILLED && Number(bill_id) > 0)
 
-/** The first morning on which its room is free again: who should have left is there tonight, too. */
-const freeFrom = ({ book_stat, check_out }: Held, today: Day) => (book_stat === INSIDE && check_out < today ? addDays(today, 1) : check_out)
+/** The day on which its guest came, or is to come. */
+export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
-/** The booking that has one of these nights already. Who leaves makes room for who comes on that day. */
-export const clashOf = <Booking extends Held>({ check_in, check_out }: Nights, bookings: readonly Booking[], { id, today }: { id: number; today: Day }) =>
-  bookings.find(other => other.id !== id && isOpen(other) && check_in < freeFrom(other, today) && other.check_in < check_out)
+/**
+ * The nights for which a booking keeps its room. Who is in has it since he came, and until he is out: when he should have left, tonight too. Who leaves
+ * makes room for who comes on that day.
+ */
+export function nightsHeld(booking: Held, today: Day): Nights | undefined {
+  const { book_stat, check_in, check_out } = booking
+  if (book_stat === RESERVED) return { check_in, check_out }
+  if (book_stat !== INSIDE) return
+  return { check_in: [cameOn(booking), check_in].sort()[0]!, check_out: check_out < today ? addDays(today, 1) : check_out }
+}
+
+/**
+ * The booking of this room that stands in the way of a stay. `enters`: its guest goes in now, and nobody may still be there. Nights that have passed are
+ * nothing to who is in; and who should have left can have his dates corrected, though others have the room tonight.
+ */
+export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {
+  const others = bookings.filter(({ id }) => id !== stay.id)
+  const inside = others.find(({ book_stat }) => book_stat === INSIDE)
+  if (enters && inside) return inside
+  const { check_out } = (enters && nightsHeld({ ...stay, book_stat: INSIDE }, today)) || stay
+  const check_in = enters || stay.book_stat === INSIDE ? today : stay.check_in
+  return others.find(other => {
+    const held = nightsHeld(other, today)
+    return held && check_in < check_out && check_in < held.check_out && held.check_in < check_out
+  })
+}
 
 /**
  * How a room stands on a day. A guest who is in holds it until he is checked out, a reservation from its first night to its last; else it is as
- * housekeeping has left it.
+ * housekeeping has left it. So it is today for who is still to come, too.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
-  const came = ({ check_in, checked_in_at }: Held) => (checked_in_at && checked_in_at < check_in ? checked_in_at.slice(0, 10) : check_in)
-  const inside = bookings.find(one => one.book_stat === INSIDE && came(one) <= day && (day <= one.check_out || day <= today))
-  const coming = bookings.find(one => one.book_stat === RESERVED && one.check_in <= day && day < one.check_out)
-  const leavesBefore = inside && coming && day > today && inside.check_out <= day
-  const booking = leavesBefore ? coming : (inside ?? coming)
+  const holds = (one: Booking, stat: number) => {
+    const held = one.book_stat === stat && nightsHeld(one, today)
+    return held && held.check_in <= day && day < held.check_out
+  }
+  const staying = bookings.find(one => holds(one, INSIDE))
+  const coming = bookings.find(one => holds(one, RESERVED))
+  const leaving = bookings.find(one => one.book_stat === INSIDE && one.check_out === day)
+  const booking = staying ?? (day > today ? (coming ?? leaving) : (leaving ?? coming))
+  const own = ownStates[room_stat] ?? 'available'
   const later = bookings.flatMap(one => (one.book_stat === RESERVED && one !== booking && one.check_in >= day ? one.check_in : []))
   return {
-    state: booking ? (booking === inside ? 'occupied' : 'reserved') : (ownStates[room_stat] ?? 'available'),
-    overdue: booking !== undefined && booking === inside && booking.check_out < day,
+    state: booking?.book_stat === INSIDE ? 'occupied' : booking && (day !== today || own === 'available') ? 'reserved' : own,
+    overdue: booking?.book_stat === INSIDE && booking.check_out < day,
     booking,
     next_in: later.sort()[0] ?? '',
   } satisfies { state: RoomState; [field: string]: unknown }

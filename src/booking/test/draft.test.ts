@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
-import { stayLines } from '../rules/bill.ts'
+import { chargesOn, stayLines } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
 import { chargesOf, draftOf, isItself, lacks, newDraft, quantities, repriced, toSave, unbilledText, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
@@ -44,7 +44,7 @@ const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0,
 
 test('a stay is billed as it was reviewed, with GST on top or within', () => {
   expect(chargesOf(draftOf(stay, { mode: 'edit' }), []).total).toBe(5141)
-  const { lines, lost } = stayLines(stay, products, pricing)
+  const { lines, lost } = stayLines(chargesOn(stay), products, pricing)
   expect(lines.map(({ prod_name, qty, prod_price, serial_num }) => [prod_name, qty, prod_price, serial_num])).toEqual([
     ['Room 101', 3, 1500, 'Room 101 (Deluxe) · 10-12-2026 to 13-12-2026'],
     ['AC', 3, 200, 'AC · 3 day(s)'],
@@ -53,15 +53,15 @@ test('a stay is billed as it was reviewed, with GST on top or within', () => {
   const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
   expect([subtotal, Number((cgst + sgst).toFixed(2)), rounded, lost]).toEqual([5141, 652.92, 5794, []])
   const late = (today: string) => unbilledText(draftOf(stay, { mode: 'edit' }), today)
-  expect([late('2026-12-13'), late('2026-12-15')]).toEqual([false, 'The stay was booked until 13-12-2026: 2 more nights are not on the bill.'])
-  const within = stayLines(stay, products, { ...pricing, inclusive: true })
+  expect([late('2026-12-13'), late('2026-12-15')]).toEqual(['', 'The stay was booked until 13-12-2026: 2 more nights are not on the bill.'])
+  const within = stayLines(chargesOn(stay), products, { ...pricing, inclusive: true })
   expect(billTotals(within.lines, { taxed: true, overallDiscount: 0 }).rounded).toBe(5141)
 })
 
 test('a free night is free, what the page discounts itself stays discounted, and what is no longer sold is named', () => {
   const mrp = { ...pricing, inclusive: true, mrpPricing: true }
   const dosa = { ...products[2]!, mrp: 25, disc_ret: 18 }
-  const { lines, lost } = stayLines({ ...stay, room_rate: 0 }, [products[0]!, dosa], mrp)
+  const { lines, lost } = stayLines(chargesOn({ ...stay, room_rate: 0 }), [products[0]!, dosa], mrp)
   expect(lines).toMatchObject([
     { prod_price: 0, totalAmount: 0 },
     { prod_price: 25, discPercentage: 18, productDiscount: 9 },

@@ -16,10 +16,24 @@ test.each([
   ['a night that both want', stay(1, '2026-12-10', '2026-12-12'), ['2026-12-11', '2026-12-13'], true],
   ['who should have left yesterday is there tonight', stay(1, '2026-12-08', '2026-12-11', INSIDE), ['2026-12-12', '2026-12-13'], true],
   ['but not tomorrow', stay(1, '2026-12-08', '2026-12-11', INSIDE), ['2026-12-13', '2026-12-14'], false],
+  ['who came early is there', stay(1, '2026-12-14', '2026-12-15', INSIDE, { checked_in_at: '2026-12-12 09:00' }), ['2026-12-13', '2026-12-14'], true],
   ['a cancelled one holds nothing', stay(1, '2026-12-11', '2026-12-13', 3), ['2026-12-11', '2026-12-13'], false],
   ['nor does the booking itself', stay(7, '2026-12-11', '2026-12-13'), ['2026-12-11', '2026-12-13'], false],
 ] as const)('%s', (_what, other, [check_in, check_out], clashes) => {
-  expect(clashOf({ check_in, check_out }, [other], { id: 7, today }) !== undefined).toBe(clashes)
+  expect(clashOf(stay(7, check_in, check_out), [other], { today }) !== undefined).toBe(clashes)
+})
+
+const tonight = stay(1, today, '2026-12-13')
+test.each([
+  ['who is booked until today and comes after midnight gets in', ['2026-12-11', today], RESERVED, tonight, true, false],
+  ['who comes after his nights needs tonight', ['2026-12-10', '2026-12-11'], RESERVED, tonight, true, true],
+  ['who comes before them too', ['2026-12-13', '2026-12-14'], RESERVED, tonight, true, true],
+  ['nobody gets in before the last guest is out', [today, '2026-12-13'], RESERVED, stay(1, '2026-12-10', today, INSIDE), true, true],
+  ['who should have left can be corrected', ['2026-12-09', '2026-12-11'], INSIDE, tonight, false, false],
+  ['but not stay on', ['2026-12-09', '2026-12-13'], INSIDE, tonight, false, true],
+  ['nights that have passed are nothing to who is in', ['2026-12-09', '2026-12-13'], INSIDE, stay(1, '2026-12-09', today), false, false],
+] as const)('%s', (_what, [check_in, check_out], book_stat, other, enters, clashes) => {
+  expect(clashOf(stay(7, check_in, check_out, book_stat), [other], { today, enters }) !== undefined).toBe(clashes)
 })
 
 test('a room stands as its guest, its reservation or housekeeping has it', () => {
@@ -36,6 +50,11 @@ test('a room stands as its guest, its reservation or housekeeping has it', () =>
   expect(on('2026-12-12', [{ ...leaving, check_out: '2026-12-11' }])).toEqual(['occupied', true, 1, ''])
   const early = stay(3, '2026-12-13', '2026-12-15', INSIDE, { checked_in_at: '2026-12-12 20:10' })
   expect(on('2026-12-12', [early], 2)).toEqual(['occupied', false, 3, ''])
+  expect([on(today, [coming]), on(today, [coming], 0), on('2026-12-13', [coming])].map(([state, , id]) => [state, id])).toEqual([
+    ['cleaning', 2],
+    ['reserved', 2],
+    ['reserved', 2],
+  ])
   expect(countsOf('2026-12-12', [{ state: 'occupied' }, { state: 'oos' }], [leaving, coming], today)).toMatchObject({
     occupied: 1,
     oos: 1,
