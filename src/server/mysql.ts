@@ -191,7 +191,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
         if (!known) await pool.query(`CREATE TABLE "${table}" (id INT AUTO_INCREMENT PRIMARY KEY, ${parts.join(', ')}) COLLATE ${collation}`)
         else {
           const own = stored.filter(({ tab }) => tab === table)
-          const changes = [...parts.map(part => `ADD ${part}`), ...own.flatMap(column => mayBeLeftOut(column))]
+          const changes = [...parts.map(part => `ADD ${part}`), ...own.flatMap(column => inParts(column) ?? mayBeLeftOut(column))]
           if (changes.length > 0) await pool.query(`ALTER TABLE "${table}" ${changes.join(', ')}`)
           const all = { ...kindsOf.get(table), ...columns } // several subsystems may name columns of one table
           kindsOf.set(table, all)
@@ -219,6 +219,9 @@ const isText = (stored: StoredColumn[], table: string, column: string, kind: Kin
   const type = stored.find(({ tab, col }) => tab === table && col === column)?.type
   return type ? /text|blob/.test(type) : kind === 'text'
 }
+
+/** 5,000 screws may cost 1,234 rupees: what one costs has parts of a paisa, which other programs have rounded. */
+const inParts = ({ col, type }: StoredColumn) => (col === 'stock_amt' && type === 'decimal' ? `MODIFY "${col}" ${kinds.money}` : undefined)
 
 /** Nivra fills the columns that it knows: another one must do without. */
 const mayBeLeftOut = ({ col, type, whole_type, usual, nullable, extra }: StoredColumn) =>
