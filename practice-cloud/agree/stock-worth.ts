@@ -4,10 +4,16 @@ import { type Left, stockLeft } from '../../src/books/stock-value.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
-/** A transfer alone changes no value: goods that have only come in and been moved are worth the same at all places together as in the company. */
+/** Of products and places what lay there after each movement. */
+const lying = `(SELECT prod_id, SUM(flow * qty) OVER (PARTITION BY prod_id, place ORDER BY moment, flow DESC, id) AS qty FROM ${stockMoves} m WHERE ${movesGoods})`
+
+/**
+ * A transfer alone changes no value: goods that have only come in and been moved are worth the same at all places together as in the company. Who deletes a
+ * purchase whose goods were moved on, or dates it later, leaves a place without them: what that gave then has no cost of its own.
+ */
 export async function stockWorth(db: Database) {
   const moved = await db.query<{ id: number }>(
-    `SELECT prod_id AS id FROM ${stockMoves} m WHERE ${movesGoods} GROUP BY prod_id
+    `SELECT prod_id AS id FROM ${stockMoves} m WHERE ${movesGoods} AND prod_id NOT IN (SELECT prod_id FROM ${lying} l WHERE qty < -0.001) GROUP BY prod_id
      HAVING SUM(CASE WHEN kind = 'transfer' THEN 1 ELSE 0 END) > 0 AND SUM(CASE WHEN kind <> 'transfer' AND (flow = -1 OR qty < 0) THEN 1 ELSE 0 END) = 0`,
   )
   if (moved.length === 0) return []
@@ -19,8 +25,6 @@ export async function stockWorth(db: Database) {
   return (await left()).flatMap(({ id, closing_amt }) => {
     const own = atPlaces.filter(row => row.id === id)
     const sum = own.reduce((total, row) => total + row.closing_amt, 0)
-    // Who deletes a purchase whose goods were moved on leaves one place without them.
-    if (own.some(row => row.overflow_qty < 0) || compareMoney(sum, closing_amt) === 0) return []
-    return `product ${id} is worth ${money(closing_amt)}, but ${money(sum)} at its places`
+    return compareMoney(sum, closing_amt) === 0 ? [] : `product ${id} is worth ${money(closing_amt)}, but ${money(sum)} at its places`
   })
 }

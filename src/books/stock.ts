@@ -154,16 +154,18 @@ export interface StockMove extends BatchLine {
   pur_id?: number
   /** Where it comes in or leaves; the main outlet unless said. */
   place?: number
+  /** When it came in as it was entered first: corrected, it stays before what has moved since on its day. */
+  came?: string
   created_usr?: number
 }
 
-export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, ...own }: StockMove) {
+export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, came, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
   const row = { kind, prod_id, created_godown_id: place, ...own }
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
-    const stock_date = moment(kind === 'opening' ? addDays(day, -1) : day)
+    const stock_date = came?.startsWith(day) ? came : moment(kind === 'opening' ? addDays(day, -1) : day)
     await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
     await costTransfers(db, prod_id, day)
   } else for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
