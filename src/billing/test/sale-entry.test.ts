@@ -149,7 +149,7 @@ test('whom the next bill is for is typed while this one is being closed', async 
   await at('#productSearch')
 })
 
-test('a customer typed, goods scanned and Alt+Q pressed before the page can take them make the bill', async () => {
+test('a customer typed, Alt+Q pressed and goods scanned before the page can take them make the bill', async () => {
   const { page, origin, host, scan, bill, code, press, alt, text } = await openCounter()
   const codes = [(await code('Maggi'))[0]!.barcode, (await code('Tata Salt'))[0]!.barcode]
   await page.goto(`${origin}/home`)
@@ -165,8 +165,8 @@ test('a customer typed, goods scanned and Alt+Q pressed before the page can take
   await page.waitForSelector('#customerSearch:focus')
   await page.keyboard.type('kaveri')
   await press('Enter')
-  for (const code of codes) await scan(code)
   await alt('q')
+  for (const code of codes) await scan(code)
   answer()
   await page.waitForSelector('h1 ::-p-text(Estimate)')
   expect((await bill(2, 2)).map(({ barcode, cgst }) => [barcode, cgst])).toEqual(codes.map(code => [code, 0]))
@@ -183,9 +183,8 @@ test('Alt+S leads to what is missing, and to a product that is on no line yet; a
   await type('gps')
   await press('Enter')
   await at('#productSearch')
-  await scan('tata salt')
-  await page.waitForSelector('#productDropdown ::-p-text(Tata Salt 1 kg)')
-  await press('ArrowDown', 'Enter')
+  await type('tata ')
+  await scan('salt')
   await at('#quantityInput')
   await alt('s')
   await page.waitForSelector('.say-toast ::-p-text(“Tata Salt 1 kg” is not on the bill)')

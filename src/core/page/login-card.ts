@@ -85,7 +85,6 @@ export async function request<T>(button: HTMLButtonElement, work: () => Promise<
   } finally {
     busy = button.disabled = false
     the('#loader').hidden = true
-    held?.end() // who reads why it was refused may press Enter in the same moment
     setTimeout(() => held?.(false)) // no step has followed
     if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
   }

@@ -102,7 +102,7 @@ const inView = 10
 const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
 
 /** Milliseconds that keys after an Enter wait for the row that it takes. */
-const patience = 1000
+const patience = 4000
 /** Drawn above and below the rows in view. */
 const spare = 3
 

@@ -1,9 +1,156 @@
-// Whoever types on while the page is at work means what they see: not the list that opens under their hands, but the step that they asked for.
+// Whoever types on while the page is at work means what comes of that, and not what they still see. Their keys wait, and are then pressed again in their
+// order and at their times, which tell a scanner from a person. All who hold keys share one queue: a key that is pressed again may itself begin what the
+// next ones are meant for.
+import { usable } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { addKeys } from './keys.ts'
+import { atEnd } from './lifetime.ts'
+import { topModal } from './modals.ts'
 
 /** Milliseconds without a key after which the hands have come to rest. */
 const rest = 400
+/** No finger presses a key twice in so few milliseconds: it has bounced. */
+const bounce = 35
+
+/** Types on where the cursor is by now; `false` forgets what was typed, for nothing has come of the work. */
+export type TypeOn = (isWanted?: boolean) => void
+
+interface Holder {
+  isFor: (event: KeyboardEvent) => boolean
+}
+const holders = new Set<Holder>()
+const waiting: KeyboardEvent[] = []
+/** The key that had its effect last, and until when it has none once more. */
+let last = { name: '', at: 0, until: 0 }
+/** When the last of the keys that went nowhere came. */
+let lostAt = Number.NEGATIVE_INFINITY
+
+const modifiers = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
+
+/** Whether a key means something, and isn't the last one that has bounced. */
+function counts(event: KeyboardEvent) {
+  const name = keyName(event)
+  if (name.length > 1 && name === last.name && event.timeStamp < last.until) return false // a code may have the same digit twice
+  last = { name, at: event.timeStamp, until: 0 }
+  return true
+}
+
+function hear(event: KeyboardEvent) {
+  if (!event.isTrusted || modifiers.includes(event.key)) return false
+  if (event.timeStamp - lostAt < rest) return lose([event])
+  const isHeld = holders.size > 0 ? [...holders].some(({ isFor }) => isFor(event)) : waiting.length > 0
+  if (isHeld) return void waiting.push(event)
+  return counts(event) ? false : undefined
+}
+addKeys([{ key: '*', layer: 'held', act: hear }])
+function goOnByHand() {
+  last.until = 0
+  lostAt = Number.NEGATIVE_INFINITY
+}
+addEventListener('pointerdown', goOnByHand, true)
+
+/** A message has an answer to wait for; one that only says what goes on has none. */
+export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
+
+/**
+ * What is typed from now on is meant for what comes of the work that begins; a message that asks meanwhile has its own keys.
+ * `ends`: the key that has led here has done its work. Pressed again before any other one, it means nothing.
+ */
+export function holdKeys({ isFor = () => !isAsking(), ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
+  const holder = { isFor }
+  holders.add(holder)
+  last.until = last.at + bounce
+  return (isWanted = true) => {
+    if (!holders.delete(holder)) return
+    if (ends) last.until = performance.now()
+    if (isWanted) void pressOn()
+    else forgetKeys()
+  }
+}
+
+/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one. */
+export async function keysWaitFor<T>(work: Promise<T>) {
+  const typeOn = holdKeys()
+  return work.finally(typeOn)
+}
+
+// ---- pressing them again
+
+const { port1, port2 } = new MessageChannel()
+/** Lets the page do what follows from a key: behind one that is no character also what it has put off for a moment. */
+const afterKey = (key: string) =>
+  new Promise<unknown>(done => {
+    if (key.length > 1) return setTimeout(done)
+    port1.onmessage = done
+    port2.postMessage('')
+  })
+
+let isPressing = false
+async function pressOn() {
+  if (isPressing) return
+  isPressing = true
+  await afterKey('')
+  while (waiting.length > 0 && holders.size === 0) {
+    const event = waiting.shift()!
+    if (!counts(event)) continue
+    pressAgain(event)
+    await afterKey(event.key)
+  }
+  isPressing = false
+}
+
+/** What the browser does for a key that nobody has taken. */
+const usual: Record<string, (here: HTMLElement, event: KeyboardEvent) => unknown> = {
+  Backspace: () => document.execCommand('delete'),
+  Delete: () => document.execCommand('forwardDelete'),
+  Enter: here => here.matches('button, a') && here.click(),
+  ' ': here => (here.matches('button, [type=checkbox], [type=radio]') ? here.click() : document.execCommand('insertText', false, ' ')),
+  Tab(here, { shiftKey }) {
+    const stops = [...(topModal() ?? document).querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')].filter(
+      stop => stop === here || (stop.tabIndex >= 0 && usable(stop)),
+    )
+    const next = stops.at((stops.indexOf(here) + (shiftKey ? -1 : 1)) % stops.length)
+    next?.focus()
+    if (next instanceof HTMLInputElement) next.select()
+  },
+}
+
+function pressAgain(event: KeyboardEvent) {
+  const { key, ctrlKey, altKey, metaKey, timeStamp } = event
+  const again = Object.defineProperty(new KeyboardEvent('keydown', event), 'timeStamp', { value: timeStamp })
+  const here = (document.activeElement ?? document.body) as HTMLElement
+  if (!here.dispatchEvent(again) || ctrlKey || altKey || metaKey) return
+  if (usual[key]) usual[key](here, event)
+  else if (key.length === 1) document.execCommand('insertText', false, key)
+}
+
+// ---- keys that go nowhere
+
+const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
+let lost: KeyboardEvent[] = []
+let telling: ReturnType<typeof setTimeout> | undefined
+
+/** Tells what was typed and has gone nowhere, once the hands rest. */
+export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
+  listeners.add(tell)
+  atEnd(() => listeners.delete(tell))
+}
+
+function lose(typed: readonly KeyboardEvent[]) {
+  lost.push(...typed)
+  lostAt = performance.now()
+  clearTimeout(telling)
+  telling = setTimeout(() => {
+    const all = lost
+    lost = []
+    for (const tell of listeners) tell(all)
+  }, rest)
+}
+
+/** Something has come between: what was typed before is no answer to it, nor is what follows without a pause. */
+export function forgetKeys() {
+  if (waiting.length > 0) lose(waiting.splice(0))
+}
 
 /** Keys go nowhere until the hands have rested, or the user has gone to a control. */
 export function dropTypedAhead() {
@@ -22,40 +169,4 @@ export function dropTypedAhead() {
       },
     },
   ])
-}
-
-const leftAlone = ['Tab', 'Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
-
-/** As it was pressed: at its time, which tells a scanner from a person. */
-export function pressAgain(event: KeyboardEvent) {
-  const { key, ctrlKey, altKey, metaKey, timeStamp } = event
-  const again = Object.defineProperty(new KeyboardEvent('keydown', event), 'timeStamp', { value: timeStamp })
-  const isTaken = !(document.activeElement ?? document.body).dispatchEvent(again)
-  if (isTaken || ctrlKey || altKey || metaKey) return
-  if (key.length === 1) document.execCommand('insertText', false, key)
-  if (key === 'Backspace') document.execCommand('delete')
-}
-
-/**
- * What is typed from now on is meant for what opens. The answer presses the keys again where the cursor is by then, or forgets them.
- * Its `end` holds no more of them, and keeps those that it has.
- */
-export function holdKeys() {
-  const held: KeyboardEvent[] = []
-  const act = (event: KeyboardEvent) => {
-    if (leftAlone.includes(event.key)) return false
-    if (keyName(event) !== 'Enter' || held.at(-1)?.key.length === 1) held.push(event) // pressed twice it answers nothing
-  }
-  const free = addKeys([{ key: '*', layer: 'popup', act }])
-  const release = (areWanted = true) => {
-    free()
-    for (const event of held.splice(0)) if (areWanted) pressAgain(event)
-  }
-  return Object.assign(release, { end: free })
-}
-
-/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one. */
-export async function keysWaitFor(work: Promise<unknown>) {
-  const press = holdKeys()
-  await work.finally(press)
 }

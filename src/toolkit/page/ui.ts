@@ -18,6 +18,16 @@ const kit = () =>
     return swal
   }))
 
+/** For what asks: it is answered by nothing that was typed before it is there. */
+async function asking() {
+  const typeOn = holdKeys({ isFor: () => true })
+  try {
+    return await kit()
+  } finally {
+    typeOn(false)
+  }
+}
+
 const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
 
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
@@ -119,7 +129,7 @@ export const message = {
   },
 }
 
-const say = async <T>(options: SweetAlertOptions) => open<T>(await kit(), options)
+const say = async <T>(options: SweetAlertOptions) => open<T>(await asking(), options)
 
 const readers: ((title: string) => void)[] = []
 /** Tells of every alert that the user has read and closed. */
@@ -206,7 +216,7 @@ export interface Form<T> {
 
 /** A message with controls of its own; nothing when the user left. A button with `data-stays` answers nothing. */
 async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
-  const swal = await kit()
+  const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
     ...(loses && { customClass: careful.customClass }),
@@ -264,7 +274,7 @@ interface Asked {
 
 /** Asks for a password; nothing when the user left. */
 async function secret({ yes = 'Confirm', ...asked }: Asked) {
-  const typeOn = holdKeys()
+  const typeOn = holdKeys({ isFor: () => true })
   const swal = await kit().catch(error => {
     typeOn(false)
     throw error
@@ -283,7 +293,7 @@ async function secret({ yes = 'Confirm', ...asked }: Asked) {
 
 /** Asks for a name, which comes without blanks around it; nothing when the user left. */
 const name = async ({ label, value = '', hint = '', ...asked }: Asked & { label: string; value?: string; hint?: string }) =>
-  typed(await kit(), {
+  typed(await asking(), {
     ...asked,
     didOpen: popup => the<HTMLInputElement>('input.swal2-input', popup).select(),
     input: 'text',
@@ -351,7 +361,14 @@ async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Prom
   const swal = await kit()
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
   const didOpen = () => isOver || swal.showLoading()
-  const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => void didOpen() })
+  const closed = open(swal, {
+    title,
+    allowOutsideClick: false,
+    allowEscapeKey: false,
+    showConfirmButton: false,
+    willOpen: popup => popup.setAttribute('data-loading', 'true'), // it has no keys from the first moment on
+    didOpen: () => void didOpen(),
+  })
   const tell: Tell = text => {
     const said = swal.getHtmlContainer()!
     said.textContent = text

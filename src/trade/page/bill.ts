@@ -4,6 +4,7 @@ import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import type { TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
@@ -16,7 +17,7 @@ import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { withAssets } from './bill-head.ts'
 import { type LineTool, usualTools } from './line-columns.ts'
 import { addProduct, type Entry } from './line-entry.ts'
-import { endingOf, type TypedAhead } from './next-bill.ts'
+import { endingOf } from './next-bill.ts'
 import { saveBill } from './save-bill.ts'
 import type { Side } from './side.ts'
 
@@ -79,7 +80,7 @@ export function openBill<Own extends object, Sent>(
   side: Side<Own, Sent>,
   start: Pick<BillState, 'date' | 'inclusive'>,
   facts: BillFacts,
-  next: (ahead: TypedAhead) => unknown,
+  next: (typeOn: TypeOn) => unknown,
 ) {
   let state: BillState & Own = {
     ...side.own,
@@ -134,7 +135,7 @@ export function openBill<Own extends object, Sent>(
     ({ salesType, fresh }) => salesType === state.salesType && bill.setCatalogue(fresh),
   )
 
-  const ending = endingOf(() => plain(), next)
+  const ending = endingOf(next)
 
   const bill = {
     side,
@@ -254,6 +255,9 @@ export function openBill<Own extends object, Sent>(
     },
     /** Saves the bill, then lets it be paid. Answers whether it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),
+    /** What is typed from now on is for what follows the save: `typeOn` types it there, or forgets it. */
+    holdKeys: ending.hold,
+    typeOn: ending.typeOn,
     /** The user is done with it: it takes nothing more, and what is typed from now on is for the next one. */
     close: ending.close,
     get isClosed() {

@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime, renewed } from '../../toolkit/page/lifetime.ts'
 import { missed } from '../../toolkit/page/needed.ts'
+import type { TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
@@ -13,7 +14,7 @@ import { billHead, openShelves, showHead, stays } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
-import { emptyPage, nothingOpen, publishRefresh, type TypedAhead, typeAhead } from './next-bill.ts'
+import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
 import { askedToOpen } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
 import { showPriceMode } from './price-mode.ts'
@@ -27,7 +28,6 @@ import type { Side } from './side.ts'
 import { takePayments } from './take-payments.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 import { tradePage } from './trade-page.ts'
-import { type EarlyBoxes, typeEarly } from './type-early.ts'
 import './trade.css'
 
 interface OwnParts<Own extends object, Sent> {
@@ -41,18 +41,33 @@ interface OwnParts<Own extends object, Sent> {
 
 /** What a bill has of the one before it on this page. */
 interface Before {
-  /** What was typed for it already. */
-  ahead: TypedAhead
+  /** Types what was typed for it already. */
+  typeOn: TypeOn
   /** As good as this PC's copy. */
   catalogue?: Catalogue
   /** It is that bill still, on a page that had to be put right. */
-  same?: Bill
-  boxes?: EarlyBoxes
-  cursor?: string
+  same?: { bill: Bill; entry: ReturnType<ProductBox['left']>; boxes: TypedBox[] }
 }
 
-/** How the same box is found on the page that is built anew. */
-const placeOf = ({ id, dataset: { index, field } }: HTMLElement) => (id ? `#${id}` : `[data-index="${index}"][data-field="${field}"]`)
+/** What stands in a box, and how the same one is found on the page that is built anew. */
+function typedBox(box: HTMLElement) {
+  const { id, dataset } = box
+  const { value, selectionStart, selectionEnd } = box as HTMLInputElement
+  return { place: id ? `#${id}` : `[data-index="${dataset.index}"][data-field="${dataset.field}"]`, value, selectionStart, selectionEnd }
+}
+type TypedBox = ReturnType<typeof typedBox>
+
+/** The user types on there, as if nothing had happened. */
+function typeAgain({ place, value, selectionStart, selectionEnd }: TypedBox) {
+  const box = document.querySelector<HTMLInputElement>(place)
+  box?.focus()
+  if (!box || value === undefined) return
+  if (box.value !== value) {
+    box.value = value
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  if (selectionStart !== null) box.setSelectionRange(selectionStart, selectionEnd)
+}
 
 /** What was entered stays; its figures follow the company. */
 async function enterAgain(bill: Bill, { now, draft }: Bill) {
@@ -71,7 +86,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
   const address = new URLSearchParams(location.search)
   const view = tradePage.drawn(address) ?? ownView
-  const early = typeEarly(view, before?.boxes)
+  the(view === ownView ? view.party : view.product).focus() // what lies over the page begins with the goods
+  const typeOn = before?.typeOn ?? typeAhead()
 
   const date = today(new Date())
   let isOpen = () => {}
@@ -102,7 +118,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     whenScanned(
       () => the(bill.view.product),
       code => (bill.view.scanned ?? productEntry.scanned)(code),
-      party.forCodes(productEntry.takeCodes),
+      { names: party.forCodes(productEntry.takeCodes), goods: productEntry.goods },
     )
     const parties = showQuickParty(bill, productEntry.next)
     showActions(bill)
@@ -111,6 +127,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     showPriceMode(bill)
     publishBill(bill, productEntry)
     const refresh = publishRefresh(bill.renew)
+    tellUnscanned(bill)
     bill.beforeSave.on(confirmed)
     start?.(own, settings)
     tradePage.begins({
@@ -129,16 +146,15 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   })
 
   function next(address: URL, before: Before) {
-    before.ahead.opens()
     ;(document.activeElement as HTMLElement | null)?.blur() // a list that is open under a box closes
     end()
     history.replaceState(history.state, '', address)
     void openTradePage(side, parts, { ...before, catalogue: shelves.usual() })
   }
-  function renew(ahead: TypedAhead) {
+  function renew(typeOn: TypeOn) {
     const address = emptyPage()
     if (side.buys) address.searchParams.delete('from') // the list of what is low would be ordered once more
-    next(address, { ahead })
+    next(address, { typeOn })
     void ask('documentEnds').then(() => renewed.run())
   }
   let isRight = true
@@ -147,23 +163,27 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     isRight = false
     await bill.opening
     await nothingOpen()
-    if (!bill.isSaving && !bill.isClosed)
-      next(new URL(location.href), { ahead: typeAhead(), same: bill, boxes: early.boxes(), cursor: placeOf(document.activeElement as HTMLElement) })
+    if (bill.isSaving || bill.isClosed) return
+    const boxes = [the('#customerSearch'), the('#productSearch'), document.activeElement as HTMLElement].map(typedBox)
+    next(new URL(location.href), { typeOn: typeAhead(), same: { bill, entry: productEntry.left(), boxes } })
   }
 
-  void productEntry.takeCodes(early.codes())
-  void bill.lookUp(() => early.end() && !asked && view === ownView && party.takeTyped() && productEntry.search())
+  if (!before) typeOn()
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await shelves.stock(bill)
-    if (before?.same) await enterAgain(bill, before.same)
-    if (before?.cursor) document.querySelector<HTMLElement>(before.cursor)?.focus()
+    if (before?.same) {
+      await enterAgain(bill, before.same.bill)
+      productEntry.takeUp(before.same.entry)
+      for (const box of before.same.boxes) typeAgain(box)
+    }
     await asked?.open(bill)
     isOpen()
-    await before?.ahead.typeOn(bill, productEntry)
+    typeOn()
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))
   } catch (error) {
     isOpen()
+    typeOn(false)
     await missed('The products', error as Error)
   }
 }

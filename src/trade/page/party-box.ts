@@ -58,7 +58,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     wrap: true,
     pick,
   })
-  if (box.value) box.dispatchEvent(new Event('input')) // typed while the page was opening
+  if (box.value) box.dispatchEvent(new Event('input')) // pasted, or composed, while the page was opening
   // The box always names the bill's customer: what was typed and not picked goes.
   box.addEventListener('blur', () => bill.now.party && list.settle(bill.now.party.cus_name))
 
@@ -96,16 +96,5 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
         list.settle(held)
       },
     }),
-    /** Takes the party whose name stands here. Answers whether it is one. */
-    takeTyped() {
-      const [party, ...others] = find(box.value)
-      if (party && others.length === 0) {
-        void pick(party)
-        return true
-      }
-      box.focus()
-      box.dispatchEvent(new Event('input'))
-      return false
-    },
   }
 }

@@ -49,6 +49,8 @@ export interface Payment {
 }
 
 export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'sharing'>, Pick<Bill, 'close' | 'reopen' | 'renew'> {
+  /** The next document is there, and nothing on it yet. */
+  isBlank(): boolean
   /** The company lets advances be used by themselves. */
   autoAdvance: boolean
   advances(due: Due): Promise<OpenAdvance[]>
@@ -336,7 +338,11 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
         .text,
     )
     the(`#${added.id}`).addEventListener('click', () => void finish(added))
-    if (added.key) addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+    if (added.key)
+      addKeys([
+        { key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) },
+        { key: added.key, layer: 'payment', when: profile.isBlank, act: () => {} }, // pressed once more than was needed
+      ])
     if (added.when) chosen.push(added)
   }
 

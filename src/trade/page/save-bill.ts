@@ -20,14 +20,19 @@ export class NotYet extends Error {
 }
 
 const asked = new WeakSet<Bill>()
-/** Pressed twice, it is asked once. */
-async function isWanted(bill: Bill) {
-  if (asked.has(bill)) return false
+const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
+
+/** Answers whether the bill was saved. What is typed meanwhile is meant for its payment, or for the next one. */
+export async function saveBill(bill: Bill): Promise<boolean> {
+  if (bill.isSaving || bill.isClosed || asked.has(bill)) return false // pressed twice, it is asked once
+  takeTyped()
+  if (!isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
+  bill.holdKeys()
   asked.add(bill)
   try {
-    return (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
+    return (await isWanted(bill).finally(() => asked.delete(bill))) && (await saveNow(bill))
   } finally {
-    asked.delete(bill)
+    if (!bill.isClosed) bill.typeOn(false)
   }
 }
 
@@ -37,10 +42,7 @@ export async function allThere(bill: Bill) {
   await bill.late.run()
 }
 
-/** Answers whether the bill was saved. */
-export async function saveBill(bill: Bill): Promise<boolean> {
-  if (!bill.isSaving && !bill.isClosed) takeTyped()
-  if (bill.isSaving || bill.isClosed || !isComplete(bill.now) || bill.side.face?.(bill.now).only || !(await isWanted(bill))) return false
+async function saveNow(bill: Bill) {
   bill.isSaving = true
   ui.stepOn()
   let saved: SavedSale | undefined

@@ -32,8 +32,19 @@ interface NameBox {
   untype: (held: string) => void
 }
 
-/** Tells of each scanned code. What it put into another box than the one for goods (`search`) is taken out again. */
-export function whenScanned(search: HTMLInputElement | (() => HTMLInputElement), scanned: (code: string) => void, names?: NameBox) {
+/** What tells a code from what a quick hand has typed: who doesn't know the goods takes it for one. */
+interface Goods {
+  has: (code: string) => boolean
+  /** `typed` of the box's whole text came as fast as a code. */
+  isName: (typed: string, text: string) => boolean
+}
+
+/** Tells of each scanned code. What it put into another box than the one for goods (`search`) is taken out again; what is none stays as it was typed. */
+export function whenScanned(
+  search: HTMLInputElement | (() => HTMLInputElement),
+  scanned: (code: string) => void,
+  { names, goods }: { names?: NameBox; goods?: Goods } = {},
+) {
   const searchBox = typeof search === 'function' ? search : () => search
   let burst = noBurst
   let target: Element | null = null
@@ -50,7 +61,11 @@ export function whenScanned(search: HTMLInputElement | (() => HTMLInputElement),
     const text = beginning + burst.text
     const isName = target === names?.box
     if (target === search) tell(burst, at, follows === feedFollows)
-    const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !(isName && !names!.isCode(text))
+    const isOther = () => {
+      if (isName) return !names!.isCode(text)
+      return !goods?.has(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
+    }
+    const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !isOther()
     burst = noBurst
     if (!isCode) return false
     isScannersUntil = at + follows

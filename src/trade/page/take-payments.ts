@@ -1,6 +1,8 @@
 // A bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
 
+import { the } from '../../toolkit/page/dom.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -48,7 +50,10 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     return true
   }
 
-  const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save, close: bill.close, reopen: bill.reopen, renew: bill.renew })
+  const isBlank = () =>
+    !topModal() && !bill.now.party && bill.now.lines.length === 0 && ['#customerSearch', '#productSearch'].every(box => the<HTMLInputElement>(box).value === '')
+  const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save, isBlank, close: bill.close, reopen: bill.reopen, renew: bill.renew })
+  popup.whenOpened(() => bill.typeOn())
   popup.offer(finish)
 
   const open = (id: number, old: Due['old']) => {

@@ -33,32 +33,19 @@ interface Pressed {
   timeStamp: number
 }
 
-/** Takes the codes that a scanner sent out of what was typed; `isCode` knows them from a name that was typed as fast. */
-export function withoutCodes<P extends Pressed>(pressed: readonly P[], isCode: (text: string) => boolean) {
+/** The codes that a scanner sent among what was typed; `isCode` knows them from a name that was typed as fast. */
+export function codesIn(typed: readonly Pressed[], isCode: (text: string) => boolean) {
   const codes: string[] = []
-  const typed: P[] = []
   let burst = noBurst
-  let begunAt = 0
-  /** Answers whether a code has ended. */
   function ended(at: number) {
-    const { text } = burst
-    const found = isScan(burst, at) && isCode(text)
+    if (isScan(burst, at) && isCode(burst.text)) codes.push(burst.text)
     burst = noBurst
-    if (!found) return false
-    codes.push(text)
-    typed.length = begunAt
-    return true
   }
-  for (const one of pressed) {
-    const { key, timeStamp } = one
+  for (const { key, timeStamp } of typed) {
     if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter)
-    if (key.length > 1 && ended(timeStamp) && key === 'Enter') continue
-    if (key.length === 1) {
-      if (burst === noBurst) begunAt = typed.length
-      burst = withCharacter(burst, key, timeStamp)
-    }
-    typed.push(one)
+    if (key.length > 1) ended(timeStamp)
+    else burst = withCharacter(burst, key, timeStamp)
   }
   ended(burst.lastAt + quietAfter)
-  return { codes, typed }
+  return codes
 }
