@@ -14,10 +14,10 @@ export function placeAfter(characters: number, grouped: string) {
   return place
 }
 
-/** Replaces what the box with the cursor holds as the user would: it can be undone, and an input event tells the page. */
+/** Replaces what the box with the cursor holds as the user would: it can be undone, and an input event tells the page. Not while a held key is typed. */
 export function typeInto(box: HTMLInputElement, text: string) {
   putCaret(box, 0, held(box).length)
-  document.execCommand(text ? 'insertText' : 'delete', false, text)
+  return document.execCommand(text ? 'insertText' : 'delete', false, text)
 }
 
 const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' }
@@ -33,9 +33,7 @@ export function retype(event: Event, text: string, before: number) {
   const again = past[(event as InputEvent).inputType]
   if (again && document.execCommand(again)) return event.stopImmediatePropagation()
   const fits = box.maxLength < 0 || text.length <= box.maxLength
-  if (box === document.activeElement && fits) {
-    event.stopImmediatePropagation()
-    typeInto(box, text)
-  } else hold(box, text)
+  if (box === document.activeElement && fits && typeInto(box, text)) event.stopImmediatePropagation()
+  else hold(box, text)
   putCaret(box, placeAfter(before, held(box)))
 }

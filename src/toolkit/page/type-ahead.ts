@@ -10,7 +10,7 @@ import { topModal } from './modals.ts'
 /** Milliseconds without a key after which the hands have come to rest. */
 const rest = 400
 /** No finger presses a key twice in so few milliseconds: it has bounced. */
-const bounce = 35
+const bounce = 30
 
 /** Types on where the cursor is by now; `false` forgets what was typed, for nothing has come of the work. */
 export type TypeOn = (isWanted?: boolean) => void
@@ -20,23 +20,27 @@ interface Holder {
 }
 const holders = new Set<Holder>()
 const waiting: KeyboardEvent[] = []
-/** The key that had its effect last, and until when it has none once more. */
-let last = { name: '', at: 0, until: 0 }
+/** The key that had its effect last. */
+let last = { name: '', at: 0 }
+/** It has ended a step: until then it means nothing more. */
+let endedAt = 0
 /** When the last of the keys that went nowhere came. */
 let lostAt = Number.NEGATIVE_INFINITY
 
-const modifiers = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
+/** Held down with others, or the window's own. */
+const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
 
-/** Whether a key means something, and isn't the last one that has bounced. */
+/** Whether a key means something. One that leads on may have bounced; a code can have the same digit twice. */
 function counts(event: KeyboardEvent) {
   const name = keyName(event)
-  if (name.length > 1 && name === last.name && event.timeStamp < last.until) return false // a code may have the same digit twice
-  last = { name, at: event.timeStamp, until: 0 }
+  if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(last.at + bounce, endedAt)) return false
+  last = { name, at: event.timeStamp }
+  endedAt = 0
   return true
 }
 
 function hear(event: KeyboardEvent) {
-  if (!event.isTrusted || modifiers.includes(event.key)) return false
+  if (!event.isTrusted || leftAlone.includes(event.key)) return false
   if (event.timeStamp - lostAt < rest) return lose([event])
   const isHeld = holders.size > 0 ? [...holders].some(({ isFor }) => isFor(event)) : waiting.length > 0
   if (isHeld) return void waiting.push(event)
@@ -44,7 +48,7 @@ function hear(event: KeyboardEvent) {
 }
 addKeys([{ key: '*', layer: 'held', act: hear }])
 function goOnByHand() {
-  last.until = 0
+  last.name = ''
   lostAt = Number.NEGATIVE_INFINITY
 }
 addEventListener('pointerdown', goOnByHand, true)
@@ -59,10 +63,9 @@ export const isAsking = () => document.querySelector('.swal2-container > :not([d
 export function holdKeys({ isFor = () => !isAsking(), ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
   const holder = { isFor }
   holders.add(holder)
-  last.until = last.at + bounce
   return (isWanted = true) => {
     if (!holders.delete(holder)) return
-    if (ends) last.until = performance.now()
+    if (ends) endedAt = performance.now()
     if (isWanted) void pressOn()
     else forgetKeys()
   }
@@ -76,25 +79,19 @@ export async function keysWaitFor<T>(work: Promise<T>) {
 
 // ---- pressing them again
 
-const { port1, port2 } = new MessageChannel()
-/** Lets the page do what follows from a key: behind one that is no character also what it has put off for a moment. */
-const afterKey = (key: string) =>
-  new Promise<unknown>(done => {
-    if (key.length > 1) return setTimeout(done)
-    port1.onmessage = done
-    port2.postMessage('')
-  })
+/** Lets the page do what follows from a key, and what it has put off for a moment. */
+const aMoment = () => new Promise(done => setTimeout(done))
 
 let isPressing = false
 async function pressOn() {
   if (isPressing) return
   isPressing = true
-  await afterKey('')
+  await aMoment()
   while (waiting.length > 0 && holders.size === 0) {
     const event = waiting.shift()!
     if (!counts(event)) continue
     pressAgain(event)
-    await afterKey(event.key)
+    if (event.key.length > 1 || event.ctrlKey || event.altKey) await aMoment() // characters follow each other at once, as those of a code must
   }
   isPressing = false
 }

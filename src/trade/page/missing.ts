@@ -58,9 +58,16 @@ export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
     const lacks = missing()
     if (lacks.length > 0) return void tell(lacks)
     isWanted = generate.disabled
+    if (isWanted) bill.holdKeys()
     generate.click()
   }
 
+  // Who goes on by mouse waits for no number.
+  const goOn = () => {
+    if (isWanted) bill.typeOn(false)
+    isWanted = false
+  }
+  document.addEventListener('pointerdown', goOn, { capture: true, signal: untilEnd() })
   // Of a press, too, and not only of the key: a disabled button has no clicks, but tells of the pointer.
   generate.addEventListener('pointerup', () => generate.disabled && setTimeout(save), { signal: untilEnd() })
   bill.whenChanged(refresh)

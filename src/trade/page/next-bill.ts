@@ -27,8 +27,8 @@ const isForPage = () =>
   !document.querySelector('.modal.show > .modal-dialog > .modal-content:not([inert])') &&
   !(document.activeElement?.matches(typedInto) && !document.activeElement.closest('#page'))
 
-/** Keeps what is typed until the bill that it is meant for can take it. */
-export const typeAhead = () => holdKeys({ isFor: isForPage, ends: true })
+/** Keeps what is typed until the bill that it is meant for can take it. `ends`: as `holdKeys` has it. */
+export const typeAhead = (ends = false) => holdKeys({ isFor: isForPage, ends })
 
 /** No goods leave unbilled because a scanner's beep was believed: names those that were scanned and have gone nowhere. */
 export const tellUnscanned = (bill: Bill) =>
@@ -51,7 +51,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let isRenewed = false
   let reopened = Promise.resolve()
   let goOn = () => {}
-  const hold = () => void (held ??= typeAhead())
+  const hold = () => void (held ??= typeAhead(true))
   function typeOn(isWanted?: boolean) {
     held?.(isWanted)
     held = undefined

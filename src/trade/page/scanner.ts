@@ -51,6 +51,8 @@ export function whenScanned(
   /** What the box held before. */
   let held = ''
   let quiet: ReturnType<typeof setTimeout> | undefined
+  /** What was taken for typed, since nothing followed: a busy page may only not have heard of it yet. */
+  let cut = noBurst
   /** Until then an Enter is the scanner's. */
   let isScannersUntil = 0
 
@@ -77,12 +79,18 @@ export function whenScanned(
     return true
   }
 
+  function resume(at: number) {
+    if (burst === noBurst && !isOver(cut, at)) burst = cut
+    cut = noBurst
+  }
+
   // The times of the events count: a busy page hears of them late.
   function heard(event: KeyboardEvent) {
     const { key, repeat, timeStamp } = event
     const at = event.target as Element
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
+    resume(timeStamp)
     if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows)
     isScannersUntil = 0
     if (key.length > 1 || repeat || !(at === searchBox() || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
@@ -92,10 +100,18 @@ export function whenScanned(
       held = at instanceof HTMLInputElement ? at.value : ''
     }
     burst = withCharacter(burst, key, timeStamp)
-    quiet = setTimeout(() => ended(timeStamp + quietAfter, enterFollows), quietAfter)
+    const now = burst
+    quiet = setTimeout(() => void (cut = ended(timeStamp + quietAfter, enterFollows) ? noBurst : now), quietAfter)
   }
   document.addEventListener('keydown', heard, { capture: true, signal: untilEnd() })
   addKeys([
-    { key: 'Enter', layer: 'popup', act: ({ timeStamp }: KeyboardEvent) => (burst === noBurst ? timeStamp < isScannersUntil : ended(timeStamp, feedFollows)) },
+    {
+      key: 'Enter',
+      layer: 'popup',
+      act({ timeStamp }: KeyboardEvent) {
+        resume(timeStamp)
+        return burst === noBurst ? timeStamp < isScannersUntil : ended(timeStamp, feedFollows)
+      },
+    },
   ])
 }
