@@ -57,7 +57,7 @@ test('what was scanned before the save is on the bill, though its stock is still
   await till.page.click('#generateInvoiceBtn')
   await till.page.waitForSelector('.swal2-popup ::-p-text(Saving)')
   await till.scan('8900010329592')
-  await till.page.waitForSelector('.say-toast ::-p-text(Tata Salt 1 kg is not on the bill)')
+  await till.page.waitForSelector('.say-toast ::-p-text(Finish what is open first: Tata Salt 1 kg)')
   await till.page.waitForSelector('#accountingModal.show')
   const [bill] = await till.db.query('SELECT grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1')
   expect([bill!.grand_tot_amt, await till.text('#payTotal')]).toEqual([379, '379.00'])

@@ -90,12 +90,7 @@ const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0,
 function figures({ party, items, discount, cash }: Meant, paid: Map<number, Record<string, LastPrice>>) {
   const prices = paid.get(Number(party.id))!
   const lines = items.map(({ product, qty, price }) => {
-    const line = atLastPrice(
-      newLine(product, qty, null, pricing),
-      isWalkIn(party) || process.env.NOLAST ? undefined : prices[product.id],
-      lineRate(product),
-      pricing,
-    )
+    const line = atLastPrice(newLine(product, qty, null, pricing), isWalkIn(party) ? undefined : prices[product.id], lineRate(product), pricing)
     return price === undefined ? line : editLine(line, 'prod_price', price, pricing).line
   })
   for (const { id, prod_price, discPercentage, productDiscount, qty } of lines)
@@ -217,7 +212,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
   const till = await openTill('home', open)
   const { page, host, db, windows, origin } = till
   const luck = chances(seed * 7919)
-  if (!process.env.NOLAST) await till.setting('party_last_price_enabled', '1')
+  await till.setting('party_last_price_enabled', '1')
   const asked = async <T>(name: string, args: object) => unpacked(String(await host.ask(name, args, windows.main))).answer as T
   const catalogue = await asked<Catalogue>('getBillingData', { inv_date: today(new Date()) })
   const suppliers = new Set((await db.query<{ cus_id: number }>('SELECT cus_id FROM pur_order_mas')).map(({ cus_id }) => cus_id)) // they would be asked for a set-off
@@ -233,7 +228,6 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
       newest,
     )
 
-  if (process.env.TRACE) page.on('console', said => /KEY|barcode/.test(said.text()) && console.log(said.text()))
   const hand = openHand(await page.createCDPSession(), luck)
   delayAnswers(till, chances(seed), hand.rests)
   await page.goto(`${origin}/billing`)
@@ -269,7 +263,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
     await hand.ctrlS()
     if (luck.once(0.3)) await hand.ctrlS()
   }
-  /** Answers whether the bill is saved already, and only its payment is missing. */
+  /** Reads a message and closes it. Answers whether the bill is saved already, and only its payment is missing. */
   async function read() {
     isReading = true
     await pause(700)

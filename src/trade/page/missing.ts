@@ -49,8 +49,12 @@ export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
 
   function save(): unknown {
     isWanted = false
-    if (bill.arriving) return bill.arriving.then(isWhole => (isWhole || typed()) && save()) // pressed right behind the customer
+    if (bill.arriving) {
+      bill.holdKeys()
+      return bill.arriving.then(isWhole => (isWhole || typed() ? save() : bill.typeOn(false))) // pressed right behind the customer
+    }
     const left = typed()
+    if (left || missing().length > 0) bill.typeOn(false)
     if (left) {
       void ui.toast(`“${left}” is not on the ${kind}`, 'warning', 'Add it, or empty the box.', 4000)
       return next()

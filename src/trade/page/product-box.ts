@@ -198,7 +198,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     takeCodes,
     /** What tells a code from what was typed as fast. */
     goods: {
-      has: (code: string) => find().scanned(code) !== undefined,
+      name: (code: string) => find().scanned(code)?.prod_name,
       isName: (typed: string, text: string) => find().search(text).length > 0 || (/\D/.test(typed) && typed !== text),
     },
     /** What stands here and is on no line: a product that waits for its quantity, or a name. */

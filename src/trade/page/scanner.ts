@@ -34,7 +34,8 @@ interface NameBox {
 
 /** What tells a code from what a quick hand has typed: who doesn't know the goods takes it for one. */
 interface Goods {
-  has: (code: string) => boolean
+  /** What has this code. */
+  name: (code: string) => string | undefined
   /** `typed` of the box's whole text came as fast as a code. */
   isName: (typed: string, text: string) => boolean
 }
@@ -65,7 +66,7 @@ export function whenScanned(
     if (target === search) tell(burst, at, follows === feedFollows)
     const isOther = () => {
       if (isName) return !names!.isCode(text)
-      return !goods?.has(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
+      return !goods?.name(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
     }
     const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !isOther()
     burst = noBurst
@@ -74,7 +75,7 @@ export function whenScanned(
     if (target === search) search.value = ''
     else if (isName) names!.untype(held)
     else if (target instanceof HTMLInputElement) write(target, held)
-    if (topModal()) void ui.toast('Not scanned', 'warning', 'Finish what is open first.')
+    if (topModal()) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${goods?.name(text) ?? text}`, 8000)
     else (isName ? names! : { scanned }).scanned(text.trim())
     return true
   }
