@@ -53,6 +53,9 @@ function goOnByHand() {
 }
 addEventListener('pointerdown', goOnByHand, true)
 
+/** Somebody holds keys already: what is typed is meant for that. */
+export const areKeysHeld = () => holders.size > 0
+
 /** A message has an answer to wait for; one that only says what goes on has none. */
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 

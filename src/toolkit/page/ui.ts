@@ -6,7 +6,7 @@ import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
-import { holdKeys } from './type-ahead.ts'
+import { areKeysHeld, holdKeys } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -274,6 +274,7 @@ interface Asked {
 
 /** Asks for a password; nothing when the user left. */
 async function secret({ yes = 'Confirm', ...asked }: Asked) {
+  const isBetween = areKeysHeld()
   const typeOn = holdKeys({ isFor: () => true })
   const swal = await kit().catch(error => {
     typeOn(false)
@@ -282,7 +283,7 @@ async function secret({ yes = 'Confirm', ...asked }: Asked) {
   return typed(swal, {
     ...asked,
     yes,
-    didOpen: () => typeOn(), // by then the cursor is in the box
+    didOpen: () => typeOn(!isBetween), // by then the cursor is in the box
     input: 'password',
     inputAutoTrim: false, // blanks belong to a password
     inputPlaceholder: 'Password',
