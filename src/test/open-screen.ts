@@ -21,7 +21,7 @@ const [browser] = await Promise.all([
 ])
 
 /** No hand presses a key twice in fewer milliseconds: the page takes it for one that has bounced. Only the digits of a code come as fast. */
-const AGAIN_MS = 40
+const AGAIN_MS = 60
 function likeAHand({ keyboard }: Page) {
   const press = keyboard.press.bind(keyboard)
   let last = { key: '', at: 0 }

@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { press } from '../../test/press.ts'
 import { scan } from '../../test/scan.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { openTill } from './till.ts'
@@ -153,4 +154,34 @@ test('what is typed and scanned from the press that saves a payment on is on the
   await scan(page, ghee)
   expect(await till.told()).toContain('Accounts Not Saved')
   await page.waitForSelector('.say-toast ::-p-text(Finish what is open first: Nandini)')
+})
+
+test.each([
+  ['billing', 'Ganesh', 'SELECT in_cash, in_credit FROM acc_det ORDER BY id DESC LIMIT 1'],
+  ['purchaseorder', 'Deccan', 'SELECT in_cash, in_credit FROM pur_acc_det ORDER BY id DESC LIMIT 1'],
+])('what is paid is typed behind Alt+S on %s, and Ctrl+S pressed once too often', async (address, party, paid) => {
+  const till = await openTill(address)
+  const { page, host, db } = till
+  await till.party(party)
+  if (address === 'purchaseorder') await page.type('#invoiceNo', 'DCD/78', { delay: 100 })
+  await till.add('Tata Salt', 80)
+  const total = Number(await till.text('#roundedGrandTotal'))
+  const { ask } = host
+  host.ask = async (name, ...given) => {
+    if (/^save/.test(name)) await new Promise(done => setTimeout(done, 350))
+    return ask(name, ...given)
+  }
+  await press(page, 'Alt+s')
+  await page.keyboard.type('1250', { delay: 100 })
+  await till.press('s')
+  await new Promise(done => setTimeout(done, 200))
+  await till.press('s')
+  await scan(page, '8900010331441')
+  await page.waitForSelector('#chosenProduct ::-p-text(1 scanned, waiting)')
+  expect(await db.query(paid)).toEqual([{ in_cash: 1250, in_credit: total - 1250 }])
+
+  await till.press('s') // the next one is there, and nothing typed on it
+  expect(await page.$('.swal2-popup')).toBeNull()
+  await press(page, 'Alt+s')
+  expect(await till.told()).toMatch(/Please (fill|enter)/)
 })

@@ -195,6 +195,20 @@ test('Alt+S leads to what is missing, and to a product that is on no line yet; a
   await at('#cashInput')
 })
 
+test('what a quick hand types is no code: a name behind other words, and an amount with a point', async () => {
+  const { page, type, scan, press, at, bill, text } = await openCounter({ customer: 'gps' })
+  await type('vi')
+  await scan('m dish', '')
+  await page.waitForSelector('#productDropdown ::-p-text(Vim Dishwash)')
+  expect(await text('#productSearch')).toBe('vim dish')
+  await press('Enter')
+  await at('#quantityInput')
+  await press('Enter')
+  await at('[data-field=prod_price]')
+  await scan('12500.00')
+  expect((await bill(1, 1))[0]!.prod_price).toBe(12_500)
+})
+
 test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays', async () => {
   const { page, type, alt, at, bill, scan, code } = await openCounter({ customer: 'gps' })
   await scan((await code('Maggi'))[0]!.barcode)

@@ -16,7 +16,10 @@ const bounce = 30
 export type TypeOn = (isWanted?: boolean) => void
 
 interface Holder {
+  /** Others have their usual effect. */
   isFor: (event: KeyboardEvent) => boolean
+  /** What they are meant for comes in any case, whatever message has to be read before. */
+  isSure: () => boolean
 }
 const holders = new Set<Holder>()
 const waiting: KeyboardEvent[] = []
@@ -24,8 +27,8 @@ const waiting: KeyboardEvent[] = []
 let last = { name: '', at: 0 }
 /** It has ended a step: until then it means nothing more. */
 let endedAt = 0
-/** When the last of the keys that went nowhere came. */
-let lostAt = Number.NEGATIVE_INFINITY
+/** When a message has cut off what was being typed, or the last key after that came. */
+let cutAt = Number.NEGATIVE_INFINITY
 
 /** Held down with others, or the window's own. */
 const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
@@ -41,7 +44,7 @@ function counts(event: KeyboardEvent) {
 
 function hear(event: KeyboardEvent) {
   if (!event.isTrusted || leftAlone.includes(event.key)) return false
-  if (event.timeStamp - lostAt < rest) return lose([event])
+  if (event.timeStamp - cutAt < rest) return cut([event])
   const isHeld = holders.size > 0 ? [...holders].some(({ isFor }) => isFor(event)) : waiting.length > 0
   if (isHeld) return void waiting.push(event)
   return counts(event) ? false : undefined
@@ -49,7 +52,7 @@ function hear(event: KeyboardEvent) {
 addKeys([{ key: '*', layer: 'held', act: hear }])
 function goOnByHand() {
   last.name = ''
-  lostAt = Number.NEGATIVE_INFINITY
+  cutAt = Number.NEGATIVE_INFINITY
 }
 addEventListener('pointerdown', goOnByHand, true)
 
@@ -63,8 +66,8 @@ export const isAsking = () => document.querySelector('.swal2-container > :not([d
  * What is typed from now on is meant for what comes of the work that begins; a message that asks meanwhile has its own keys.
  * `ends`: the key that has led here has done its work. Pressed again before any other one, it means nothing.
  */
-export function holdKeys({ isFor = () => !isAsking(), ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
-  const holder = { isFor }
+export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
+  const holder = { isFor, isSure }
   holders.add(holder)
   return (isWanted = true) => {
     if (!holders.delete(holder)) return
@@ -136,9 +139,10 @@ export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   atEnd(() => listeners.delete(tell))
 }
 
-function lose(typed: readonly KeyboardEvent[]) {
+function cut(typed: readonly KeyboardEvent[]) {
+  cutAt = performance.now()
+  if ([...holders].some(({ isSure }) => isSure())) return void waiting.push(...typed)
   lost.push(...typed)
-  lostAt = performance.now()
   clearTimeout(telling)
   telling = setTimeout(() => {
     const all = lost
@@ -149,7 +153,7 @@ function lose(typed: readonly KeyboardEvent[]) {
 
 /** Something has come between: what was typed before is no answer to it, nor is what follows without a pause. */
 export function forgetKeys() {
-  if (waiting.length > 0) lose(waiting.splice(0))
+  if (waiting.length > 0) cut(waiting.splice(0))
 }
 
 /** Keys go nowhere until the hands have rested, or the user has gone to a control. */

@@ -1,6 +1,7 @@
 // One bill after the other on the same page. From the press that ends a bill on, what is typed and scanned is meant for the next one, which stands
 // there as soon as nothing is open that the user still needs.
 import { the } from '../../toolkit/page/dom.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { holdKeys, isAsking, type TypeOn, whenLost } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -27,8 +28,8 @@ const isForPage = () =>
   !document.querySelector('.modal.show > .modal-dialog > .modal-content:not([inert])') &&
   !(document.activeElement?.matches(typedInto) && !document.activeElement.closest('#page'))
 
-/** Keeps what is typed until the bill that it is meant for can take it. `ends`: as `holdKeys` has it. */
-export const typeAhead = (ends = false) => holdKeys({ isFor: isForPage, ends })
+/** Keeps what is typed until the bill that it is meant for can take it. */
+export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, isFor: isForPage })
 
 /** No goods leave unbilled because a scanner's beep was believed: names those that were scanned and have gone nowhere. */
 export const tellUnscanned = (bill: Bill) =>
@@ -51,7 +52,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let isRenewed = false
   let reopened = Promise.resolve()
   let goOn = () => {}
-  const hold = () => void (held ??= typeAhead(true))
+  const hold = () => void (held ??= typeAhead({ ends: true, isSure: () => isClosed && !topModal() })) // once it is paid, the next one comes
   function typeOn(isWanted?: boolean) {
     held?.(isWanted)
     held = undefined
