@@ -6,10 +6,10 @@ import { done, type Request, type Subsystem } from '../src/server/answers.ts'
 import { areasOf } from '../src/server/dining.ts'
 import { dishes, menuDetails } from '../src/server/menu.ts'
 import { companyOf, storefrontToken } from '../src/server/order-codes.ts'
-import { orderAtTable, orderedOn, orderOnline } from '../src/server/visits.ts'
+import { dishPrices, orderAtTable, orderedOn, orderOnline } from '../src/server/visits.ts'
 import { indiaClock } from '../src/toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../src/toolkit/rules/html.ts'
-import { grouped } from '../src/toolkit/rules/inr.ts'
+import { money } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 
 /** A shop has more than a phone can show at once. */
@@ -33,12 +33,19 @@ async function find(db: Database, { place, token }: Pick<GuestAddress, 'place' |
   return table && { table, extra: area ? extraOf(area) : 0 }
 }
 
-async function served(db: Database) {
+/** Each dish with what its guests will pay for it. */
+async function served(db: Database, extra = 0) {
   const details = await menuDetails(db)
   const clock = indiaClock(new Date()).slice(11, 16)
-  return (await dishes(db)).flatMap(dish => {
-    const more = details.get(dish.prod_id)
-    return dish.category && Number(dish.prod_price) > 0 && isServed(more, clock) ? [{ ...dish, more }] : []
+  const offered = (await dishes(db)).filter(({ prod_id, category }) => category && isServed(details.get(prod_id), clock))
+  const prices = await dishPrices(
+    db,
+    offered.map(({ prod_id }) => prod_id),
+    extra,
+  )
+  return offered.flatMap(dish => {
+    const { paid = 0 } = prices.get(dish.prod_id) ?? {}
+    return paid > 0 ? [{ ...dish, paid, more: details.get(dish.prod_id) }] : []
   })
 }
 
@@ -46,12 +53,11 @@ export async function guestPage(db: Database, address: GuestAddress) {
   const found = await find(db, address)
   if (!found) return
   const [org] = await db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
-  const menu = (await served(db)).slice(0, MOST)
+  const menu = (await served(db, found.extra)).slice(0, MOST)
   const pictures = new Map((await db.find<{ category: string; image_url: string }>('menu_category_mas', {})).map(row => [row.category, row.image_url]))
-  const dish = ({ prod_id, prod_name, prod_price, more }: (typeof menu)[number]) => {
-    const price = Number(prod_price) + found.extra
+  const dish = ({ prod_id, prod_name, paid, more }: (typeof menu)[number]) => {
     const type = more?.food_type as keyof typeof foodTypes | null | undefined
-    return html`<li data-id="${prod_id}" data-price="${price}"><div>${type && html`<i class="food f${type}" title="${foodTypes[type]}"></i>`}<b>${prod_name}</b> <span>₹${grouped(price)}</span>${
+    return html`<li data-id="${prod_id}" data-price="${paid}"><div>${type && html`<i class="food f${type}" title="${foodTypes[type]}"></i>`}<b>${prod_name}</b> <span>₹${money(paid)}</span>${
       more?.short_desc && html`<p>${more.short_desc}</p>`
     }</div><button type="button" data-by="-1" aria-label="Less ${prod_name}">−</button><output>0</output><button type="button" data-by="1" aria-label="More ${prod_name}">+</button></li>`
   }
@@ -88,7 +94,7 @@ const draw = () => {
     row.querySelector('output').textContent = qty
     sum += qty * row.dataset.price
   }
-  document.querySelector('#sum').textContent = sum ? '₹' + sum.toLocaleString('en-IN') : ''
+  document.querySelector('#sum').textContent = sum ? '₹' + sum.toLocaleString('en-IN', { minimumFractionDigits: 2, maximumFractionDigits: 2 }) : ''
 }
 document.addEventListener('click', ({ target }) => {
   const by = Number(target.dataset.by), row = by && target.closest('li')

@@ -45,7 +45,7 @@ test('guests order into one sales order by their PIN, wait while the bill is mad
   await expect(order(1, '1')).rejects.toThrow('PIN')
   await order(2)
   const { id: visit_id, so_mas_id } = await order(1)
-  const items = [{ prod_id: 1, qty: 3, price: 100, disc_percentage: 0 }] // 90, and 10 more in this hall
+  const items = [{ prod_id: 1, qty: 3, price: 105, disc_percentage: 0 }] // 90, and 10 more in this hall, with GST
   expect(await ask('readQrVisitOrder', { table_id: 11, visit_id })).toMatchObject({ data: { visit_id, pin, items } })
   expect(await ask('findQrVisitOfOrder', { so_mas_id })).toMatchObject({ data: { visit_id, table_id: 11, party_no: 2 } })
   expect(await ask('pauseQrVisit', { visit_id, pause: 1 })).toMatchObject({ data: { items } })

@@ -1,4 +1,5 @@
 // The counter by touch: what sells most, orders that are put aside, and the numbers of the kitchen's tickets.
+import type { Seat } from '../billing/rules/sales-invoice.ts'
 import type { ShareReply } from '../print/operations.ts'
 import type { KotRequest } from '../print/rules/ticket.ts'
 import { type Accepted, type ApiReply, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
@@ -207,7 +208,8 @@ export const pos = {
   /** It was left as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
   /** Then its ticket tells the kitchen. */
-  discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest }>('aside', refused),
+  /** `guests`: who ordered by phone; what they ordered is given up, too. */
+  discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
 }
 
 /** What is on the poster of a company or a table; without a token it has no code yet. */

@@ -1,16 +1,16 @@
 // Orders that are taken at a customer's shop, and shops that are met on the way.
-import type { BeatProduct, FieldOrder } from '../beats/operations.ts'
+import type { BeatProduct } from '../beats/operations.ts'
 import { rowsOf } from '../books/bills.ts'
-import { among, type Database } from '../books/database.ts'
+import type { Database } from '../books/database.ts'
 import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
 import { endOf, stockOn } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
-import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
+import { lineRate } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { addToBeat, openVisitFor, visitFor } from './beat-runs.ts'
-import { beatFor, companyOf, keepPlace } from './beats.ts'
+import { beatFor, keepPlace } from './beats.ts'
 import { saveParty } from './masters.ts'
+import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { settingOf } from './settings.ts'
 
@@ -30,42 +30,6 @@ async function search(db: Database, typed: string, most: number) {
   return rows.map(({ prod_price: rate, cgst, sgst, ...product }) => ({ ...product, rate, tax: lineRate({ cgst, sgst }) }))
 }
 
-/** Its figures are the server's own: those of the PC may be of yesterday's taxes. */
-async function figuresOf(db: Database, items: FieldOrder['items']) {
-  const { gst_ok: taxed, price_incl: inclusive } = await companyOf(db)
-  const products = await db.query<{ id: number; cgst: number; sgst: number }>(
-    `SELECT id, cgst, sgst FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => Number(prod_id)))} AND del_flag = 0`,
-  )
-  const rates = new Map(products.map(({ id, ...rates }) => [id, rates]))
-  const lines = items.map(({ prod_id, rate: price, disc_per: discPercentage, disc_amt: productDiscount, ...item }) => {
-    const { cgst = 0, sgst = 0 } = rates.get(Number(prod_id)) ?? {}
-    const line = { qty: Number(item.qty), prod_price: Number(price), productDiscount: Number(productDiscount) || 0, cgst, sgst }
-    const figures = lineFigures(line, inclusive, taxed)
-    return {
-      ...line,
-      ...figures,
-      sent: {
-        ...item,
-        prod_id: Number(prod_id),
-        price,
-        discPercentage,
-        productDiscount,
-        totalPrice: figures.amount,
-        p_tot_cgst: figures.cgstAmount,
-        p_tot_sgst: figures.sgstAmount,
-        taxPercent: taxed ? lineRate(line) : 0,
-      },
-    }
-  })
-  const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, showsLines: true })
-  return {
-    gstPriceMode: Number(inclusive),
-    items: lines.map(({ sent }) => sent),
-    totals: { discount: toPaise(discount), subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal },
-    isKnown: items.every(({ prod_id }) => rates.has(Number(prod_id))),
-  }
-}
-
 export const fieldOrders: Subsystem = {
   tables: {},
 
@@ -74,7 +38,7 @@ export const fieldOrders: Subsystem = {
     async beatOrderSave_desk({ visit_id, items, spec_note, confirm_short }, { db, user }) {
       const { id, cus_id: customerId } = await openVisitFor(db, user, visit_id)
       if (!items?.length) return refuse('Add at least one product')
-      const { isKnown, totals, ...figures } = await figuresOf(db, items)
+      const { isKnown, totals, ...figures } = await orderFigures(db, items)
       if (!isKnown) return refuse('One of these products no longer exists')
       const invDate = today(new Date())
       const { header, lines } = rowsOf({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })

@@ -291,7 +291,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   soSave_desk: 'so_order',
   soGet_desk: 'so_order',
   soNextNumber_desk: 'so_order',
-  soCancel_desk: 'so_order',
+  soCancel_desk: ['so_order', 'billing'],
   getSalesOrderReport_desk: 'so_order',
   getSalesOrderDetails_desk: 'so_order',
   routeSave_desk: 'route_master',

@@ -1,16 +1,22 @@
 // Guests who order from their phones: a party's visit with its PIN, and the one sales order that all of its orders go into.
+
+import { salePricing } from '../billing/rules/pricing.ts'
 import { rowsOf } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { saveOrder } from '../books/orders.ts'
+import type { Product } from '../masters/operations.ts'
 import { walkIn } from '../masters/rules/party.ts'
+import { dishPrice } from '../pos/rules/guests.ts'
 import { type DiningTable, extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { lineFigures, lineRate } from '../trade/rules/trade-math.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
+import { companyOf } from './beats.ts'
 import { areasOf } from './dining.ts'
+import { orderFigures } from './order-figures.ts'
+import { listedProduct, withBatch } from './products.ts'
 import { columns } from './tables.ts'
 
 /** A pause that nobody renews ends by itself. */
@@ -58,50 +64,41 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
 }
 export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) => (await orderedIn(db, [so_mas_id]))(so_mas_id)
 
-/** Adds to what is ordered already; `extra` is what everything costs more there. */
-async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra = 0) {
+/** What dishes cost, by product; `extra` is what everything costs more there. */
+export async function dishPrices(db: Database, ids: readonly number[], extra = 0) {
+  const { gst_ok: taxed, price_incl: inclusive, mrp_pricing: mrpEnabled } = await companyOf(db)
+  const pricing = salePricing({ inclusive }, { taxed, mrpEnabled })
+  const products = await db.query<Product>(`SELECT ${listedProduct} FROM ${withBatch} WHERE p.del_flag = 0 AND p.id IN ${among(ids)}`)
+  return new Map(products.map(product => [product.id, dishPrice(product, extra, pricing)]))
+}
+
+/** Adds to what is ordered already: that keeps its price, for the guests have seen it. */
+async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra?: number) {
   const all = ordered.map(row => ({ ...row }))
-  const products = await db.query<Request>(
-    `SELECT p.id, p.cgst, p.sgst, b.prod_price FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0)
-     WHERE p.del_flag = 0 AND p.id IN ${among(wanted.map(({ prod_id }) => Number(prod_id)))}`,
+  const prices = await dishPrices(
+    db,
+    wanted.map(({ prod_id }) => Number(prod_id)),
+    extra,
   )
   for (const { prod_id, qty } of wanted) {
-    const product = products.find(({ id }) => id === Number(prod_id))
-    if (!product || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
-    const before = all.find(row => row.prod_id === product.id)
+    const found = prices.get(Number(prod_id))
+    if (!found || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
+    const before = all.find(row => row.prod_id === Number(prod_id))
+    const { price, disc_percentage } = found
     if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
-    else all.push({ prod_id: product.id, qty: Number(qty), price: Number(product.prod_price) + extra, disc_percentage: 0 })
+    else all.push({ prod_id: Number(prod_id), qty: Number(qty), price, disc_percentage })
   }
   return all
 }
 
 /** As a sales order at prices with GST, a new one or the one named. Answers its id and its number. */
 async function keep(db: Database, ordered: readonly Ordered[], id: number | null, created_usr: number, spec_note?: string) {
-  const rates = new Map(
-    (await db.query<Request>(`SELECT id, cgst, sgst FROM prod_mas WHERE id IN ${among(ordered.map(({ prod_id }) => prod_id))}`)).map(row => [row.id, row]),
-  )
-  const items = ordered.map(({ disc_percentage, ...item }) => {
-    const { cgst, sgst } = rates.get(item.prod_id)!
-    const { amount, cgstAmount, sgstAmount } = lineFigures({ qty: item.qty, prod_price: item.price, productDiscount: 0, cgst, sgst }, true)
-    return {
-      ...item,
-      discPercentage: disc_percentage,
-      totalPrice: amount,
-      p_tot_cgst: cgstAmount,
-      p_tot_sgst: sgstAmount,
-      taxPercent: lineRate({ cgst, sgst }),
-    }
+  const items = ordered.map(({ price: rate, disc_percentage: disc_per, ...item }) => {
+    const disc_amt = toPaise(toPaise((rate * disc_per) / 100) * item.qty)
+    return { ...item, rate, disc_per, disc_amt }
   })
-  const sum = (figure: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(items.reduce((total, item) => total + item[figure], 0))
-  const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
-  const rows = rowsOf({
-    customerId: walkIn,
-    invDate: today(new Date()),
-    gstPriceMode: 1,
-    items,
-    totals: { discount: 0, spec_note, subtotal, cgst, sgst, grandTotal: toRupee(subtotal + cgst + sgst) },
-  })
-  return saveOrder(db, id, rows, created_usr)
+  const { totals, isKnown: _gone, ...figures } = await orderFigures(db, items, true)
+  return saveOrder(db, id, rowsOf({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
 }
 
 /** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */

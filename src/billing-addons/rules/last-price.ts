@@ -1,6 +1,7 @@
 // What a customer last paid for a product, put on a line of the open bill.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
+import { asRead } from '../../trade/rules/trade-math.ts'
 
 /** A customer's newest line of a product, in the price mode of its bill. */
 export interface LastPrice {
@@ -45,8 +46,7 @@ export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate
   const usual = priceOf(line)
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
-  const isSame = (Number(last.gst_price_mode) === 1) === pricing.inclusive
-  const read = (value: number) => (isSame || rate <= 0 ? value : pricing.inclusive ? (value * (100 + rate)) / 100 : (value * 100) / (100 + rate))
+  const read = (price: number) => asRead(price, { inclusive: Number(last.gst_price_mode) === 1 }, pricing, rate)
   const prod_price = toPaise(read(last.price))
   if (!(prod_price > 0)) return plain
   const perUnit = Math.max(Number(read(last.disc_per_unit || 0).toFixed(4)), 0)

@@ -9,6 +9,7 @@ import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
+import { salePricing } from '../rules/pricing.ts'
 import { newSale, noContact, notRegistered, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
@@ -55,13 +56,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   },
   card: party => (isWalkIn(party) ? undefined : must('getCustomerDetails', { customerId: party.id })),
 
-  pricing: ({ inclusive, estimate, customerType, party, wasTaxed }, { taxed, mrpEnabled }) => ({
-    inclusive,
-    mrpPricing: inclusive && mrpEnabled,
-    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
-    taxFree: estimate || (inclusive && !taxed && !wasTaxed),
-    untaxed: !taxed && !wasTaxed,
-  }),
+  pricing: salePricing,
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
     const prices = bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]

@@ -32,12 +32,14 @@ export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}
   if (!order || items.length === 0) {
     return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
   }
+  const { orderPrices, inclusive: added } = bill.now
+  const inclusive = order.gst_price_mode == null ? added : Number(order.gst_price_mode) === 1
   const { party, missing } = await fillBill(bill as never, kinds.salesOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
       return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
     },
-    terms: order.gst_price_mode == null ? {} : { inclusive: Number(order.gst_price_mode) === 1 },
+    terms: { inclusive, orderPrices: { inclusive, added: orderPrices?.added ?? added } },
     content() {
       const { estimate, inclusive, note, discountReason, overallDiscount, origins } = bill.now
       const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }

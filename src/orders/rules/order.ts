@@ -108,7 +108,7 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
   const isGross = pricing.inclusive && tax > 0 && line.qty * line.prod_price - line.productDiscount - amount < tax / 2
   // Who is not registered charges the whole price, though it was ordered as one with tax in it.
   const figures = isGross || pricing.taxFree ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + tax) }
-  return { ...figures, __soGst: figures }
+  return { ...figures, isPromised: true, __soGst: figures }
 }
 
 /** An order's lines for a bill, and the names of those that have lost their product. */

@@ -5,6 +5,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
+import { orders } from '../../orders/operations.ts'
 import { CLOSED, type Kitchen } from '../../print/host/kitchen.ts'
 import type { KotRequest } from '../../print/rules/ticket.ts'
 import type { Page } from '../../shell/windows.ts'
@@ -23,7 +24,7 @@ interface Waiting extends WaitingOrder {
 interface Kept {
   orders: Waiting[]
   /** Orders that became bills, or were given up here, and visits that ended with their bill, until the server knows: it may have got them, though its answer was lost. */
-  ended: ({ hold_key: string; bill_id?: number } | { visit_id: number; bill_id: number })[]
+  ended: ({ hold_key: string; bill_id?: number } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number })[]
 }
 
 /** The server's status where another order has the table's party. */
@@ -90,6 +91,7 @@ export function openHeldOrders(
   }
 
   const sendEnd = (user: UserCloud, end: Kept['ended'][number]) => {
+    if ('soMasId' in end) return user.send(orders.soCancel, { soMasId: end.soMasId })
     if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
     const { hold_key, bill_id } = end
     return bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
@@ -179,7 +181,7 @@ export function openHeldOrders(
       const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
       // The server may have what it became here, or what that was made of; else others have added to it while the line was cut.
       if (isHere) return entry && status !== 2 && ![from, here(key)?.from].includes(entry.id) ? changed : undefined
-      if (status === 2) return 'This order is already billed.'
+      if (status === 2) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
       if (!entry) return 'This order is no longer on hold.'
       if (entry.id !== from) return changed
       if (!claimed)
@@ -280,16 +282,19 @@ export function openHeldOrders(
       return true
     },
 
-    async discardHeldOrder({ key, ticket }) {
+    async discardHeldOrder({ key, ticket, guests }) {
       const waiting = here(key)
+      const theirs = guests ? [{ visit_id: guests.visitId, soMasId: guests.soMasId }] : []
       if (waiting?.refused)
         change({ orders: without(key) }) // what the server has under this key is another counter's
       else if (waiting) {
-        change({ orders: without(key), ended: [...read().ended, { hold_key: key }] })
+        change({ orders: without(key), ended: [...read().ended, { hold_key: key }, ...theirs] })
         push().catch(console.error)
       } else {
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
+        change({ ended: [...read().ended, ...theirs] })
+        if (guests) await push().catch(console.error) // their table is free when the floor shows
       }
       open.delete(key)
       if (ticket) kitchen.take(ticket)

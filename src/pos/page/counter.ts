@@ -79,15 +79,15 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   // ---- buttons and keys
 
   async function clear() {
-    const { lines, savedId } = bill.now
+    const { lines, savedId, seat } = bill.now
     if (lines.length === 0) return
-    if (held.key() && savedId === null) {
+    if (held.key() && savedId === null && !seat?.soSync) {
       if ((await held.closeEmptied({ fromClear: true })) === 'clear-only') bill.change({ lines: [] })
       return
     }
     if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
     await slideOut(cart.rows())
-    if (savedId === null) return held.next()
+    if (savedId === null) return held.discardBill() // what guests have ordered stays with their table
     bill.change({ lines: [] })
     held.forget()
   }

@@ -68,8 +68,8 @@ export function followGuests(bill: SaleBill, { pending, drop }: { pending: () =>
 
   /** Answers how many dishes are new on the bill. */
   async function take(items: readonly GuestItem[]) {
-    const { seat, lines, held } = bill.now
-    const grown = withGuests(lines, items, seat!.soSync!.synced, { products: bill.catalogue.products, pricing: bill.pricing() })
+    const { seat, lines, held, orderPrices } = bill.now
+    const grown = withGuests(lines, items, seat!.soSync!.synced, { products: bill.catalogue.products, pricing: bill.pricing(), said: orderPrices })
     if (grown.added + grown.lost === 0) return 0
     const kept = new Map([...held, ...items.map(({ prod_id, qty }): [number, number] => [Number(prod_id), Number(qty)])])
     bill.change({ lines: grown.lines, held: kept, seat: { ...seat!, soSync: { ...seat!.soSync!, synced: grown.synced } } })

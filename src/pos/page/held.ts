@@ -9,7 +9,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
+import { addedSince, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
 import type { Cart } from './cart.ts'
 import { showHeldList } from './held-list.ts'
@@ -21,6 +21,8 @@ const CUT_MS = 50
 
 /** The server's status for an order that another counter has saved since it was opened here. */
 const CHANGED = 412
+/** It was billed or given up elsewhere. */
+const GONE = 410
 /** Its table has another one. */
 const TAKEN = 409
 
@@ -38,6 +40,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   let cooking: Cooking = nothingCooked
   /** As the order was when it was opened. */
   let kept: string | undefined
+  let opened: SaleBill['now'] | undefined
   const openKey = () => bill.now.origins.heldOrder?.key
 
   const list = showHeldList({ openKey, resume: key => void resume(key), discard: key => void discard(key) })
@@ -51,8 +54,25 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     void bill.renew()
   }
 
+  /** The order on the bill has ended elsewhere. What was added to it here, and only that, can become the next one of its table. */
+  async function keepAdded(message = 'This order is already billed.') {
+    const { seat } = bill.now
+    const lines = opened ? addedSince(bill.now, opened, bill.pricing()) : []
+    if (lines.length === 0) return void (await ui.alert('Save Draft', message))
+    const place = seat ? ` of ${seat.tableName}` : ''
+    const text = html`${message} Since you opened it, this was added here:<ul class="dishes-missed">${lines.map(({ qty, prod_name }) => html`<li><b>${qty}</b> × ${prod_name}</li>`)}</ul>Keep it as a new order${place}?`
+    if (!(await ui.ask({ title: 'Order closed elsewhere', text, yes: 'Keep as new order', no: 'Not now', icon: 'warning' }))) return
+    const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }
+    bill.change({ ...alone, lines, seat: seat && { ...seat, soSync: undefined } })
+    cart.takePercent(undefined)
+    cooking = nothingCooked
+    opened = undefined
+    return holdNow()
+  }
+
   /** Answers whether it is kept, and the next one begins. */
-  const hold = once(async (): Promise<boolean | undefined> => {
+  const hold = once(holdNow)
+  async function holdNow(): Promise<boolean | undefined> {
     if (bill.isSaving || bill.isClosed) return
     takeTyped()
     await bill.added()
@@ -98,6 +118,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
           bill.close()
           return send(performance.now())
         }
+        if (status === GONE) return keepAdded(message)
         if (status === CHANGED) await takeNewer(entry.key, message)
         else await ui.alert('Save Draft', message || 'This order could not be kept.')
         return false
@@ -109,7 +130,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       return true
     }
     return send(began)
-  })
+  }
 
   // ---- opening one again
 
@@ -178,6 +199,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       terms: {
         ...(entry.kept && { held: new Map(entry.kept) }),
         ...(entry.gstMode !== undefined && { inclusive: Number(entry.gstMode) === 1 }),
+        orderPrices: entry.orderPrices,
         estimate: entry.estimate ?? false,
       } as never,
       content() {
@@ -195,6 +217,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (differs()) bill.setInclusive(!bill.now.inclusive)
     }
     kept = signature(bill.now)
+    opened = bill.now
     if (missing.length > 0) return
     if (!differs()) return ui.toast('Held bill resumed')
     const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
@@ -214,7 +237,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const label = [`${table}${waiter && ` (${waiter})`}`.trim(), row.customer].filter(Boolean).join(' - ')
     const end = await endWith(dishes, { title: 'Discard this order?', skip: 'Discard only' }, printer => cancelTicket(sent.numbers, label, dishes, printer))
     if (!end) return
-    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
+    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: entry.soSync }))
     if (!success) {
       void list.refresh()
       return ui.alert('Discard', message || unreachable)
@@ -253,7 +276,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const title = fromClear ? 'Clear all — cancel this order?' : 'All items removed — cancel this order?'
     const end = await endWith(dishes, { title, skip: 'Cancel order, no print' }, printer => cancelTicket(cooking.numbers, customerLine(bill), dishes, printer))
     if (!end) return
-    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
+    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: bill.now.seat?.soSync }))
     if (!success && !message) return void ui.alert('Cancel order', unreachable)
     if (message)
       await ui.alert('Cancel order', message) // billed elsewhere: there is nothing left to cancel
@@ -275,7 +298,6 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     hold,
     resume,
     closeEmptied,
-    next,
     toSearch,
     refresh: list.refresh,
     close: list.close,

@@ -1,16 +1,26 @@
 // What guests order from their phones, on the bill. Only what has grown since is added: a dish that the cashier took off doesn't come back.
 import type { Product } from '../../masters/operations.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { inArea } from '../../trade/rules/area-price.ts'
 import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
+import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
 import type { GuestItem } from '../operations.ts'
+
+/** What a dish costs guests who order by themselves: what comes to it on their waiter's bill, with GST. Where prices come from the MRP, that and what goes off it. */
+export function dishPrice(product: Product, extra: number, pricing: Pricing) {
+  const line = inArea(newLine(product, 1, null, pricing), extra, pricing)
+  const paid = inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
+  return { paid, ...(pricing.mrpPricing ? { price: line.prod_price, disc_percentage: line.discPercentage } : { price: paid, disc_percentage: 0 }) }
+}
 
 const exact = (qty: number) => Number(qty.toFixed(3))
 
-/** `synced`: by product, how much of their order is on the bill already. */
+/** `synced`: by product, how much of their order is on the bill already. `said`: how the order's prices are; nobody prices it anew. */
 export function withGuests(
   lines: readonly BillingItem[],
   items: readonly GuestItem[],
   synced: Readonly<Record<string, number>>,
-  { products, pricing }: { products: readonly Product[]; pricing: Pricing },
+  { products, pricing, said = pricing }: { products: readonly Product[]; pricing: Pricing; said?: { inclusive: boolean } },
 ) {
   const now = [...lines]
   const taken: Record<string, number> = { ...synced }
@@ -24,8 +34,11 @@ export function withGuests(
     if (place >= 0) now[place] = editLine(now[place]!, 'qty', exact(now[place]!.qty + more), pricing).line
     else if (product) {
       let line = newLine(product, more, null, pricing)
-      if (Number(price)) line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', Number(price), pricing).line
-      if (Number(disc_percentage)) line = editLine(line, 'discPercentage', Number(disc_percentage), pricing).line
+      if (Number(price)) {
+        const read = toPaise(asRead(Number(price), said, pricing, lineRate(product)))
+        line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
+        line = { ...editLine(line, 'discPercentage', Number(disc_percentage) || 0, pricing).line, isPromised: true }
+      }
       now.push(line)
     } else {
       lost++

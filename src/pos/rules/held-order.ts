@@ -25,6 +25,7 @@ export interface HeldLine {
   free_qty?: number
   serial_num?: string
   isServed?: BillingItem['isServed']
+  isPromised?: BillingItem['isPromised']
   areaPrice?: BillingItem['areaPrice']
 }
 
@@ -47,6 +48,7 @@ export interface HeldOrder extends Partial<Seat> {
   total: number
   /** 1: its prices include GST. Missing on orders of long ago. */
   gstMode?: 0 | 1
+  orderPrices?: BillState['orderPrices']
   lines: HeldLine[]
   /** Of the whole order, in rupees; `discountPercent` where it was typed so. */
   discount?: number
@@ -94,6 +96,7 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
     note: bill.note,
     total,
     gstMode: bill.inclusive ? 1 : 0,
+    ...(bill.orderPrices && { orderPrices: bill.orderPrices }),
     lines: bill.lines.map(line => ({
       id: line.id,
       name: line.prod_name,
@@ -106,6 +109,7 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
       ...(line.free_qty > 0 && { free_qty: line.free_qty }),
       ...(line.serial_num && { serial_num: line.serial_num }),
       ...(line.isServed && { isServed: line.isServed }),
+      ...(line.isPromised && { isPromised: line.isPromised }),
       ...(line.areaPrice && { areaPrice: line.areaPrice }),
     })),
     discount: bill.overallDiscount,
@@ -161,6 +165,7 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
         discPercentage,
         productDiscount: productDiscount ?? 0,
         ...(held.isServed && { isServed: held.isServed }),
+        ...(held.isPromised && { isPromised: held.isPromised }),
         ...(held.areaPrice && { areaPrice: held.areaPrice }),
       },
       pricing,
@@ -168,6 +173,24 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
     return [productDiscount === undefined && discPercentage > 0 ? editLine(line, 'discPercentage', discPercentage, pricing).line : line]
   })
   return { lines, lost }
+}
+
+/**
+ * What was added here to an order since it was opened. What its guests have ordered by phone meanwhile is none of that: it went with their order,
+ * whoever has billed it.
+ */
+export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
+  const there = new Map<number, number>()
+  const count = (id: number, qty: number) => there.set(id, Number(((there.get(id) ?? 0) + qty).toFixed(3)))
+  for (const { id, qty } of opened.lines) count(id, qty)
+  for (const [id, qty] of held) count(id, qty - (opened.held.get(id) ?? 0))
+  return lines.flatMap((line): BillingItem[] => {
+    const old = Math.min(Math.max(there.get(line.id) ?? 0, 0), line.qty)
+    if (old === 0) return [line]
+    count(line.id, -old)
+    const more = Number((line.qty - old).toFixed(3))
+    return more > 0 ? [editLine({ ...line, free_qty: 0 }, 'qty', more, pricing).line] : []
+  })
 }
 
 const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({

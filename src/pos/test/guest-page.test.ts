@@ -22,13 +22,13 @@ test('guests scan the code of their table, and order into one sales order as lon
   }
   await add('Masala Chai')
   await add('Masala Chai')
-  expect(await guest.$eval('#sum', sum => sum.textContent)).toBe('₹70') // with the extra of the air-conditioned hall
+  expect(await guest.$eval('#sum', sum => sum.textContent)).toBe('₹73.50') // with GST and the extra of the air-conditioned hall
   expect(await order('1111')).toContain('This PIN is not right')
   expect(await order('4821')).toBe('Thank you! Ordered so far: 2 Masala Chai')
   await add('Masala Dosa')
   await add('Masala Chai')
   expect(await order('4821')).toBe('Thank you! Ordered so far: 3 Masala Chai, 1 Masala Dosa')
-  expect(await books.query('SELECT grand_tot_amt FROM so_mas WHERE id = (SELECT so_mas_id FROM table_visit_mas)')).toEqual([{ grand_tot_amt: 205 }])
+  expect(await books.query('SELECT grand_tot_amt FROM so_mas WHERE id = (SELECT so_mas_id FROM table_visit_mas)')).toEqual([{ grand_tot_amt: 215 }])
   await guest.close()
 
   await books.insert('app_settings', { name: 'storefront_token', value: 'NIVRA3-home' })

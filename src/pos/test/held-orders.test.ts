@@ -7,6 +7,7 @@ import { openCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Session } from '../../core/host/session.ts'
 import type { KotRequest } from '../../print/rules/ticket.ts'
+import { openVisits } from '../../server/visits.ts'
 import type { Page } from '../../shell/windows.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
@@ -129,6 +130,20 @@ test('an order whose save got no answer is gone everywhere once it is given up',
   expect(await one.work.discardHeldOrder({ key: 'A' }, page)).toEqual({ success: true })
   await one.keys()
   expect([await one.keys(), await two.keys()]).toEqual([none, none])
+})
+
+test('what guests have ordered by phone is given up with the order that holds it, now or when the server can be reached', async () => {
+  const { cloud, one } = await twoCounters()
+  const db = cloud.books('NIVRA3')
+  for (const [place, key] of ['A', 'B'].entries()) {
+    const soMasId = await db.insert('so_mas', { cus_id: 1000, inv_date: '2026-12-24' })
+    const guests = { visitId: await db.insert('table_visit_mas', { table_id: 9, so_mas_id: soMasId, pin: '1' }), soMasId, synced: {} }
+    await one.hold({ ...order(key, 1), soSync: guests })
+    if (place > 0) cloud.misbehave('soCancel_desk', 'drop', 1)
+    expect(await one.work.discardHeldOrder({ key, guests }, page)).toEqual({ success: true })
+    if (place > 0) expect((await one.work.getHeldOrders(undefined, page)).gone).toEqual([])
+    expect(await openVisits(db)).toEqual([])
+  }
 })
 
 test('one that is refused later is set aside with its reason; the others go on', async () => {

@@ -193,13 +193,13 @@ export function openBill<Own extends object, Sent>(
       put({ party, customerType: null, ...side.withParty(party, state) })
       await bill.partyChanged.run(party)
       if (keepsLines) return change({ lines })
-      reprice()
+      reprice({ promised: false })
       if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },
     /** The customer's type for this bill only; the party keeps its own. */
     setCustomerType(type: number) {
       change({ customerType: type })
-      reprice()
+      reprice({ promised: true })
     },
     /** Typed prices, discounts and rates stay; only their reading changes. */
     setInclusive(inclusive: boolean) {
@@ -289,9 +289,10 @@ export function openBill<Own extends object, Sent>(
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
 
-  function reprice() {
+  /** `promised`: also what was ordered at its price. */
+  function reprice({ promised }: { promised: boolean }) {
     const now = pricing()
-    change({ lines: state.lines.map(line => atOwnPrice(line, now, own => forCustomerType(own, now))) })
+    change({ lines: state.lines.map(line => (line.isPromised && !promised ? line : atOwnPrice(line, now, own => forCustomerType(own, now)))) })
   }
   return bill
 }

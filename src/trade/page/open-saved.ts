@@ -4,7 +4,8 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
-import { withFigures } from '../rules/line.ts'
+import { inArea } from '../rules/area-price.ts'
+import { type BillingItem, withFigures } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
 import { noteOpened } from './may-update.ts'
@@ -64,9 +65,10 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   /** A copy has none of what makes a saved one that very document. */
   function content() {
     const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = shown()
+    const anew = (line: BillingItem) => inArea(withFigures(line, bill.pricing()), 0, bill.pricing()) // its guests have no table yet
     const notSold = copied ? gone : []
     return {
-      lines: copied ? lines.filter((_line, place) => !notSold.includes(place)).map(line => withFigures(line, bill.pricing())) : lines,
+      lines: copied ? lines.filter((_line, place) => !notSold.includes(place)).map(anew) : lines,
       lost: notSold.map(place => lines[place]!.prod_name),
       changes: { ...content, ...(copied ? { held: new Map(), wasTaxed: false } : { savedId, savedDate, number, date, held }), ...own },
     }

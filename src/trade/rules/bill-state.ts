@@ -12,6 +12,8 @@ export interface BillState {
   date: string
   /** Typed prices contain GST. */
   inclusive: boolean
+  /** Whether the prices of the order that it is made of contain GST, and whether those of all that is added do. */
+  orderPrices?: { inclusive: boolean; added: boolean }
   /** 0 revenue, 1 capital: fixed assets are traded. */
   salesType: 0 | 1
   overallDiscount: number

@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
 import { isBookable, toPaise } from '../../toolkit/rules/inr.ts'
-import { type LineFigures, lineFigures, type PricedLine } from './trade-math.ts'
+import { asRead, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
 export interface BillingItem extends Product, Required<PricedLine>, LineFigures {
@@ -20,6 +20,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   ecom_batch_id: number | null
   /** The kitchen has nothing to do with it, or only with what is more than this. */
   isServed?: true | number
+  /** Guests or customers have ordered it at this price: it stays whoever is billed. */
+  isPromised?: true
   /** Where its area costs more: its price without that, and what the area adds. */
   areaPrice?: { base: number; extra: number }
   /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */
@@ -51,6 +53,8 @@ export interface Pricing {
   inclusive: boolean
   /** Lines start from the MRP, less the discount of the customer's type. */
   mrpPricing: boolean
+  /** How the company's own prices are said, where an order has brought another mode. */
+  own?: { inclusive: boolean; mrpPricing: boolean }
   /** 0 retailer, 1 distributor, 2 wholesaler. */
   customerType: number
   /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
@@ -89,7 +93,12 @@ export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, un
 /** What is bought stands in the books at its rate. */
 const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(rates?.includes('cp') && { cp: prod_price }) })
 
-export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
+export function newLine(product: Product, qty: number, batchId: number | null, { own, ...pricing }: Pricing): BillingItem {
+  if (own) {
+    const line = newLine(product, qty, batchId, { ...pricing, ...own })
+    const read = (price: number) => toPaise(asRead(price, own, pricing, lineRate(product)))
+    return withFigures({ ...line, prod_price: read(line.prod_price), productDiscount: read(line.productDiscount) }, pricing)
+  }
   const mrp = Number(product.mrp) || 0
   const unitMrp = pricing.mrpPricing && mrp > 0 ? toPaise(mrp / piecesInUnit(product)) : 0
   const { discPercentage, perUnit } = unitMrp > 0 ? typeDiscount(product, unitMrp, pricing.customerType) : { discPercentage: 0, perUnit: 0 }

@@ -27,6 +27,12 @@ export interface LineFigures {
 /** The taxable part of a figure that contains GST. */
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
+/** A price that was said with GST in it, or without, as a document reads it. */
+export function asRead(price: number, said: { inclusive: boolean }, { inclusive, untaxed = false }: { inclusive: boolean; untaxed?: boolean }, rate: number) {
+  if (said.inclusive === inclusive || untaxed || !(rate > 0)) return price
+  return inclusive ? (price * (100 + rate)) / 100 : withoutGst(price, rate)
+}
+
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
 /** The discount comes off before any GST is backed out. */

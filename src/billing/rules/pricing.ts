@@ -1,0 +1,20 @@
+// How a sales bill prices its lines, on its page and where a server makes an order for it.
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { Pricing } from '../../trade/rules/line.ts'
+
+type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
+
+export function salePricing(
+  { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
+  { taxed, mrpEnabled }: { taxed: boolean; mrpEnabled: boolean },
+): Pricing {
+  const added = orderPrices?.inclusive === inclusive ? orderPrices.added : inclusive // until the user switches the bill himself
+  return {
+    inclusive,
+    mrpPricing: inclusive && added && mrpEnabled,
+    ...(added !== inclusive && { own: { inclusive: added, mrpPricing: added && mrpEnabled } }),
+    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
+    taxFree: estimate || (inclusive && !taxed && !wasTaxed),
+    untaxed: !taxed && !wasTaxed,
+  }
+}

@@ -1,0 +1,50 @@
+// An order that reaches the server without its figures: they are worked out as the Sales page would.
+import { among, type Database } from '../books/database.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
+import { companyOf } from './beats.ts'
+
+interface Ordered {
+  prod_id: number
+  qty: number
+  rate: number
+  disc_per: number
+  disc_amt: number
+}
+
+/** `inclusive`: its prices contain GST; else they are as the company's own. Taxes are today's. */
+export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
+  const { gst_ok: taxed, price_incl } = await companyOf(db)
+  const withGst = inclusive ?? price_incl
+  const products = await db.query<{ id: number; cgst: number; sgst: number; del_flag: number }>(
+    `SELECT id, cgst, sgst, del_flag FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => Number(prod_id)))}`,
+  )
+  const known = new Map(products.map(product => [product.id, product]))
+  const lines = items.map(({ prod_id, rate: price, disc_per: discPercentage, disc_amt: productDiscount, ...item }) => {
+    const { cgst = 0, sgst = 0 } = known.get(Number(prod_id)) ?? {}
+    const line = { qty: Number(item.qty), prod_price: Number(price), productDiscount: Number(productDiscount) || 0, cgst, sgst }
+    const figures = lineFigures(line, withGst, taxed)
+    return {
+      ...line,
+      ...figures,
+      sent: {
+        ...item,
+        prod_id: Number(prod_id),
+        price,
+        discPercentage,
+        productDiscount,
+        totalPrice: figures.amount,
+        p_tot_cgst: figures.cgstAmount,
+        p_tot_sgst: figures.sgstAmount,
+        taxPercent: taxed ? lineRate(line) : 0,
+      },
+    }
+  })
+  const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, showsLines: true })
+  return {
+    gstPriceMode: Number(withGst),
+    items: lines.map(({ sent }) => sent),
+    totals: { discount: toPaise(discount), subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal },
+    isKnown: items.every(({ prod_id }) => known.get(Number(prod_id))?.del_flag === 0),
+  }
+}
