@@ -163,6 +163,11 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
         end()
       }
     },
+    /** Looks on for so long. */
+    async rest(ms: number) {
+      await pause(ms)
+      if (isStopped) throw new LookedUp()
+    },
     ctrlS: () => step('s', { modifiers: 2 }),
     altS: () => step('s', { modifiers: 1 }),
     stop: () => void (isStopped = true),
@@ -288,6 +293,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
         if (step === 'enter') await enter(meant[bill]!)
         if (step !== 'pay') await hand.altS()
         await pay(meant[bill]!)
+        for (let waited = 0; bill === bills - 1 && waited < 15_000 && (await done()).length < bills; waited += 100) await hand.rest(100)
         break
       } catch (error) {
         if (!(error instanceof LookedUp)) throw error
