@@ -5,7 +5,7 @@ import { today } from '../../src/toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 /** Of products and places what lay there after each movement. */
-const lying = `(SELECT prod_id, SUM(flow * qty) OVER (PARTITION BY prod_id, place ORDER BY moment, flow DESC, id) AS qty FROM ${stockMoves} m WHERE ${movesGoods})`
+const lying = `(SELECT prod_id, SUM(flow * qty) OVER (PARTITION BY prod_id, place ORDER BY moment, id) AS qty FROM ${stockMoves} m WHERE ${movesGoods})`
 
 /**
  * A transfer alone changes no value: goods that have only come in and been moved are worth the same at all places together as in the company. Who deletes a
