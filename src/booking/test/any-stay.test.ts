@@ -8,14 +8,15 @@ import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
 import { chargesBeside, withRoom } from '../rules/bill.ts'
 import { draftOf, unbilledText } from '../rules/draft.ts'
-import { openDesk } from './open-desk.ts'
+import { firstDay, openDesk } from './open-desk.ts'
 
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
 
 test.each([1, 2])('no room is promised twice, and each night is billed once or named (%i)', async seed => {
   const { db, ask, must, sell, room, addRoom, stay, read } = await openDesk()
   onTestFinished(() => void vi.useRealTimers())
-  let day: Day = '2026-11-01'
+  const first = firstDay()
+  let day = first
   itIs(day)
   const { whole, once, of } = chances(seed * 7919)
   const rooms = [room.id, (await addRoom('102')).id, (await addRoom('103')).id]
@@ -123,7 +124,7 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     }
   }
 
-  for (; day <= '2026-11-30'; day = addDays(day, 1)) {
+  for (; day < addDays(first, 30); day = addDays(day, 1)) {
     for (const clock of ['00:30', '08:00', '09:00', '10:00', '11:00', '12:00', '14:00', '16:00', '19:00', '21:00', '23:00']) {
       itIs(day, clock)
       const before = await promisedTwice()

@@ -7,11 +7,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Host } from '../../core/host/host.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { addDays, dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import { bookingWork } from '../host/entries.ts'
 import { draftOf, unbilledText } from '../rules/draft.ts'
-import { after, openDesk } from './open-desk.ts'
+import { after, firstDay, openDesk } from './open-desk.ts'
 
 const now = today(new Date())
 
@@ -53,49 +53,50 @@ test('a stay from its booking to its bill', async () => {
 test('a guest who comes early takes no room that others have, and pays for each night once', async () => {
   const { db, ask, must, sell, addRoom, stay, book, read, board } = await openDesk()
   onTestFinished(() => void vi.useRealTimers())
-  itIs('2026-12-14')
+  const first = firstDay()
+  const on = (day: number) => addDays(first, day - 1)
+  itIs(on(14))
   const [taken, next] = [await addRoom('206'), await addRoom('208')]
   const plain = { room_rate: 2400, facilities: [], items: [] }
-  await book('2026-12-14', '2026-12-15', plain)
-  const id = await book('2026-12-16', '2026-12-18', plain)
+  await book(on(14), on(15), plain)
+  const id = await book(on(16), on(18), plain)
   expect(await ask('hotelBookingCheckIn_desk', { id })).toMatchObject({
     success: false,
-    message: expect.stringContaining('taken on these days by BK/26-27/1.'),
+    message: expect.stringContaining('taken on these days by BK/'),
   })
 
-  const change = (room_id: number, check_in = '2026-12-16') =>
-    must('hotelBookingSave_desk', stay(check_in, '2026-12-18', { ...plain, cus_id: 1001, room_id, id }))
+  const change = (room_id: number, check_in = on(16)) => must('hotelBookingSave_desk', stay(check_in, on(18), { ...plain, cus_id: 1001, room_id, id }))
   await change(taken.id)
   await must('hotelBookingCheckIn_desk', { id })
-  const asked = { room_id: taken.id, check_in: '2026-12-15', check_out: '2026-12-16', id: 0 }
+  const asked = { room_id: taken.id, check_in: on(15), check_out: on(16), id: 0 }
   expect((await must('hotelAvailability_desk', asked)).data.clash).toMatchObject({ book_stat: 1 })
 
-  itIs('2026-12-15')
-  const leaving = await book('2026-12-14', '2026-12-15', { ...plain, room_id: next.id, check_in_now: 1 })
+  itIs(on(15))
+  const leaving = await book(on(14), on(15), { ...plain, room_id: next.id, check_in_now: 1 })
   await expect(change(next.id)).rejects.toThrow('Another guest is still in this room')
   await must('hotelBookingCheckout_desk', { id: leaving, bill_id: 1, clean: 1 })
   await change(next.id)
-  expect([await board('2026-12-15', taken.id), await board('2026-12-15', next.id)]).toMatchObject([{ state: 'cleaning' }, { state: 'occupied' }])
+  expect([await board(on(15), taken.id), await board(on(15), next.id)]).toMatchObject([{ state: 'cleaning' }, { state: 'occupied' }])
 
-  itIs('2026-12-18')
-  expect(unbilledText(draftOf(await read(id), { mode: 'edit' }), '2026-12-18')).toBe('The guest came on 14-12-2026: 2 earlier nights are not on the bill.')
-  await change(next.id, '2026-12-14')
+  itIs(on(18))
+  expect(unbilledText(draftOf(await read(id), { mode: 'edit' }), on(18))).toBe(`The guest came on ${dashedDay(on(14))}: 2 earlier nights are not on the bill.`)
+  await change(next.id, on(14))
   const bill = async () => (await sell({ party: 1001, lines: [[next.id, 4, 2400, 12]] })).id
   const bill_id = await bill()
   await must('hotelRoomStatus_desk', { id: next.id, room_stat: 2 })
   await must('hotelBookingCheckout_desk', { id, bill_id, clean: 1 })
-  expect(await board('2026-12-18', next.id)).toMatchObject({ state: 'oos' })
-  const other = await book('2026-12-18', '2026-12-19', { ...plain, room_id: next.id, check_in_now: 1 })
+  expect(await board(on(18), next.id)).toMatchObject({ state: 'oos' })
+  const other = await book(on(18), on(19), { ...plain, room_id: next.id, check_in_now: 1 })
   expect(await ask('hotelBookingCheckout_desk', { id: other, bill_id, clean: 0 })).toMatchObject({ success: false })
 
   const { checked_out_at } = await read(id)
-  itIs('2026-12-19')
+  itIs(on(19))
   await must('markInvoiceDeleted_desk', { invoiceId: bill_id })
   expect(await read(id)).toMatchObject({ book_stat: 2, bill_id: 0, inv_num: '', tot_amt: 9600 })
   const again = await bill()
   await must('hotelBookingCheckout_desk', { id, bill_id: again, clean: 1 })
   expect(await read(id)).toMatchObject({ bill_id: again, checked_out_at })
-  expect(await board('2026-12-18', next.id)).toMatchObject({ state: 'occupied', booking: { id: other } })
+  expect(await board(on(18), next.id)).toMatchObject({ state: 'occupied', booking: { id: other } })
   expect(await ask('hotelBookingCheckout_desk', { id, bill_id: await bill(), clean: 0 })).toMatchObject({ success: false })
   expect(await disagreements(db)).toEqual([])
 })

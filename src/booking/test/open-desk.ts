@@ -1,10 +1,13 @@
 // A shop that has rooms, and a counter that books them.
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import type { Request } from '../../server/answers.ts'
-import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
 
 /** From today on. */
 export const after = (days: number) => addDays(today(new Date()), days)
+
+/** Of the year that takes entries: whatever today is, a month of it is still to come. */
+export const firstDay = () => financialYear(startYear(today(new Date()))).from
 
 export async function openDesk() {
   const till = await openTill()
