@@ -50,11 +50,14 @@ function hear(event: KeyboardEvent) {
   return counts(event) ? false : undefined
 }
 addKeys([{ key: '*', layer: 'held', act: hear }])
-function goOnByHand() {
-  last.name = ''
-  cutAt = Number.NEGATIVE_INFINITY
-}
-addEventListener('pointerdown', goOnByHand, true)
+addEventListener(
+  'pointerdown',
+  () => {
+    last.name = ''
+    cutAt = Number.NEGATIVE_INFINITY
+  },
+  true,
+)
 
 /** Somebody holds keys already: what is typed is meant for that. */
 export const areKeysHeld = () => holders.size > 0

@@ -15,6 +15,9 @@ export interface MissingWords {
   hint: string
 }
 
+/** So long the keys wait for a number that the server hasn't said yet. */
+const PATIENCE_MS = 10_000
+
 /** Answers what saves the document, or leads to what is missing. */
 export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side
@@ -62,7 +65,10 @@ export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
     const lacks = missing()
     if (lacks.length > 0) return void tell(lacks)
     isWanted = generate.disabled
-    if (isWanted) bill.holdKeys()
+    if (isWanted) {
+      bill.holdKeys()
+      setTimeout(() => isWanted && bill.typeOn(false), PATIENCE_MS)
+    }
     generate.click()
   }
 
