@@ -127,7 +127,7 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
     void keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...which }).catch(() => {})
   }
   async function press(key: string, gap: number, held = {}) {
-    next = Math.max(next + gap, now() - 30)
+    next = Math.max(next + gap, gap < 40 ? 0 : now() - 30) // a scanner and a bounce keep their pace, however busy this PC is
     await pause(next - now())
     if (isStopped) throw new LookedUp()
     send(key, held)

@@ -40,9 +40,9 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Ends when nothing is open that the user still needs. */
-export async function nothingOpen() {
-  while (document.querySelector('.modal.show, .swal2-container')) await pause(50)
+/** Ends when nothing is open that the user still needs, and nothing else goes on. */
+export async function nothingOpen(goesOn = () => false) {
+  while (goesOn() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
 /** How a bill ends, from the press that saves it. `next` puts another one on the page. */

@@ -162,8 +162,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     if (!isRight) return
     isRight = false
     await bill.opening
-    await nothingOpen()
-    if (bill.isSaving || bill.isClosed) return
+    await nothingOpen(() => bill.isSaving) // one that is refused for this is put right, and not refused for ever
+    if (bill.isClosed) return
     const boxes = [the('#customerSearch'), the('#productSearch'), document.activeElement as HTMLElement].map(typedBox)
     next(new URL(location.href), { typeOn: typeAhead(), same: { bill, entry: productEntry.left(), boxes } })
   }
