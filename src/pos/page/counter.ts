@@ -50,7 +50,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   const cart = showCart(bill, { toSearch })
   const held = showHeld(bill, cart, { toSearch, findPlace: seating.findPlace })
   const later = offerPayLater({ bill, payment })
-  followGuests(bill, { pending: () => forKitchen(bill.now.lines, held.cooking).fresh.length, drop: held.discardBill })
+  followGuests(bill, { pending: () => forKitchen(bill.now.lines, held.cooking).fresh.length, drop: held.discardBill, keepOnly: held.keepOnly })
   const drawBar = showTableBar(bill)
 
   // ---- which of the two views is on show

@@ -12,7 +12,9 @@ import type { GuestItem } from '../operations.ts'
 import type { PartyRow } from '../rules/floor.ts'
 import { withGuests } from '../rules/guests.ts'
 import { seatAt } from '../rules/seating.ts'
+import { addedHere, noteOrder } from './added-here.ts'
 import { dining } from './dining.ts'
+import { addedText } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
 
 const POLL_MS = 5000
@@ -59,10 +61,19 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
 export function link(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
+  noteOrder(bill)
 }
 
-/** Brings what the guests order meanwhile. The next look begins when the last one has ended. `drop` empties the bill for the next one. */
-export function followGuests(bill: SaleBill, { pending, drop }: { pending: () => number; drop: () => void }) {
+interface Does {
+  /** How many dishes the kitchen has yet to hear of. */
+  pending: () => number
+  /** Empties the bill for the next one. */
+  drop: () => void
+  keepOnly: (lines: SaleBill['now']['lines']) => void
+}
+
+/** Brings what the guests order meanwhile. The next look begins when the last one has ended. */
+export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does) {
   const visit = () => (mode.isOn ? bill.now.seat?.soSync : undefined)
   const isBusy = () => bill.isSaving || bill.isClosed || bill.now.savedId !== null
 
@@ -86,9 +97,13 @@ export function followGuests(bill: SaleBill, { pending, drop }: { pending: () =>
     const { soSync: _over, ...seat } = bill.now.seat!
     bill.change({ seat, origins })
     if (bill.now.lines.length === 0) return
-    const text = 'It was billed or cancelled at another counter. Items that stay on this bill are billed again.'
-    const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const }
-    if (await ui.ask({ ...question, yes: 'Clear this bill', no: 'Keep the items' })) drop()
+    const added = addedHere(bill)
+    const text = html`It was billed or cancelled at another counter. ${added.length > 0 && addedText(added)}Items of theirs that stay on this bill are billed again.`
+    const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const, no: 'Keep the items' }
+    const clear = 'Clear this bill'
+    const answer = await ui.choose(added.length > 0 ? { ...question, yes: 'Keep what was added', other: clear } : { ...question, yes: clear })
+    if (answer === 'yes' && added.length > 0) keepOnly(added)
+    else if (answer) drop()
   }
 
   async function look() {

@@ -9,11 +9,12 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import { addedSince, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
+import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, withAdded } from '../rules/held-order.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
+import { addedHere, beginWith, noteOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
 import { showHeldList } from './held-list.ts'
-import { askCancel, askNumber, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
+import { addedText, askCancel, askNumber, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 
 /** The kitchen hears of an order within three seconds, whether the server has answered or not. */
 const SERVER_MS = 2500
@@ -40,7 +41,6 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   let cooking: Cooking = nothingCooked
   /** As the order was when it was opened. */
   let kept: string | undefined
-  let opened: SaleBill['now'] | undefined
   const openKey = () => bill.now.origins.heldOrder?.key
 
   const list = showHeldList({ openKey, resume: key => void resume(key), discard: key => void discard(key) })
@@ -54,19 +54,20 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     void bill.renew()
   }
 
+  function keepOnly(lines: SaleBill['now']['lines']) {
+    beginWith(bill, lines)
+    cart.takePercent(undefined)
+    cooking = nothingCooked
+  }
+
   /** The order on the bill has ended elsewhere. What was added to it here, and only that, can become the next one of its table. */
   async function keepAdded(message = 'This order is already billed.') {
     const { seat } = bill.now
-    const lines = opened ? addedSince(bill.now, opened, bill.pricing()) : []
-    if (lines.length === 0) return void (await ui.alert('Save Draft', message))
-    const place = seat ? ` of ${seat.tableName}` : ''
-    const text = html`${message} Since you opened it, this was added here:<ul class="dishes-missed">${lines.map(({ qty, prod_name }) => html`<li><b>${qty}</b> × ${prod_name}</li>`)}</ul>Keep it as a new order${place}?`
+    const added = addedHere(bill)
+    if (added.length === 0) return void (await ui.alert('Save Draft', message))
+    const text = html`${message} ${addedText(added)}Keep it as a new order${seat && ` of ${seat.tableName}`}?`
     if (!(await ui.ask({ title: 'Order closed elsewhere', text, yes: 'Keep as new order', no: 'Not now', icon: 'warning' }))) return
-    const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }
-    bill.change({ ...alone, lines, seat: seat && { ...seat, soSync: undefined } })
-    cart.takePercent(undefined)
-    cooking = nothingCooked
-    opened = undefined
+    keepOnly(added)
     return holdNow()
   }
 
@@ -181,12 +182,15 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return true
   })
 
-  /** What stands here can't be added to an order that has become another one. */
+  /** The order has become another one: what was added to it here comes along. */
   async function takeNewer(key: string, message = 'This order was changed at another counter.') {
-    if (!(await ui.ask({ title: 'Order changed', text: `${message} Open it as it is now?`, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
+    const added = addedHere(bill)
+    const text = html`${message} ${added.length > 0 && addedText(added)}Open it as it is now${added.length > 0 && ', with this'}?`
+    if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
     const answer = await unbroken(ask('openHeldOrder', { key, force: true, newest: true }))
     if (!answer?.claimed || !answer.entry) return ui.alert('Resume Held Bill', answer ? 'This order is no longer on hold.' : unreachable)
     await put(answer.entry, false)
+    bill.change({ lines: withAdded(bill.now.lines, added, bill.pricing()) })
     toSearch()
   }
 
@@ -217,7 +221,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (differs()) bill.setInclusive(!bill.now.inclusive)
     }
     kept = signature(bill.now)
-    opened = bill.now
+    noteOrder(bill)
     if (missing.length > 0) return
     if (!differs()) return ui.toast('Held bill resumed')
     const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
@@ -298,6 +302,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     hold,
     resume,
     closeEmptied,
+    keepOnly,
     toSearch,
     refresh: list.refresh,
     close: list.close,

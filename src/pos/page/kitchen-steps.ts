@@ -7,6 +7,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
 
 /** Where the guests sit, and who serves them: "T4-B (Ravi)". */
@@ -35,12 +36,19 @@ export async function kotNumber() {
   return { number: given || nextKotNo(), isCut: !given }
 }
 
+const dishList = (dishes: readonly { name: string; qty: string | number }[]) =>
+  html`<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>`
+
+/** Of an order that has changed or ended at another counter. */
+export const addedText = (lines: readonly Pick<BillingItem, 'prod_name' | 'qty'>[]) =>
+  html`Since you opened it, this was added here:${dishList(lines.map(({ prod_name: name, qty }) => ({ name, qty })))}`
+
 /** "yes" prints, "other" skips; nothing: all stays as it is. */
 export const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
   ui.choose({
     title,
     icon: 'warning',
-    text: html`These were already sent to the kitchen and are no longer on the bill:<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>Print a KOT Cancel for the kitchen?`,
+    text: html`These were already sent to the kitchen and are no longer on the bill:${dishList(dishes)}Print a KOT Cancel for the kitchen?`,
     yes: 'Print KOT Cancel',
     other: skip,
     no: 'Cancel',

@@ -7,6 +7,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { lineOf } from '../../trade/rules/lines.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import type { Cooking } from './kitchen.ts'
 
@@ -191,6 +192,17 @@ export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, open
     const more = Number((line.qty - old).toFixed(3))
     return more > 0 ? [editLine({ ...line, free_qty: 0 }, 'qty', more, pricing).line] : []
   })
+}
+
+/** What was added here, on the order as it is by now: each dish joins the line that it has there. */
+export function withAdded(lines: readonly BillingItem[], added: readonly BillingItem[], pricing: Pricing) {
+  const all = [...lines]
+  for (const line of added) {
+    const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
+    if (place < 0) all.push(line)
+    else all[place] = editLine(all[place]!, 'qty', Number((all[place]!.qty + line.qty).toFixed(3)), pricing).line
+  }
+  return all
 }
 
 const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { salePricing } from '../../billing/rules/pricing.ts'
-import { stayLines } from '../../booking/rules/bill.ts'
+import { chargesOn, stayLines } from '../../booking/rules/bill.ts'
 import { priceOf } from '../../booking/rules/words.ts'
 import type { Product } from '../../masters/operations.ts'
 import type { OrderToBill } from '../../orders/operations.ts'
@@ -94,8 +94,15 @@ test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>(
       const { id } = await db.transaction(db => orderOnline(db, 'Asha', wanted))
       expect(await billed(id, 1, 0)).toEqual([waiter(0), waiter(0), waiter(0, true)])
 
+      const older = salePricing({ inclusive: false, orderPrices: { inclusive: false, added: inclusive } }, facts)
+      const exact = (pricing: Pricing) => {
+        const lines = basket.map(([place, qty]) => line(place, qty, extra, pricing))
+        return billTotals(lines, { taxed, overallDiscount: 0 }).grandTotal
+      }
+      expect(exact(older)).toBeCloseTo(exact(usual), 1) // added to an order whose prices exclude GST
+
       const items = basket.map(([place, qty]) => ({ prod_id: ids[place], item_name: '', qty, rate: priceOf(dish(place), usual) }))
-      const room = stayLines({ items, facilities: [], nights: 0 } as never, products, usual)
+      const room = stayLines(chargesOn({ items, facilities: [], nights: 0, check_in: '', check_out: '' } as never), products, usual)
       expect(total(room.lines)).toBe(waiter(0))
     }
   }
