@@ -1,29 +1,54 @@
+import { taxEntries } from '../../src/books/beside-return.ts'
 import type { Database } from '../../src/books/database.ts'
-import { postingsOf } from '../../src/books/documents.ts'
-import { consumerRows, hsnRows, invoiceRows, noteRows, taxedReturns, taxedSales } from '../../src/books/gst.ts'
+import { postings } from '../../src/books/documents.ts'
+import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
+import { besideReturn } from '../../src/gst/rules/beside-return.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
-/** What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. */
+const taxes = ['igst', 'cgst', 'sgst'] as const
+const sides = {
+  output: { igst: heads.igst, cgst: heads.cgst, sgst: heads.sgst },
+  input: { igst: heads.inputIgst, cgst: heads.inputCgst, sgst: heads.inputSgst },
+}
+const taxHeads = Object.values(sides).flatMap(side => Object.values(side))
+
+/**
+ * What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. Month by month each tax head
+ * has moved by what the return takes and by what is named beside it.
+ */
 export async function gstReturn(db: Database) {
   const always = { from: '0000-01-01', to: '9999-12-31' }
-  const [sales, returns] = [await taxedSales(db, always), await taxedReturns(db, always)]
-  const sum = <Row>(rows: readonly Row[], figure: (row: Row) => number) => rows.reduce((total, row) => total + figure(row), 0)
-  const taxable = (rows: readonly { taxableValue: number }[]) => sum(rows, row => row.taxableValue)
-  const [registered, consumers] = [hsnRows(sales, returns, true), hsnRows(sales, returns, false)]
-  const posted = await db.query<{ head: number; amount: number }>(
-    `SELECT p.head, SUM(p.amount) AS amount FROM (SELECT * FROM ${postingsOf.sale} s UNION ALL SELECT * FROM ${postingsOf.feeBill} f UNION ALL SELECT * FROM ${postingsOf.salesReturn} r) p GROUP BY p.head`,
+  const [workbook, entries] = [await gstWorkbook(db, always), await taxEntries(db, always)]
+  const { sales, returns, inputs } = workbook
+  const found = entries.flatMap(({ reason, kind, number, day }) =>
+    reason === 'unlike' ? [`GST return, ${kind} ${number} of ${day}: not as in the ledgers`] : [],
   )
-  const compared: [what: string, declared: number, other: number][] = [
-    ['goods sold to registered buyers', taxable(registered), taxable(invoiceRows(sales)) - taxable(noteRows(returns))],
-    ['goods sold to others', taxable(consumers), taxable(consumerRows(sales, returns))],
-    ...(['igst', 'cgst', 'sgst'] as const).map((tax): [string, number, number] => [
-      tax.toUpperCase(),
-      sum([...registered, ...consumers], row => row[tax]),
-      posted.find(({ head }) => head === heads[tax])?.amount ?? 0,
-    ]),
-  ]
-  return compared
-    .filter(([, declared, other]) => compareMoney(declared, other) !== 0)
-    .map(([what, declared, other]) => `GST return, ${what}: ${money(declared)} against ${money(other)}`)
+  const compare = (what: string, declared: number, other: number) => {
+    if (compareMoney(declared, other) !== 0) found.push(`GST return, ${what}: ${money(declared)} against ${money(other)}`)
+  }
+  const taxable = (rows: readonly { taxableValue: number }[]) => rows.reduce((total, row) => total + row.taxableValue, 0)
+  compare('goods sold to registered buyers', taxable(hsnRows(sales, returns, true)), taxable(invoiceRows(sales)) - taxable(noteRows(returns)))
+  compare('goods sold to others', taxable(hsnRows(sales, returns, false)), taxable(consumerRows(sales, returns)))
+
+  const explained = new Map<string, number>()
+  const explain = (day: string, side: keyof typeof sides, row: Record<(typeof taxes)[number], number>, sign = 1) => {
+    for (const tax of taxes) {
+      const key = `${day.slice(0, 7)} ${sides[side][tax]}`
+      explained.set(key, (explained.get(key) ?? 0) + sign * row[tax])
+    }
+  }
+  for (const { day, lines } of sales) for (const line of lines) explain(day, 'output', line)
+  for (const { day, lines } of returns) for (const line of lines) explain(day, 'output', line, -1)
+  for (const row of inputs) if (row.type !== 'Other Income') explain(row.inv_date, 'input', row)
+  for (const { reason, day, tax, isInput } of besideReturn(workbook, entries, ''))
+    if (reason === 'income' || reason === 'entry') explain(day!, isInput ? 'input' : 'output', tax!)
+
+  const moved = await db.query<{ month: string; head: number; amount: number }>(
+    `SELECT SUBSTR(p.day, 1, 7) AS month, p.head, SUM(p.amount) AS amount FROM ${postings} p
+     WHERE p.head IN (${taxHeads}) AND p.kind NOT IN ('statutory', 'opening') GROUP BY SUBSTR(p.day, 1, 7), p.head`,
+  )
+  const byMonth = new Map(moved.map(({ month, head, amount }) => [`${month} ${head}`, amount]))
+  for (const key of new Set([...explained.keys(), ...byMonth.keys()])) compare(`month and tax head ${key}`, explained.get(key) ?? 0, byMonth.get(key) ?? 0)
+  return found
 }

@@ -3,8 +3,10 @@ import { expect } from 'vitest'
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
+import type { Database } from '../../src/books/database.ts'
 import { deleteBill } from '../../src/books/delete-bill.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
+import { writeSplit } from '../../src/books/money.ts'
 import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
 import { build } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
@@ -13,6 +15,7 @@ import { today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
 import { openCompany } from '../companies.ts'
+import { gstin } from '../gstin.ts'
 
 const day = today(new Date())
 
@@ -35,10 +38,12 @@ export async function emptyShop() {
     B: await partyOf('Bombay Dry Fruits Company'),
     C: await partyOf('Annapoorna Mess'),
     D: await db.insert('cus_mas', { cus_name: 'Kochi Homes', state_code: '32', tax_type: 1 }),
+    /** Of the own state, and charged as if of another. */
+    E: await db.insert('cus_mas', { cus_name: 'Whitefield Exports', gst_num: gstin('29', 'AAACW4821K'), state_code: '29', tax_type: 1 }),
   }
   type Sold = [good: keyof typeof goods, qty: number, price: number]
 
-  async function sell(party: keyof typeof parties, sold: Sold[], { discount = 0, created = day } = {}) {
+  async function sell(party: keyof typeof parties, sold: Sold[], { discount = 0, created = day, isPaid = true } = {}) {
     const lines = sold.map(([name, qty, prod_price]) => {
       const { id, rate } = goods[name]
       const line = { id, qty, prod_price, productDiscount: 0, cgst: rate / 2, sgst: rate / 2 }
@@ -62,6 +67,7 @@ export async function emptyShop() {
     }
     const { invoiceId } = await saveBill(db, 'sale', sent)
     await db.update('bill_mas', { id: invoiceId }, { stock_skip: 1 })
+    if (!isPaid) return invoiceId
     await rebook(db, 'sale', null, async () => {
       const id = await saveAccounts(db, 'sale', null, {
         inv_id: invoiceId,
@@ -86,7 +92,16 @@ export async function emptyShop() {
     await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
     return record.grand_tot_amt
   }
-  return { db, sell, takeBack }
+
+  /** Rent on Other Income, with so many percent of GST. */
+  const earn = (other_amt: number, rate: number) =>
+    rebook(db, 'otherIncome', null, async () => {
+      const tax = toPaise((other_amt * rate) / 200)
+      const id = await db.insert('other_income', { other_date: day, inc_id: 4, other_amt, cgst: tax, sgst: tax })
+      await writeSplit(db, 'otherIncome', id, day, { in_cash: other_amt + 2 * tax, in_bank: 0, in_credit: 0 })
+      return id
+    })
+  return { db, sell, takeBack, earn }
 }
 
 export async function handMonth() {
@@ -112,9 +127,11 @@ export async function handMonth() {
   return { ...shop, ...(await gstWorkbook(db, { from: day, to: day })) }
 }
 
-/** Its GSTR-1. */
-export async function handReturn() {
-  const { db, sales, returns, series } = await handMonth()
+export const handReturn = async () => returnOf((await handMonth()).db)
+
+/** Today's GSTR-1. */
+export async function returnOf(db: Database) {
+  const { sales, returns, series } = await gstWorkbook(db, { from: day, to: day })
   const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
   const issued = (natureOfDocument: string, own: typeof series.invoices) =>
     own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))

@@ -68,6 +68,8 @@ export interface InvoiceReportRow {
   sgst_amt: number | string
   igst_amt: number | string
   grand_tot_amt: number | string
+  /** 1: its payment was never finished, so it stands in no ledger. Not every server tells it. */
+  is_unpaid?: number
 }
 
 /** Which bills are listed; what is left out doesn't narrow them, but for `estStat`: without it there are no estimates. */

@@ -77,7 +77,7 @@ const soldIn = (bills: string, lines: string, accounts: string, which: string) =
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.sales_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.sales_type = 1
   WHERE b.del_flag = 0${which} AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
 /** Estimates are no bills, unless one charges GST, for it was switched on when goods were on the bill already: what is collected is declared. */
-const isDeclared = '(b.est_stat = 0 OR b.tot_cgst + b.tot_sgst > 0)'
+export const isDeclared = '(b.est_stat = 0 OR b.tot_cgst + b.tot_sgst > 0)'
 const sold = soldIn('bill_mas', 'bill_det', 'acc_mas', ` AND ${isDeclared}`)
 const fees = soldIn('edu_bill_mas', 'edu_bill_det', 'edu_acc_mas', '')
 
@@ -175,7 +175,10 @@ async function documentsBy(db: Database, select: string, { from, to }: Span): Pr
   })
 }
 
-export const taxedSales = async (db: Database, span: Span) => [...(await documentsBy(db, sold, span)), ...(await documentsBy(db, fees, span))]
+export const taxedBills = (db: Database, span: Span) => documentsBy(db, sold, span)
+/** What schools bill. */
+export const taxedFees = (db: Database, span: Span) => documentsBy(db, fees, span)
+export const taxedSales = async (db: Database, span: Span) => [...(await taxedBills(db, span)), ...(await taxedFees(db, span))]
 export const taxedReturns = (db: Database, span: Span) => documentsBy(db, returned, span)
 
 export const taxedPurchases = (db: Database, span: Span) => documentsBy(db, bought, span)

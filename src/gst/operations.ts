@@ -1,6 +1,8 @@
 // The sections of the GST return, and the reports that an accountant takes of a period.
+import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
 import { cached, local, read } from '../toolkit/rules/operations.ts'
+import type { Beside } from './rules/beside-return.ts'
 import { inIndia, type Mode } from './rules/excel-report.ts'
 import type { TallyDocuments } from './rules/tally.ts'
 
@@ -68,6 +70,10 @@ export const gst = {
   }),
   /** The rows of one mode (`Modes`), or all of them as a workbook. */
   excelReport: local<object, ReportRequest>('read', message => ({ success: false, message, error: message })),
+  /** What stands on the tax heads and in no document of the return. Not every server tells it. */
+  getTaxEntries: read<TaxEntry[], Period>('getTaxEntries_desk', { patience: 60_000, otherwise: [] }),
+  /** What a return of the period doesn't have, or not as it should; `null` where nobody can tell. */
+  besideReturn: local<Beside[] | null, Period & { gstin: string }>('read', null),
   /** The documents of a period, for the file that Tally imports. */
   getTallyXmlData: read<TallyData, TallyAsked>('getTallyXmlData_desk', {
     patience: 60_000,

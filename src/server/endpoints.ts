@@ -496,6 +496,7 @@ export interface Endpoints {
   getStudentsByClass: 'getStudentsByClass'
   getTallyExport_desk: 'getTallyExport'
   getTallyXmlData_desk: unknown
+  getTaxEntries_desk: 'getTaxEntries'
   getTaxMaster_desk: 'getTaxMaster'
   getTaxes_desk: 'getTaxes'
   getTopCustomers: 'getTopCustomers'

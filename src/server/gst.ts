@@ -1,4 +1,5 @@
 // The GST return's sections, and the accountant's workbook.
+import { taxEntries } from '../books/beside-return.ts'
 import type { Database } from '../books/database.ts'
 import {
   consumerRows,
@@ -54,6 +55,7 @@ export const gst: Subsystem = {
       return [...issued('Invoices for outward supply', invoices), ...issued('Credit Note', creditNotes)]
     }),
     getGstWorkbook_desk: async (request, { db }) => done(await gstWorkbook(db, spanOf(request))),
+    getTaxEntries_desk: async (request, { db }) => done(await taxEntries(db, spanOf(request))),
     getSalesReport_desk: async (request, { db }) => done(soldByRate(await taxedSales(db, spanOf(request)))),
   },
 }

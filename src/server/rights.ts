@@ -781,6 +781,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getGSTR1HSN_desk: gstr1,
   getGSTR1HSNB2C_desk: gstr1,
   getGstWorkbook_desk: gstr1,
+  getTaxEntries_desk: gstr1,
   getTallyXmlData_desk: gstr1,
   gstSession_desk: 'gst_filings_main',
   gstOtp_desk: 'gst_filings_main',

@@ -14,6 +14,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { LogRow } from '../operations.ts'
 import { daysOf, endsQuarter, lookOf, monthOf, periodLabel, periodOf, shownTime } from '../rules/portal.ts'
 import { isRefused, overtaken } from '../rules/progress.ts'
+import { besideReturns } from './beside.ts'
 import { filingCompany } from './company.ts'
 import { type Connection, openConnection } from './connection.ts'
 import { attachPdf } from './filed-pdf.ts'
@@ -52,6 +53,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     <button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><b id="orgName">${company.name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <div class="filed-banner" id="filedBanner" hidden><i class="bi bi-patch-check-fill"></i><span id="filedText"></span></div>
+<p class="since-filed warn" id="sinceFiled" hidden></p>
 <section class="sheet filing"><ol class="steps" id="gfSteps"></ol><div class="panels"></div></section><section id="gfLog"></section></div>`)
 
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
@@ -114,6 +116,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     log.show(undefined)
     const session = await portal.open(visit)
     if (!session) return
+    if (now.filed) void beside.filed(now)
     renew()
     isAtWork ? page.redraw() : openStep(firstOpen(), true)
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
@@ -221,6 +224,9 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   function drawFiled() {
     const banner = box<HTMLElement>('filedBanner')
     banner.hidden = !now.filed
+    const since = box<HTMLElement>('sinceFiled')
+    since.hidden = !now.since
+    since.innerHTML = now.since?.text ?? ''
     if (!now.filed) return
     const { ref_id, created_at } = now.filed
     box('filedText').innerHTML = html`<b>${now.label} — filed from Nivra</b> on ${shownTime(created_at)}${ref_id && html` · ARN / Ack ${ref_id}`}`.text
@@ -256,7 +262,9 @@ export async function openFiling<Own>(profile: Profile<Own>) {
 
   // ---- the page
 
+  const beside = besideReturns<Own>({ profile, gstin, call, redraw: () => page.redraw() })
   const page: FilingPage<Own> = {
+    beside,
     get now() {
       return now
     },

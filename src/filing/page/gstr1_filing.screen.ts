@@ -11,11 +11,12 @@ import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { changedSince } from '../rules/since-upload.ts'
+import { sentBefore } from './beside.ts'
 import { openFiling } from './filing-page.ts'
 import { busy, showError } from './portal.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { connectStep, fileStep, type NilFound, nilStep, sentBefore, signStep } from './shared-steps.ts'
+import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
   /** The period's data, as they are uploaded. */
@@ -132,6 +133,8 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',
+  changed: async (sent, { from, to }) => changedSince((sent ?? {}) as Gstr1Return, await prepare(from, to)),
+  amends: 'What is missing goes into your next return with its own date, what was changed is amended there: both at the GST portal.',
   guide: () => html`<div class="filing-guide"><ol>
     <li><b>Connect</b> with your GST portal username and an OTP. It goes to the mobile and e-mail registered on the portal, and the connection lasts about 6 hours.</li>
     <li><b>Prepare</b> the data: Nivra builds the GSTR-1 from the month’s sales, with the same numbers as the GST reports.</li>
@@ -161,7 +164,9 @@ const profile: Profile<Own> = {
             if (visit.isOff) return
             await page.work(button, 'Preparing…', 'Could not prepare the data', async () => {
               const file = await fromBooks(visit, page.gstin)
-              if (file) keep(file, visit)
+              if (!file) return
+              keep(file, visit)
+              void page.beside.prepared(visit)
             })
           },
         },
@@ -174,11 +179,14 @@ const profile: Profile<Own> = {
           },
         },
       ],
-      shown({ label, own: { file, uploaded, isEmpty }, sent, filed }) {
+      shown(now) {
+        const { label, sent, filed } = now
+        const { file, uploaded, isEmpty } = now.own
+        const beside = page.beside.shown(now)
         the<HTMLButtonElement>('#btnDlJson').disabled = !file
         if (file && file === uploaded && isRefused(sent.SAVE)) {
           const next = 'correct what was refused, then prepare the data again.'
-          return { head: `The portal refused the data of ${label}`, look: 'bad', more: tiles(file), next, ahead: 'act' }
+          return { head: `The portal refused the data of ${label}`, look: 'bad', more: html`${tiles(file)}${beside}`, next, ahead: 'act' }
         }
         if (file) {
           const says = html`Data ready for <b>${label}</b>. Review the numbers, then go to the next step.`
@@ -187,11 +195,11 @@ const profile: Profile<Own> = {
             : file === uploaded
               ? `${label} is prepared and uploaded`
               : `${label} is prepared, and not uploaded yet`
-          return { head, says, more: tiles(file), next: file === uploaded ? 'proceed to file.' : 'upload the data.' }
+          return { head, says, more: html`${tiles(file)}${beside}`, next: file === uploaded ? 'proceed to file.' : 'upload the data.' }
         }
         if (isEmpty) {
           const says = html`No sales found in Nivra for <b>${label}</b>. If you really had no outward supplies, choose <b>Nil return</b> at the top.`
-          return { head: `Nothing to upload for ${label}`, look: 'warn', says }
+          return { head: `Nothing to upload for ${label}`, look: 'warn', says, more: beside }
         }
         const isThere = isTaken(sent.SAVE)
         return {

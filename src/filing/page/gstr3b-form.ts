@@ -39,6 +39,8 @@ export interface Gstr3bOptions {
   isConnected: () => boolean
   /** What is entered, or how far it is, has changed. */
   changed: () => void
+  /** The books have filled it, with or without its credit. */
+  filled?: (takesCredit: boolean) => void
   /** The portal was asked: its log has more. */
   onStep: () => void
   /** Shows the tables: something in them must be put right. */
@@ -50,7 +52,10 @@ const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
 const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : column === 'intra' ? 'iamt' : column)
 const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
 
-export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConnected, changed, onStep, reveal = () => {} }: Gstr3bOptions) {
+export function openGstr3bForm(
+  place: HTMLElement,
+  { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,
+) {
   let form = emptyForm()
   let isPrepared = false
   /** Typed or filled, and not at the portal yet. */
@@ -291,6 +296,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     if ('why' in sales && 'why' in credit) return says('bad', html`Nothing could be read, and nothing was filled.${list}`)
     entered()
     says('good', html`<b>${filled}</b> value(s) filled from Nivra (blue); boxes that already had a value were kept.${list}`)
+    whenFilled('taxes' in credit)
   }
 
   async function clear() {

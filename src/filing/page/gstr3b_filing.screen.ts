@@ -5,10 +5,11 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, rupees } from '../../toolkit/rules/inr.ts'
-import { figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
+import { buildPayload, emptyForm, figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
 import { salesUnlike, soldIn } from '../rules/gstr3b-fill.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
+import { sentBefore } from './beside.ts'
 import { openFiling } from './filing-page.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
 import { monthReader } from './month-reader.ts'
@@ -16,7 +17,7 @@ import { lookForEntries } from './nil-check.ts'
 import { portalSite } from './portal.ts'
 import type { FilingPage, Profile, Step, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { connectStep, fileStep, type NilFound, nilStep, sentBefore, signStep } from './shared-steps.ts'
+import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
   /** As the portal has the tables. */
@@ -82,6 +83,9 @@ const summaryOf = (page: FilingPage<Own>, final: boolean) => async (visit: Now) 
 const sinceSaved = ({ own: { unlike = [] }, filed }: Now) =>
   !filed && unlike.length > 0 && html`<b>Your books differ from the saved return</b>: ${unlike.join(', ')}.`
 const saveAgain = (now: Now) => sinceSaved(now) && html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again.</span>`
+
+/** A Nil return. */
+const nothingSent: Pick<Gstr3bPayload, 'sup_details'> = buildPayload(emptyForm(), '', '')
 
 const isSetOff = ({ sent }: Now) => isTaken(sent.OFFSET)
 const isReviewed = ({ own }: Now) => own.final !== undefined && own.isReviewed === true
@@ -270,6 +274,8 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
+  changed: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await prepare(from, to))),
+  amends: 'Your next GSTR-3B takes up the difference.',
   guide: () => html`<div class="filing-guide"><p class="what-to-do"><b>First</b> file GSTR-1 and download GSTR-2B for the month.</p><ol>
     <li><b>Connect</b> — GST portal username + OTP (same login as GSTR-1 / 2B).</li>
     <li><b>Prepare</b> — click <b>Get values from GST portal</b>, then <b>Fill from Nivra + GSTR-2B</b> for anything left empty. Check 3.1(a) and 4(A)(5).</li>
@@ -309,6 +315,10 @@ const profile: Profile<Own> = {
             month,
             isConnected: () => page.session.active,
             changed,
+            filled(takesCredit) {
+              page.now.takesCredit = takesCredit
+              void page.beside.prepared(page.now)
+            },
             onStep,
             reveal,
           })
@@ -317,15 +327,17 @@ const profile: Profile<Own> = {
           if (!isRead) form.reset()
           else if (sent.SAVE && !isUnsaved()) form.saved()
         },
-        shown({ label, sent, filed }) {
+        shown(now) {
+          const { label, sent, filed } = now
           const { isPrepared } = form
           leadOn(!isPrepared && !filed)
+          const more = page.beside.shown(now, true)
           if (!isPrepared) return { head: `${label} isn’t prepared yet`, next: 'get the portal’s values, then fill the rest from Nivra.' }
-          if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, next: 'save the tables at the portal.' }
-          if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', next: 'save the tables again.' }
-          if (isRefused(sent.SAVE)) return { head: `The draft of ${label} was refused`, look: 'bad', next: 'correct the tables, then save them again.' }
+          if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, more, next: 'save the tables at the portal.' }
+          if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', more, next: 'save the tables again.' }
+          if (isRefused(sent.SAVE)) return { head: `The draft of ${label} was refused`, look: 'bad', more, next: 'correct the tables, then save them again.' }
           const says = isZero(form.payload()) && 'Its values aren’t read back. Fill the tables again only to save another draft.'
-          return { head: `${label} was saved at the portal`, says, next: 'see what is to pay.' }
+          return { head: `${label} was saved at the portal`, says, more, next: 'see what is to pay.' }
         },
       },
 

@@ -1,8 +1,10 @@
 // A return as its page knows it: its steps, its words, and what the portal is asked for in them.
+import type { Beside } from '../../gst/rules/beside-return.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Filed, PortalReply, PortalSession, ReturnName } from '../operations.ts'
 import type { StepWords } from '../rules/portal.ts'
 import type { Progress, Sending, Sent, Way } from '../rules/progress.ts'
+import type { besideReturns } from './beside.ts'
 import type { Portal } from './portal.ts'
 
 /** A period that is open, with what is known of it. An answer belongs to the visit that it was asked for, whatever is open by then. */
@@ -22,6 +24,13 @@ export interface Visit<Own> extends Progress {
   lost?: { step: string; since: number; done: (reply: Reply) => unknown }
   filed?: Filed
   isNilConfirmed: boolean
+  /** What the books hold and the return doesn't; `null` where nobody could tell. */
+  beside?: Beside[] | null
+  /** The credit of the return comes from the books. */
+  takesCredit?: boolean
+  /** What has changed in the books since it was filed, and since the period before it was. */
+  since?: Markup
+  before?: Markup
   own: Own
 }
 
@@ -78,6 +87,10 @@ export interface Profile<Own> {
   isQuarterly?: true
   words: StepWords
   composition: string
+  /** What the books have otherwise than the return that the portal was sent; nothing was sent for a Nil return. */
+  changed(sent: unknown, days: { from: string; to: string }): Promise<string[]>
+  /** How a filed return is put right. */
+  amends: string
   guide(): Markup
   begin(): Own
   steps(page: FilingPage<Own>): Record<string, Step<Own>>
@@ -93,6 +106,8 @@ export interface FilingPage<Own> extends PortalWork<Own> {
   redraw(): void
   go(step: string): void
   readLog(): Promise<void>
+  /** What the return doesn't have. */
+  beside: ReturnType<typeof besideReturns<Own>>
 }
 
 /** How a step works: of a button, which says so meanwhile. */

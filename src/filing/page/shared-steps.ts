@@ -53,7 +53,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
           const visit = page.now
           if (visit.isOff) return
           await page.work(button, 'Checking…', 'Could not check Nivra', async () => {
-            visit.own.nil = await look(visit)
+            ;[visit.own.nil] = await Promise.all([look(visit), page.beside.look(visit)])
             if (visit.own.nil.is !== 'wrong') return
             visit.isNilConfirmed = false
             if (visit === page.now) box('nilConfirm').checked = false
@@ -71,13 +71,16 @@ export function nilStep<Own extends { nil?: NilFound }>(
         page.now.isNilConfirmed = tick.checked
         page.redraw()
       }),
-    shown({ label, own: { nil }, isNilConfirmed }) {
+    shown(now) {
+      const { label, isNilConfirmed } = now
+      const { nil } = now.own
+      const more = nil && page.beside.shown(now)
       const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the period, then confirm.'
       const ahead = isNilConfirmed ? 'next' : !nil || nil.is === 'unknown' ? 'act' : 'none'
       if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next, ahead }
-      if (nil.is === 'wrong') return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, next: 'switch to Regular at the top.', ahead }
-      if (nil.is === 'unknown') return { head: `Was there nothing in ${label}?`, look: 'warn', says: nil.says, next: 'look once more.', ahead }
-      return { head: `Nothing was found in ${label}`, look: 'good', says: nil.says, next, ahead }
+      if (nil.is === 'wrong') return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, more, next: 'switch to Regular at the top.', ahead }
+      if (nil.is === 'unknown') return { head: `Was there nothing in ${label}?`, look: 'warn', says: nil.says, more, next: 'look once more.', ahead }
+      return { head: `Nothing was found in ${label}`, look: 'good', says: nil.says, more, next, ahead }
     },
   }
 }
@@ -158,14 +161,6 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
   }
 }
 
-/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
-export async function sentBefore<Return>({ call }: Pick<FilingPage<unknown>, 'call'>, { period }: { period: string }): Promise<Return | undefined> {
-  const { history = [] } = await call('history', { ret_period: period })
-  const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
-  const { row } = sent ? await call('history', { id: sent.id }) : {}
-  return JSON.parse(row?.detail || '{}').payload
-}
-
 /** What must be in order before a return can be filed: a line of the check list, and what is said where it lacks. */
 export interface Check {
   name: string
@@ -207,6 +202,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
       ...(now.isNil
         ? [{ name: 'Nil confirmed', value: now.isNilConfirmed ? 'Yes' : 'Not yet', isFine: now.isNilConfirmed, lacks: 'Confirm the Nil return' }]
         : checks(now)),
+      ...(page.beside.counted(now) ? [{ name: 'Not in this return', value: page.beside.counted(now) as string, isFine: false, isHint: true as const }] : []),
       isDsc()
         ? { name: 'Signing', value: hasPan ? `DSC · PAN ${panOf()}` : 'DSC · PAN missing', isFine: hasPan }
         : { name: 'EVC OTP', value: now.isSigned ? 'Sent' : 'Not sent', isFine: now.isSigned },
@@ -226,12 +222,13 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     const lacks = missing(now)
     if (lacks.length > 0)
       return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
-    const warning = !now.isNil && warns && (await ui.busy('Comparing with your books…', () => warns(now)))
+    const [warning] = await ui.busy('Comparing with your books…', () => Promise.all([!now.isNil && warns?.(now), page.beside.look(now)]))
+    const beside = page.beside.said(now)
     page.redraw()
     const isEarly = now.to >= today(new Date()) && html`<br><b class="bad">${now.label} isn’t over yet: later bills won’t be in it.</b>`
     return ui.ask({
       title: `File ${title} now?`,
-      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}${warning && html`<br><span class="bad">${warning}</span>`}<br><b class="bad">A filed return cannot be changed.</b>`,
+      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}${warning && html`<br><span class="bad">${warning}</span>`}${beside && html`<br><span class="warn">${beside}</span>`}<br><b class="bad">A filed return cannot be changed.</b>`,
       yes: 'Yes, file it',
       no: 'Cancel',
       isFinal: true,

@@ -3,7 +3,7 @@ import { press as key } from '../../test/press.ts'
 import { atPortal, gstin } from './at-portal.ts'
 
 test('a month is uploaded, refused, uploaded again and filed, and stands so wherever it is opened', async () => {
-  const { page, cloud, says, open, press, answer, steps, asked, reopen } = await atPortal('gstr1_filing')
+  const { page, cloud, says, open, press, answer, steps, asked, reopen, choose } = await atPortal('gstr1_filing')
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'Data ready for', 'B2B invoices')
@@ -75,6 +75,46 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await says('#filedBanner', 'ARN / Ack AA2911')
   await press('#filedBanner button')
   await says('.say-toast', 'PDF saved', `GSTR1_${gstin}_`)
+
+  // What was corrected since the upload is in no return: the filed month goes on saying so, and so does the next one.
+  await says('#sinceFiled', 'Your books have changed since November 2026 was filed', 'SLT/26-27/', 'your next return with its own date')
+  await choose('#retMonth', '2026-12')
+  await press('[data-go=prepare]')
+  await press('#btnPrepare')
+  await says('#prepResult', 'Data ready for December 2026', 'since November 2026 was filed')
+}, 20_000)
+
+test('what the books hold and the return doesn’t is named when it is prepared and before it is filed, and stops nobody', async () => {
+  const { page, cloud, says, open, press, answer, choose } = await atPortal('gstr1_filing')
+  const db = cloud.books()
+  await db.insert('other_income', { other_date: '2020-05-20', inc_id: 4, other_amt: 6000, cgst: 540, sgst: 540, other_cus_name: 'Sharada Stores' })
+  const jv_id = await db.insert('jv_mas', { jv_date: '2020-05-21', vch_no: 'JV/20-21/3' })
+  for (const [dr_cr, head] of [
+    [1, 22],
+    [0, 1],
+  ] as const)
+    await db.insert('jv_det', { jv_id, dr_cr, head, amount: 90 })
+  await choose('#retMonth', '2020-05')
+  await open('prepare')
+  await press('#btnPrepare')
+  await says('#prepResult', 'No sales found in Nivra', 'Other income with GST', 'CGST ₹540.00 · SGST ₹540.00', 'JV/20-21/3')
+  // A server that doesn't tell of entries is no reason to say anything else.
+  cloud.misbehave('getTaxEntries_desk', 'refuse')
+  await press('#btnPrepare')
+  await page.waitForFunction(() => !document.querySelector('#prepResult')!.textContent!.includes('JV/20-21/3'))
+  await says('#prepResult', 'Other income with GST')
+
+  await press('[name=retType][value=N]')
+  await open('nilcheck')
+  await press('#btnNilCheck')
+  await says('#nilResult', 'A Nil return looks right.', 'Other income with GST')
+  await press('#nilConfirm')
+  await press('[data-go=file]')
+  await press('[name=signMethod][value=DSC]')
+  await page.$eval('#evcPan', box => Object.assign(box, { value: 'ABCPL1234F' }))
+  await press('#declare')
+  await press('#btnFile')
+  await answer('Not in this returnOther Income 4, 20 May 2020, CGST ₹540.00 · SGST ₹540.00: Other income with GST', 'cancel')
 }, 20_000)
 
 test('what got no answer is looked up before anything more is sent', async () => {

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import type { TaxEntry } from '../../books/beside-return.ts'
 import type { GstWorkbook } from '../../books/gst.ts'
 import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
@@ -9,6 +10,7 @@ import type { Page } from '../../shell/windows.ts'
 import { type Rules, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { gst, Period } from '../operations.ts'
+import { besideReturn } from '../rules/beside-return.ts'
 import { reportOf, rounded } from '../rules/excel-report.ts'
 import { excelSheets, invoiceSheet, type ReportSheet, type SheetCell, type SheetLook } from '../rules/excel-sheets.ts'
 
@@ -53,6 +55,11 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
         writeWorkbook(file, ...sheets),
       )
       return path ? { success: true, path } : { success: false, canceled: true }
+    },
+
+    async besideReturn({ gstin, ...period }, from) {
+      const [workbook, { answer }] = await Promise.all([must<GstWorkbook>('getGstWorkbook', period, from), ask('getTaxEntries', period, from)])
+      return besideReturn(workbook, answer as TaxEntry[], gstin)
     },
 
     async saveTextFilesToFolder({ files, title = 'Choose a folder to save the files' }) {

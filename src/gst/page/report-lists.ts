@@ -12,6 +12,7 @@ import {
   columnSum,
   type DocIssuedSeries,
   type DocIssuedSummary,
+  type GstInputRow,
   type GstLineRow,
   type HsnRow,
   type HsnTotals,
@@ -95,15 +96,28 @@ function totals<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row
     )}</tr>`
 }
 
-const table = <M extends keyof typeof reportTables>(mode: M, says?: string, dated = formatDisplayDate, empty?: string) => {
+const table = <M extends keyof typeof reportTables>(
+  mode: M,
+  says?: string,
+  dated = formatDisplayDate,
+  empty?: string,
+  below: (rows: readonly object[]) => Markup | false = () => false,
+) => {
   const report = reportTables[mode] as ReportTable<object>
   return made<object>({
     columns: report.columns.map(column => columnOf(column, dated)),
     number: report.numbered ? undefined : false,
     read: ask => ask(mode) as Promise<object[]>,
     empty,
-    foot: says === undefined ? undefined : rows => totals(report, rows, says),
+    foot: says === undefined ? undefined : rows => html`${totals(report, rows, says)}${below(rows)}`,
   })
+}
+
+/** Other income stands in the sheet and its total, though its tax is no credit but owed. */
+function incomeIn(rows: readonly object[]) {
+  const income = (rows as readonly GstInputRow[]).filter(({ type }) => type === 'Other Income')
+  const says = 'Of this other income, which is no input tax'
+  return income.length > 0 && totals(reportTables.gstInput as ReportTable<object>, income, says)
 }
 
 // ---- invoices with their totals
@@ -237,6 +251,6 @@ export const sheetLists = {
         },
       }),
   },
-  input: { tab: 'GST input', make: () => table('gstInput', 'Total', xmlDate) },
+  input: { tab: 'GST input', make: () => table('gstInput', 'Total', xmlDate, undefined, incomeIn) },
   returned: { tab: 'Sales returns', make: () => table('salesReturn', 'Total', xmlDate) },
 } satisfies Record<string, { tab: string; make: () => ReportList }>

@@ -1,12 +1,14 @@
 // The GSTR-1 return as a file for the GST portal. All of its sections are read anew, and one that can't be read stops it: a return without its credit
 // notes would be a wrong one.
 import { download } from '../../print/page/report-files.ts'
-import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { besideOf } from '../rules/beside-return.ts'
 import { build, countsOf } from '../rules/return-json.ts'
+import { besideMarkup } from './beside-return.ts'
 
 /** The six sections of a period. One that can't be read is named. */
 export async function readSections(fromDate: string, toDate: string) {
@@ -55,11 +57,12 @@ export const exportRange = once(async (fromDate: string, toDate: string, button?
     if (invoices + consumers + notes + hsn + series === 0) return await ui.alert('No data', 'No GSTR-1 data found for the selected date range.', 'info')
     const name = `GSTR1_${gstin}_${fp}.json`
     download(JSON.stringify(file), name, 'application/json;charset=utf-8')
+    const beside = await working(button, () => ask('besideReturn', { fromDate, toDate, gstin }))
     await ui.alert(
       'GSTR-1 JSON downloaded',
       html`<b>${name}</b><br>Return period: ${fp.slice(0, 2)}/${fp.slice(2)}<br>B2B invoices: ${invoices}\u00a0 |\u00a0 B2CS rows: ${consumers}<br>CDNR notes: ${notes}\u00a0 |\u00a0 HSN rows: ${hsn}\u00a0 |\u00a0 Doc series: ${series}${
         isLonger(fromDate, toDate) && html`<br><br><small>Range covers more than one month — the return period is taken from the To Date's month.</small>`
-      }<br><br><small>Upload on the GST portal: Returns → GSTR-1 → Prepare Offline → Upload.</small>`,
+      }<br><br><small>Upload on the GST portal: Returns → GSTR-1 → Prepare Offline → Upload.</small>${besideMarkup(beside && besideOf(beside, 'GSTR1'))}`,
       'success',
     )
   } catch (error) {

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { taxEntries } from '../../src/books/beside-return.ts'
+import type { Database } from '../../src/books/database.ts'
+import { gstWorkbook } from '../../src/books/gst.ts'
+import { heads } from '../../src/books/heads.ts'
+import { soldIn } from '../../src/filing/rules/gstr3b-fill.ts'
+import { type Beside, besideReturn } from '../../src/gst/rules/beside-return.ts'
+import { today } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { disagreements } from '../agree/disagreements.ts'
+import { portalErrors } from '../gst-portal.ts'
+import { emptyShop, returnOf } from './hand-month.ts'
+
+const day = today(new Date())
+const named = async (db: Database) => {
+  const span = { from: day, to: day }
+  return besideReturn(await gstWorkbook(db, span), await taxEntries(db, span), '29')
+}
+const taxes = ({ reason, tax, returned }: Beside) => [reason, tax?.cgst, tax?.sgst, tax?.igst, ...(returned ? [returned.cgst, returned.sgst] : [])]
+const movedOn = async (db: Database, ...own: number[]) => {
+  const rows = await db.query<{ per_id: number; sum: number }>('SELECT per_id, SUM(per_amt) AS sum FROM per_mas_trans GROUP BY per_id')
+  return own.map(head => toPaise(rows.find(({ per_id }) => per_id === head)?.sum ?? 0))
+}
+
+test('a month whose heads and return were reckoned by hand: each difference is named', async () => {
+  const { db, sell, takeBack, earn } = await emptyShop()
+  const first = await sell('A', [['charger', 8, 1000]])
+  await takeBack([first], [1])
+  await sell('E', [['charger', 3, 1000]])
+  await sell('D', [['charger', 5, 1000]])
+  await earn(6000, 18)
+  await sell('C', [['milk', 20, 100]], { isPaid: false })
+
+  expect(await movedOn(db, heads.cgst, heads.sgst, heads.igst)).toEqual([1170, 1170, 1440])
+  const file = await returnOf(db)
+  expect(portalErrors(file)).toEqual([])
+  const { taxed, places } = soldIn(file)
+  expect(taxed).toMatchObject({ txval: 15_000, camt: 900, samt: 900, iamt: 900 })
+  expect(places).toEqual([{ pos: '32', txval: 5000, iamt: 900 }])
+  expect((await named(db)).map(taxes)).toEqual([
+    ['unpaid', 50, 50, 0],
+    ['income', 540, 540, 0],
+    ['place', 0, 0, 540, 270, 270],
+  ])
+  expect(await disagreements(db)).toEqual([])
+})

@@ -1,0 +1,84 @@
+// What a return doesn't have: documents that no return takes, and what has changed in the books since a month was filed. It is looked for once the return's
+// own figures stand, and stops nobody.
+import { besideMarkup } from '../../gst/page/beside-return.ts'
+import { type Beside, besideOf, besideSaid } from '../../gst/rules/beside-return.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addDays } from '../../toolkit/rules/calendar.ts'
+import { counted, few } from '../../toolkit/rules/counted.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { daysOf, periodLabel, periodOf } from '../rules/portal.ts'
+import type { Portal } from './portal.ts'
+import type { Profile, Visit } from './profile.ts'
+
+type Days = Pick<Visit<unknown>, 'period' | 'from' | 'to'>
+
+/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
+export async function sentBefore<Return>({ call }: { call: Portal }, { period }: Pick<Days, 'period'>): Promise<Return | undefined> {
+  const { history = [] } = await call('history', { ret_period: period })
+  const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
+  const { row } = sent ? await call('history', { id: sent.id }) : {}
+  return JSON.parse(row?.detail || '{}').payload
+}
+
+/** The month before, or the quarter. */
+function before({ from, to }: Days): Days {
+  const month = addDays(from, -1).slice(0, 7)
+  return { period: periodOf(month), ...daysOf(month, from.slice(0, 7) !== to.slice(0, 7)) }
+}
+
+interface Options<Own> {
+  profile: Pick<Profile<Own>, 'name' | 'changed' | 'amends'>
+  gstin: string
+  call: Portal
+  redraw: () => void
+}
+
+export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, call, redraw }: Options<Own>) {
+  const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
+
+  /** What the books have otherwise than a return that is filed. Where nobody can tell, nothing is said. */
+  async function sinceFiled(days: Days) {
+    try {
+      const { history = [] } = await call('history', { ret_period: days.period })
+      if (!history.some(({ step, ok }) => step === 'FILE' && ok === 1)) return
+      const isNil = /nil/i.test(history.find(({ step, ok }) => step === 'PROCEED' && ok === 1)?.message ?? '')
+      const found = await changed(isNil ? undefined : await sentBefore({ call }, days), days)
+      return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
+    } catch (error) {
+      console.error('The filed return could not be compared with the books', error)
+    }
+  }
+
+  async function look(visit: Visit<Own>) {
+    visit.beside = await ask('besideReturn', { fromDate: visit.from, toDate: visit.to, gstin })
+    redraw()
+  }
+
+  return {
+    look,
+    /** The return's figures stand. */
+    async prepared(visit: Visit<Own>) {
+      await look(visit)
+      visit.before = await sinceFiled(before(visit))
+      redraw()
+    },
+    async filed(visit: Visit<Own>) {
+      visit.since = await sinceFiled(visit)
+      redraw()
+    },
+    shown: (visit: Visit<Own>, isFolded?: boolean): Markup | false => {
+      const list = besideMarkup(of(visit), isFolded)
+      return (visit.before || list) && html`${visit.before && html`<p class="beside-return warn">${visit.before}</p>`}${list}`
+    },
+    /** In few words, for who is about to file. */
+    counted: (visit: Visit<Own>) => {
+      const found = of(visit) ?? []
+      return found.length > 0 && counted(found.length, 'entry', 'entries')
+    },
+    said: (visit: Visit<Own>) => {
+      const found = of(visit) ?? []
+      const more = found.length > 3 && html`<br>and ${found.length - 3} more`
+      return found.length > 0 && html`<b>Not in this return</b>${found.slice(0, 3).map(row => html`<br>${besideSaid(row)}`)}${more}`
+    },
+  }
+}

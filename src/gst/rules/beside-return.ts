@@ -1,0 +1,145 @@
+// What stands in the books and not in the GST return, or not as it should: named where a return is prepared, with the way out. It stops nobody.
+import type { TaxEntry, Taxes } from '../../books/beside-return.ts'
+import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
+import { type Day, shownDay } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { rupees, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+
+interface Reason {
+  title: string
+  /** What the user can do. */
+  way: string
+  /** GSTR-3B has only sums. */
+  only?: 'GSTR1'
+}
+/** In the order in which they are shown. */
+export const reasons = {
+  unpaid: {
+    title: 'Bills whose payment was never finished',
+    way: 'They are in no ledger and no return. Open each of them, and pay or cancel it.',
+  },
+  income: {
+    title: 'Other income with GST',
+    way: 'It has no invoice number and no HSN code, so no return takes it. Bill it on the Sales page as a service instead.',
+  },
+  place: {
+    title: 'IGST charged within the state',
+    way: 'The customer’s card names your own state, so the return has CGST and SGST. Correct the card, then the bill. For an SEZ unit change the type at the GST portal.',
+  },
+  entry: {
+    title: 'Entries on the tax heads',
+    way: 'A return is made of bills. What such an entry corrects must be corrected on the bill, or entered at the GST portal.',
+  },
+  unlike: {
+    title: 'In the ledgers otherwise than in the return',
+    way: 'Open each of them and save it again.',
+  },
+  supplier: {
+    title: 'Bought from suppliers without GSTIN',
+    way: 'This tax is no credit. If the supplier has a GSTIN, enter it on his card.',
+  },
+  twice: {
+    title: 'Numbers that stand twice',
+    way: 'The GST portal takes a number for one document only: give one of them another.',
+    only: 'GSTR1',
+  },
+  code: {
+    title: 'Sold without HSN code',
+    way: 'Table 12 lacks it. Enter the code in Product Master; sold assets are added to Table 12 at the GST portal.',
+    only: 'GSTR1',
+  },
+} satisfies Record<string, Reason>
+const reasonOf: Record<keyof typeof reasons, Reason> = reasons
+
+export interface Beside {
+  reason: keyof typeof reasons
+  /** The document's number, or the goods. */
+  what: string
+  day?: Day
+  name?: string
+  /** As the document has it. */
+  tax?: Taxes
+  /** What the return has instead. */
+  returned?: Taxes
+  /** Of goods: without tax. */
+  taxable?: number
+  /** It is about credit. */
+  isInput?: boolean
+  /** What opens it. */
+  record?: Pick<TaxEntry, 'kind' | 'id'>
+}
+
+const taxOf = ({ lines }: TaxedDocument, sign = 1): Taxes => ({
+  igst: sign * sumOf(lines.map(({ igst }) => igst)),
+  cgst: sign * sumOf(lines.map(({ cgst }) => cgst)),
+  sgst: sign * sumOf(lines.map(({ sgst }) => sgst)),
+})
+const asNamed = ({ number: what, day, name }: TaxedDocument) => ({ what, day, name })
+
+/** The place of supply alone decides which taxes a return has. */
+const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 | -1) =>
+  documents.flatMap((document): Beside[] => {
+    const tax = taxOf(document, sign)
+    if (tax.igst === 0 || document.pos.slice(0, 2) !== ownState) return []
+    const half = toPaise(tax.igst / 2)
+    return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
+  })
+
+const twice = (documents: readonly TaxedDocument[]) =>
+  [...groupsOf(documents, ({ number }) => number).values()].flatMap((own): Beside[] =>
+    own.length > 1 ? own.map(document => ({ reason: 'twice', ...asNamed(document) })) : [],
+  )
+
+function withoutCode({ sales, returns }: GstWorkbook) {
+  const lines = [sales, returns].flatMap((documents, place) =>
+    documents.flatMap(({ lines }) => lines.filter(({ hsn }) => !hsn).map(({ product, taxable }) => ({ product, taxable: place ? -taxable : taxable }))),
+  )
+  return [...groupsOf(lines, ({ product }) => product)].flatMap(([what, own]): Beside[] => {
+    const taxable = sumOf(own.map(({ taxable }) => taxable))
+    return taxable ? [{ reason: 'code', what, taxable }] : []
+  })
+}
+
+function inputs({ inputs }: GstWorkbook) {
+  return inputs.flatMap(({ type, gst_num, inv_num, inv_date: day, cus_name: name, igst, cgst, sgst }): Beside[] => {
+    const tax = { igst, cgst, sgst }
+    if (type === 'Other Income') return [{ reason: 'income', what: `${type} ${inv_num}`, day, name, tax }]
+    const isCredit = gst_num || igst + cgst + sgst === 0
+    return isCredit ? [] : [{ reason: 'supplier', what: type === 'Expense' ? `${type} ${inv_num}` : inv_num, day, name, tax, isInput: true }]
+  })
+}
+
+const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxEntry): Beside => ({
+  reason,
+  what: number,
+  day,
+  name,
+  tax,
+  isInput,
+  record: { kind, id },
+})
+
+/** All that is to be named of a period: what the workbook tells, which every server has, and the entries that only some servers tell. */
+export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
+  ...entries.map(asBeside),
+  ...inputs(workbook),
+  ...placed(workbook.sales, gstin.slice(0, 2), 1),
+  ...placed(workbook.returns, gstin.slice(0, 2), -1),
+  ...twice(workbook.sales),
+  ...twice(workbook.returns),
+  ...withoutCode(workbook),
+]
+
+/** What concerns a return. Input tax does where its credit comes from the books. */
+export const besideOf = (found: readonly Beside[], name: 'GSTR1' | 'GSTR3B', takesCredit = false) =>
+  found.filter(({ reason, isInput }) => (isInput ? takesCredit : !reasonOf[reason].only || name === 'GSTR1'))
+
+const taxNames = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST' } as const
+export const taxesSaid = (taxes: Taxes) =>
+  Object.entries(taxNames)
+    .flatMap(([tax, name]) => (taxes[tax as keyof Taxes] ? `${name} ${rupees(taxes[tax as keyof Taxes])}` : []))
+    .join(' · ')
+
+/** "Other Income 12, 24 Dec 2026, CGST ₹540.00 · SGST ₹540.00: Other income with GST" */
+export const besideSaid = ({ reason, what, day, tax, taxable }: Beside) =>
+  `${[what, day && shownDay(day), tax ? taxesSaid(tax) : taxable && rupees(taxable)].filter(Boolean).join(', ')}: ${reasons[reason].title}`
