@@ -61,7 +61,7 @@ export async function billNumber(
   const org = await numbering(db)
   const series = (usual: string, last = ''): Series => ({ table: 'bill_mas', usual: usualPrefix(org?.comp_inv, usual), last })
   if (est_stat) return nextNumber(db, day, series('EST/'))
-  if (salesType) return nextNumber(db, day, series('AS/'))
+  if (salesType) return nextNumber(db, day, { ...series('AS/'), beside: trades.feeBill.bill }) // a school sells them on a fee bill
   if (org?.b2c_series_on && customerId) {
     const [party] = await db.query<{ gst_num: string | null }>('SELECT gst_num FROM cus_mas WHERE id = ?', customerId)
     if (!party?.gst_num || party.gst_num === '0') return nextNumber(db, day, series('B2C/', org.b2c_start_pattern))

@@ -1,6 +1,7 @@
 // Allots document numbers, by the rules that the organisation's master shows.
-import { numberAfter, parseInvStartText, prefixIn } from '../organisation/rules/numbering.ts'
+import { isTooLong, type LastNumber, numberAfter, parseInvStartText, prefixIn, shortNumber } from '../organisation/rules/numbering.ts'
 import { type Day, startYear, yearLabel } from '../toolkit/rules/calendar.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
 import type { Database } from './database.ts'
 
 export interface Series {
@@ -11,6 +12,8 @@ export interface Series {
   usual: string
   width?: number
   column?: string
+  /** Another table whose documents are numbered in the same series. */
+  beside?: string
 }
 
 /** Of these pairs an id alone must say which one is meant. */
@@ -30,16 +33,30 @@ export async function besideTwin(db: Database, table: string): Promise<{ id?: nu
 export const begins = (column: string) => `${column} LIKE ? ESCAPE '|' AND SUBSTR(${column}, 1, ?) = ?`
 export const beginning = (prefix: string) => [`${prefix.replace(/[|%_]/g, '|$&')}%`, prefix.length, prefix] as const
 
-/** The next number of a series on a day. Numbers of deleted documents count: they are never given twice. */
-export async function nextNumber(db: Database, day: Day, { table, last, usual, width = 1, column = 'inv_num' }: Series) {
-  const start = startYear(day)
-  const own = parseInvStartText(last ?? '')
-  const prefix = own ? prefixIn(own.prefix, start) : `${usual}${yearLabel(start)}/`
-  const digits = own?.prefix === prefix ? own.digits : '0'.padStart(own?.digits.length ?? width, '0')
-  const given = await db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE ${begins(column)}`, ...beginning(prefix))
-  const highest = given.reduce((most, { number }) => {
+/** The highest number that this text was given, as digits; those of deleted documents count. */
+async function highest(db: Database, { table, column = 'inv_num', beside }: Series, { prefix, digits }: LastNumber) {
+  const numbersIn = (table: string) => db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE ${begins(column)}`, ...beginning(prefix))
+  const given = [...(await numbersIn(table)), ...(beside ? await numbersIn(beside) : [])]
+  const most = given.reduce((most, { number }) => {
     const rest = number.slice(prefix.length)
     return /^\d+$/.test(rest) ? Math.max(most, Number(rest)) : most
   }, Number(digits))
-  return numberAfter({ prefix, digits: String(highest).padStart(digits.length, '0') })
+  return String(most).padStart(digits.length, '0')
+}
+
+const isRegistered = async (db: Database) => hasGst((await db.find<{ org_gst: string | null }>('org_mas', { del_flag: 0 }))[0]?.org_gst)
+
+/** The next number of a series on a day; none is ever given twice. The usual texts get shorter where GST wouldn't take them; one that the company has typed stays. */
+export async function nextNumber(db: Database, day: Day, series: Series) {
+  const { last, usual, width = 1 } = series
+  const start = startYear(day)
+  const own = parseInvStartText(last ?? '')
+  let prefix = own ? prefixIn(own.prefix, start) : `${usual}${yearLabel(start)}/`
+  let digits = own?.prefix === prefix ? own.digits : '0'.padStart(own?.digits.length ?? width, '0')
+  for (;;) {
+    digits = await highest(db, series, { prefix, digits })
+    const next = numberAfter({ prefix, digits })
+    if (own || !isTooLong(next) || !(await isRegistered(db))) return next
+    prefix = parseInvStartText(shortNumber(next))!.prefix
+  }
 }

@@ -75,7 +75,8 @@ const saveSale =
     const saved = reply.data as { invoiceId: number }
     await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
     if (await hasOwnSeries(at.db)) return reply
-    const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId)
+    const [before] = data.invoiceId ? await at.db.find<{ inv_num: string }>('bill_mas', { id: saved.invoiceId }) : []
+    const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId, before?.inv_num)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
   }

@@ -36,9 +36,10 @@ export async function nextSale(db: Database, series: Series, without = 0) {
   return `${prefix}${next}`
 }
 
-/** The number under which a bill is kept: the one that was sent, unless another counter has saved it since it was shown. */
-export async function numberOf(db: Database, sent: unknown, series: Series, id: number) {
+/** The number under which a bill is kept: the one that was sent, unless another counter has saved it since it was shown. A correction keeps the `own` one. */
+export async function numberOf(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()
+  if (own && (!typed || typed === own)) return own
   if (!typed) return nextSale(db, series, id)
   const prefix = await prefixNow(db)
   const isCounted = typed.startsWith(prefix) && /^\d+$/.test(typed.slice(prefix.length))

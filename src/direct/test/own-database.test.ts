@@ -57,6 +57,11 @@ test('two counters that were shown the same number get two; a number of another 
   const numbers = await Promise.all([save(cloud, 'COMP/26-27/1'), save(other.cloud, 'COMP/26-27/1')])
   expect(numbers.sort()).toEqual(['COMP/26-27/1', 'COMP/26-27/2'])
   expect([await save(cloud, 'Fair 7'), await save(cloud, 'Fair 7')]).toEqual(['Fair 7', 'Fair 7'])
+  // A bill that was corrected keeps its number, also where another one has the same.
+  const [first] = await db.query<{ id: number }>("SELECT id FROM bill_mas WHERE inv_num = 'COMP/26-27/1'")
+  await db.update('bill_mas', { inv_num: 'COMP/26-27/2' }, { inv_num: 'COMP/26-27/1' })
+  const corrected = sale(1, 'COMP/26-27/1')
+  expect(await openSaves().saveSale(cloud, { ...corrected, bill: { ...corrected.bill, invoiceId: first!.id } })).toMatchObject({ number: 'COMP/26-27/1' })
   const references = await db.query<{ resp_num: string }>('SELECT DISTINCT resp_num FROM bill_mas')
   expect([references.length, (await balances())[1], await disagreements(db)]).toEqual([4, 472, []])
 })

@@ -7,7 +7,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { besideOf } from '../rules/beside-return.ts'
-import { build, countsOf } from '../rules/return-json.ts'
+import { build, countsOf, withShortNumbers } from '../rules/return-json.ts'
 import { besideMarkup } from './beside-return.ts'
 
 /** The six sections of a period. One that can't be read is named. */
@@ -28,7 +28,7 @@ export async function readSections(fromDate: string, toDate: string) {
 }
 
 /** The return of a period, for whoever files it or adds it up. */
-export const prepare = async (fromDate: string, toDate: string) => build({ ...(await readSections(fromDate, toDate)), fromDate, toDate })
+export const prepare = async (fromDate: string, toDate: string) => withShortNumbers(build({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
 
 /** A button says that it is at work, and is itself again, with the cursor that it had. */
 export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, says = 'Preparing...') {

@@ -1,5 +1,6 @@
 // The GSTR-1 return as the file that the GST portal takes (Returns → GSTR-1 → Prepare Offline → Upload), made from the same rows as its sections' pages.
 import { isService, portalUnit } from '../../books/portal-units.ts'
+import { shortNumber } from '../../organisation/rules/numbering.ts'
 import { indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
@@ -180,6 +181,21 @@ export function build({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData
     ...(doc_det.length > 0 && { doc_issue: { doc_det } }),
   }
 }
+
+/** As the portal takes it: of numbers that are too long it gets what is left of them by the rule for new ones. */
+export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
+  ...file,
+  ...(file.b2b && { b2b: file.b2b.map(({ ctin, inv }) => ({ ctin, inv: inv.map(own => ({ ...own, inum: shortNumber(own.inum) })) })) }),
+  ...(file.cdnr && { cdnr: file.cdnr.map(({ ctin, nt }) => ({ ctin, nt: nt.map(own => ({ ...own, nt_num: shortNumber(own.nt_num) })) })) }),
+  ...(file.doc_issue && {
+    doc_issue: {
+      doc_det: file.doc_issue.doc_det.map(({ doc_num, docs }) => ({
+        doc_num,
+        docs: docs.map(own => ({ ...own, from: shortNumber(own.from), to: shortNumber(own.to) })),
+      })),
+    },
+  }),
+})
 
 const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
 

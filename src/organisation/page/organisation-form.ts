@@ -6,7 +6,7 @@ import { hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
 import { businessTypes, ownershipTypes } from '../rules/lists.ts'
-import { boxesOf, keptOf, type Numbering, type NumberingBoxes, numberHints, numberingFault, RET_NUM_BOXES } from '../rules/numbering.ts'
+import { boxesOf, keptOf, lengthHints, type Numbering, type NumberingBoxes, numberHints, numberingFault, RET_NUM_BOXES } from '../rules/numbering.ts'
 import { ownershipOf, registrationOf, type Taxpayer } from '../rules/taxpayer.ts'
 import { bankAccounts, bankSection } from './bank-accounts.ts'
 import { OrgState } from './org-state.ts'
@@ -108,6 +108,11 @@ function showNumbers() {
     hint.textContent = text
     hint.classList.toggle('bad', bad)
   }
+  const isCounted = hasGst(typed.org_gst)
+  for (const [box, text] of Object.entries(lengthHints(typed, typed.comp_inv))) {
+    const isUsed = isCounted && (box !== 'comp_inv' || typed.inv_no_prefix_off !== 1)
+    the(`#${box}_length`).textContent = isUsed ? text : ''
+  }
 }
 
 type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
@@ -142,7 +147,9 @@ export const organisationForm = {
   markup,
   placed() {
     boxes.box('state_code').after(below('org_state_hint'))
-    for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const) boxes.box(box).after(below(`${box}_hint`))
+    for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const)
+      boxes.box(box).after(below(`${box}_hint`), below(`${box}_length`))
+    boxes.box('comp_inv').after(below('comp_inv_length'))
     accounts = bankAccounts(banks => {
       the('#bankCount').textContent = String(banks)
     })

@@ -14,6 +14,18 @@ export function parseInvStartText(text: string): LastNumber | null {
 
 export const numberAfter = ({ prefix, digits }: LastNumber) => prefix + String(BigInt(digits) + 1n).padStart(digits.length, '0')
 
+/** GST takes as many characters of a document's number, and none that begins with 0, - or /. */
+const longest = 16
+export const isTooLong = (number: string) => number.length > longest
+
+/** A number as GST takes it: one that is too long loses the first part of its text, up to the slash, or what is too much of it. */
+export function shortNumber(number: string): string {
+  if (!isTooLong(number)) return number
+  const slash = number.indexOf('/')
+  const rest = slash < 0 ? number.slice(-longest) : number.slice(slash + 1)
+  return shortNumber(rest.replace(/^[0/-]+(?=.)/, ''))
+}
+
 const yearPart = /(?<!\d)(\d{4}|\d\d)-(\d{4}|\d\d)(?!\d)/
 
 /** The text before the number in the financial year that begins in `start`; texts without a year part stay. */
@@ -86,6 +98,32 @@ export function numberHints(boxes: NumberingBoxes, comp_inv: string): Record<str
       ]),
     ),
   }
+}
+
+/** From which number on a series gets too long for GST, where that comes within a year's bills. */
+function tooLongFrom(last: LastNumber) {
+  const room = longest - last.prefix.length
+  if (isTooLong(numberAfter(last))) return BigInt(last.digits) + 1n
+  return room < 4 ? 10n ** BigInt(room) : undefined
+}
+
+/** Below the hints, and below the prefix that the usual numbers begin with: which of them GST doesn't take. */
+export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<string, string> {
+  const usual = [
+    ['comp_inv', usualPrefix(comp_inv)],
+    ['b2c_start_pattern', usualPrefix(comp_inv, 'B2C/')],
+    ...RET_NUM_BOXES.map(({ box, usual }) => [box, usual(comp_inv)] as const),
+  ] as const
+  const series = [
+    ['inv_start_from', parseInvStartText(boxes.inv_start_from)] as const,
+    ...usual.map(([box, text]) => [box, parseInvStartText((box !== 'comp_inv' && boxes[box].trim()) || `${text}26-27/0`)] as const),
+  ]
+  return Object.fromEntries(
+    series.map(([box, last]) => {
+      const from = last && tooLongFrom(last)
+      return [box, from ? `GST takes ${longest} characters: too long from number ${from} on` : '']
+    }),
+  )
 }
 
 type Switch = 'inv_no_prefix_off' | 'b2c_series_on' | 'ret_num_continue'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boxesOf, keptOf, numberHints, numberingFault } from '../rules/numbering.ts'
+import { boxesOf, keptOf, lengthHints, numberHints, numberingFault, shortNumber } from '../rules/numbering.ts'
 
 const blank = boxesOf({})
 
@@ -19,6 +19,30 @@ test('a hint tells the next number, what a blank box means, or what is wrong', (
   ] as const
   for (const [box, typed, says] of cases) expect(numberHints({ ...blank, [box]: typed }, ' SLT ')[box]!.text).toBe(says)
   expect(numberHints(blank, '').b2c_start_pattern!.text).toBe('Blank = default COMP/B2C/26-27/1')
+})
+
+test('what GST takes of a number that is too long, and from which one on a series gets there', () => {
+  const cases = [
+    ['COMP/B2C/26-27/9', 'COMP/B2C/26-27/9'],
+    ['COMP/B2C/26-27/10', 'B2C/26-27/10'],
+    ['MEENAKSHI/26-27/1', '26-27/1'],
+    ['HMT/2026-2027/0100', '2026-2027/0100'],
+    ['INVOICE-OF-2026-0100', 'ICE-OF-2026-0100'],
+    ['SHOP-OF-2026-27-0100', 'OF-2026-27-0100'],
+    ['MEENAKSHI-TRADERS/007', '7'],
+  ]
+  for (const [number, short] of cases) expect(shortNumber(number!)).toBe(short)
+
+  const typed = { ...blank, inv_start_from: 'HMT/2026-2027/0099', sr_start_pattern: 'CN/26-27/9' }
+  const says = (from: number) => `GST takes 16 characters: too long from number ${from} on`
+  expect(lengthHints(typed, 'ABC')).toMatchObject({
+    comp_inv: '',
+    inv_start_from: says(100),
+    b2c_start_pattern: says(100),
+    sr_start_pattern: '',
+    rc_start_pattern: '',
+  })
+  expect(lengthHints(blank, 'MEENAKSHI')).toMatchObject({ comp_inv: says(1), inv_start_from: '', b2c_start_pattern: says(1), dc_start_pattern: says(1) })
 })
 
 test('a number that can’t be gone on from stops a save only while its switch is on', () => {
