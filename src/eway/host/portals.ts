@@ -5,7 +5,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, type ApiReply, Refusal, read } from '../../toolkit/rules/operations.ts'
 import { type Cancelling, type PortalLogin, type Registered, type SaleEwayMade, toPortal } from '../operations.ts'
-import { type Company, type EwayData, gstinOf, type Kind, shownTime, type Travelling, text } from '../rules/documents.ts'
+import { type Company, type EwayData, gstinOf, type Kind, shownTime, type Travelling, text, whyNotNumbered } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { ewayPayload, type Said } from '../rules/payload.ts'
 import { wayOfBill } from '../rules/transport.ts'
@@ -128,6 +128,8 @@ export function openPortals({ cloud }: Host) {
         const user = cloud.asNow()
         const { status, success, data } = await user.userApi('getEinvoiceData', { invoiceId })
         const found = status === 200 && success === true ? (data as EinvoiceData | undefined) : undefined
+        const tooLong = whyNotNumbered(found?.invoice.inv_num, 'bill')
+        if (tooLong) throw new Refusal(tooLong)
         const json = found ? invoiceJson(found) : null
         if (json) console.log('Final Invoice JSON:', JSON.stringify(json))
         const sent = { invoiceId, gstUsername, gstPassword, invoiceJson: json, gstNum: found?.org.org_gst ?? '' }

@@ -4,7 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { EwayMade } from '../operations.ts'
-import { type EwayData, shownTime } from '../rules/documents.ts'
+import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { missingDetails } from '../rules/transport.ts'
 import { type EwayKind, idIn } from './kinds.ts'
 import { hasGstin, type Login, mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
@@ -138,6 +138,11 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       if (!data) return notDone
       const { id } = data.document
       if (await isThere(data)) return { success: false, already: true }
+      const tooLong = kind.remade && whyNotNumbered(data.document.inv_num, kind.remade)
+      if (tooLong) {
+        await ui.alert('Number too long', tooLong)
+        return notDone
+      }
       const missing = missingDetails(rules, data)
       if (missing.length === 0) return sendOut(id)
       ui.toast('Vehicle Details Required', 'warning', `Please fill ${missing.join(', ')} before generating E-Way Bill.`, 2000)

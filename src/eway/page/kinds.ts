@@ -18,6 +18,8 @@ export interface EwayKind {
   /** Said where a box can't stay as it is. */
   missing: string
   saveWay(id: number, details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
+  /** What Nivra has numbered, and is made anew where the number is too long. */
+  remade?: string
   /** Where a document can be on the page that isn't saved yet: the user is told. */
   isSaved?(): Promise<boolean>
   generate(id: number, login: PortalLogin): Promise<EwayMade>
@@ -62,6 +64,7 @@ const transfer: EwayKind = {
 
 const challan: EwayKind = {
   prefix: 'de',
+  remade: 'delivery challan',
   rules: { combinations: allCombinations, starts: () => ({ supply: 'O', sub: 8, doc: 'CHL', desc: 'Delivery Challan' }) },
   read: dcId => ask('get-dc-eway-data', { dcId }).then(read('dc')),
   unread: 'Unable to load DC',

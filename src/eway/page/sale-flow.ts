@@ -14,7 +14,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Refresh } from '../../trade/page/next-bill.ts'
 import type { SaleEwayMade } from '../operations.ts'
 import { allCombinations } from '../rules/combinations.ts'
-import { type EwayData, shownTime } from '../rules/documents.ts'
+import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { transportOf, vehicleNumber, wayOfBill } from '../rules/transport.ts'
 import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
@@ -68,10 +68,17 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const { savedId, party, transport, registered } = bill.now
     const shipped = party && Object.fromEntries(Object.entries(shipTo(party)).map(([field, own]) => [field, transport[field as keyof typeof transport] || own]))
     const gone = { eway_bill_no: registered.ewbNo, eway_pdf: registered.ewbPdfUrl }
-    return { document: { id: savedId ?? 0, ...wayOfBill({ ...transport, ...shipped }), ...gone }, items: [], org: {}, from: {}, to: {} }
+    return {
+      document: { id: savedId ?? 0, inv_num: bill.now.number, ...wayOfBill({ ...transport, ...shipped }), ...gone },
+      items: [],
+      org: {},
+      from: {},
+      to: {},
+    }
   }
   const kind: EwayKind = {
     prefix: '',
+    remade: 'bill',
     rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: bill.pricing().untaxed ? 'BIL' : 'INV' }) },
     read: async () => ({ success: true, data: data() }),
     unread: '',
@@ -138,6 +145,8 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
 
   const register = step(async () => {
     if (!(await isSaved()) || !(await mayRegister(true))) return
+    const tooLong = whyNotNumbered(bill.now.number, 'bill')
+    if (tooLong) return ui.alert('Number too long', tooLong)
     const invoiceId = id()
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',

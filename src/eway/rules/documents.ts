@@ -1,4 +1,5 @@
 // The documents that goods travel with, as the server tells them for an e-way bill.
+import { isTooLong } from '../../organisation/rules/numbering.ts'
 import { createdText, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 
 /** How the goods travel, kept on the document. Codes are those of the e-way bill system. */
@@ -122,3 +123,8 @@ export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Num
 
 export const shipsElsewhere = (type: unknown) => [2, 4].includes(Number(type))
 export const leavesElsewhere = (type: unknown) => [3, 4].includes(Number(type))
+
+/** The portals must have the number that is on the paper, and take 16 characters of it. */
+export const whyNotNumbered = (number: unknown, called: string) =>
+  isTooLong(text(number)) &&
+  `${text(number)} has more than 16 characters, and the portal takes no longer number. Shorten the prefix under Organisation, cancel this ${called} and make it anew.`

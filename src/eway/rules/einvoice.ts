@@ -34,6 +34,21 @@ export interface EinvoiceData {
 const amount = (value: unknown) => Number(value) || 0
 const words = (value: unknown) => String(value ?? '')
 
+/**
+ * What a line's pieces come to, and what comes off that for its taxable value. A price without GST has 3 places: of many cheap pieces that is too coarse
+ * for the portal. Then it is rounded up, and what that is too much is discount.
+ */
+function priced({ qty, unit_price, tot_price, productDiscount }: EinvoiceData['items'][number]) {
+  const [pieces, price, Discount, taxable] = [qty, unit_price, productDiscount, tot_price].map(amount) as [number, number, number, number]
+  const TotAmt = toPaise(pieces * price)
+  const beyond = toPaise(TotAmt - Discount - taxable)
+  const isRounding = taxable !== 0 && Math.abs(beyond) > 0.5 && Math.abs(beyond) <= toPaise(pieces * 0.0005)
+  if (!isRounding) return { UnitPrice: price, TotAmt, Discount, AssAmt: taxable || TotAmt }
+  const UnitPrice = beyond < 0 ? Number((price + 0.001).toFixed(3)) : price
+  const all = toPaise(pieces * UnitPrice)
+  return { UnitPrice, TotAmt: all, Discount: toPaise(all - taxable), AssAmt: taxable }
+}
+
 export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   const isBetween = Number(invoice.tax_type) === 1
   const taxes = ({ tot_cgst, tot_sgst }: Loose<'tot_cgst' | 'tot_sgst'>) => {
@@ -48,6 +63,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
     Pin: amount(org.org_pin),
     Stcd: words(org.state_code),
   }
+  const [own, theirs] = [org.state_code, invoice.cus_state_code].map(amount)
   const { igst, cgst, sgst } = taxes(invoice)
   const total = amount(invoice.grand_tot_amt)
   return {
@@ -66,7 +82,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
       Gstin: isRegistered ? words(invoice.gst_num) : 'URP',
       LglNm: words(invoice.cus_name),
       TrdNm: words(invoice.cus_name),
-      Pos: words(invoice.cus_state_code),
+      Pos: words(!isBetween && own && theirs && own !== theirs ? org.state_code : invoice.cus_state_code), // CGST and SGST belong to the own state
       Addr1: words(invoice.cus_addr),
       Addr2: 'N/A',
       Loc: words(invoice.cus_city) || 'N/A',
@@ -78,8 +94,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
     DispDtls: { Nm: words(org.org_name), ...seller },
     ItemList: items.map((line, place) => {
       const { igst, cgst, sgst } = taxes(line)
-      const TotAmt = toPaise(amount(line.qty) * amount(line.unit_price))
-      const AssAmt = amount(line.tot_price) || TotAmt
+      const { UnitPrice, TotAmt, Discount, AssAmt } = priced(line)
       return {
         SlNo: String(place + 1),
         IsServc: isService(text(line.hsn_code)) ? 'Y' : 'N',
@@ -88,9 +103,9 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
         Qty: amount(line.qty),
         FreeQty: 0,
         Unit: (text(line.uom) || 'NOS').split('-')[0]!.trim(),
-        UnitPrice: amount(line.unit_price),
+        UnitPrice,
         TotAmt,
-        Discount: amount(line.productDiscount),
+        Discount,
         PreTaxVal: 0,
         AssAmt,
         GstRt: amount(text(line.tax_percent).replace('%', '')),

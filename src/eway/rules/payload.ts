@@ -17,6 +17,7 @@ import {
   type Travelling,
   type TravellingLine,
   text,
+  whyNotNumbered,
 } from './documents.ts'
 
 const subLabels: Record<string, string> = {
@@ -98,6 +99,8 @@ interface Says {
   discount?: (document: Travelling) => number
   worthless?: string
   starts: { supply: string; sub: string; doc: string }
+  /** What Nivra has numbered, and is made anew where the number is too long. */
+  remade?: string
   /** Who carries it, where no transporter is named. */
   driverCarries?: true
   /** A line without a name. */
@@ -113,6 +116,7 @@ const discountOf = ({ discount_amt }: Travelling) => toPaise(amount(discount_amt
 const challan: Says = {
   ...soldOrBought,
   called: 'DC',
+  remade: 'delivery challan',
   from: ({ org, from }) => company(org, from),
   to: ({ to }) => party(to),
   stateMissing: ({ to }, name) => (party(to).state ? '' : `State missing for customer "${name}" — set it in the customer master`),
@@ -130,6 +134,7 @@ const challan: Says = {
 const sale: Says = {
   ...challan,
   called: 'invoice',
+  remade: 'bill',
   number: ({ id, inv_num }) => text(inv_num) || `INV-${id}`,
   worthless: 'Invoice value is 0 — add item prices first',
   starts: { supply: 'O', sub: '1', doc: 'INV' },
@@ -196,6 +201,8 @@ export function ewayPayload(kind: Said, data: EwayData) {
   const isReady = text(document.vehicle_no) !== '' && Number(document.trans_type) > 0 && distance !== '' && Number(distance) >= 0
   refuse(!isReady, 'Vehicle details missing — please fill Vehicle Details first')
   refuse(gstinOf(org).length !== 15, 'Organisation GSTIN is missing/invalid')
+  const tooLong = says.remade && whyNotNumbered(says.number(document), says.remade)
+  refuse(Boolean(tooLong), tooLong || '')
 
   const [sender, receiver] = [says.from(data), says.to(data)]
   const noState = says.stateMissing?.(data, kind === 'purchase' ? sender.name : receiver.name)

@@ -154,6 +154,14 @@ test('a refusal says what is wrong; the login shows nowhere', async () => {
   expect(JSON.stringify([refused, ...said.flatMap(({ mock }) => mock.calls)])).not.toContain(secret)
   expect(JSON.stringify([await db.query('SELECT * FROM audit'), await db.query('SELECT * FROM version')])).not.toContain(secret)
 
+  const [{ inv_num }] = (await db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas WHERE id = ?', invoiceId)) as [{ inv_num: string }]
+  await db.update('bill_mas', { id: invoiceId }, { inv_num: 'MEENAKSHI/26-27/1' })
+  const asked = ['einvoice/generate', 'einvoice/generateEwaybill'].map(endpoint => sent(endpoint).length)
+  for (const make of [() => portals.register({ invoiceId, ...gst }), () => portals.generate('sale')({ invoiceId, ...ewb } as never)])
+    await expect(make()).rejects.toThrow(/^MEENAKSHI\/26-27\/1 has more than 16 characters.*cancel this bill and make it anew/)
+  expect(['einvoice/generate', 'einvoice/generateEwaybill'].map(endpoint => sent(endpoint).length)).toEqual(asked)
+  await db.update('bill_mas', { id: invoiceId }, { inv_num })
+
   expect(await portals.register({ invoiceId, gstUsername: 'shree_api', gstPassword: storedLogin })).toMatchObject({ success: false })
   await must('saveGstPortalCreds_desk', { org_id: 1, ewb: { username: 'shree_api', password: practicePassword }, einv: { same_as_ewb: true } })
   const { data: logins } = await must('getGstPortalCreds_desk')

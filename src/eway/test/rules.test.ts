@@ -135,6 +135,19 @@ test('an e-invoice of someone who isn’t registered, with a service', () => {
   })
 })
 
+test('an e-invoice of many cheap pieces adds up, and CGST and SGST belong to the own state', () => {
+  const org = { state_code: '29' }
+  const sent = (line: object, invoice: object = {}) => {
+    const { ItemList, BuyerDtls } = invoiceJson({ invoice: { cus_state_code: '33', tax_type: 0, ...invoice }, items: [line], org })
+    const [{ UnitPrice, TotAmt, Discount, AssAmt } = ItemList[0]!] = ItemList
+    return [BuyerDtls.Pos, UnitPrice, TotAmt, Discount, AssAmt]
+  }
+  expect(sent({ qty: 8000, unit_price: 0.381, tot_price: 3050.85 })).toEqual(['29', 0.382, 3056, 5.15, 3050.85])
+  expect(sent({ qty: 8000, unit_price: 0.382, tot_price: 3054.4 }, { tax_type: 1 })).toEqual(['33', 0.382, 3056, 1.6, 3054.4])
+  // Another difference than that of rounding is the portal's to refuse.
+  expect(sent({ qty: 8000, unit_price: 0.381, tot_price: 3060 }, { cus_state_code: '' })).toEqual(['', 0.381, 3048, 0, 3060])
+})
+
 const [none, api] = [
   { username: '', password: '' },
   { username: 'api', password: 'pw' },
