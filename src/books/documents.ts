@@ -145,9 +145,14 @@ const spentOn = (head: string, amount: string, and = ''): Move => ({
 })
 
 const dueLines = 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id'
-/** What the lines of a GST due take from the heads on which their section stands. */
-const gstLines = (when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
-  (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({ head: taxed[place], amount: `-l.${tax}`, when: `${when} AND l.cost_head = 0`, and: dueLines }))
+/** What the lines of a GST due take from the heads on which their section stands, or add to them. */
+const gstLines = (sign: '-' | '', when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
+  (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({
+    head: taxed[place],
+    amount: `${sign}l.${tax}`,
+    when: `${when} AND l.cost_head = 0`,
+    and: dueLines,
+  }))
 
 const account = {
   posts: 'h.inv_id >= 0',
@@ -363,8 +368,8 @@ const table = {
     ],
   },
   // What is owed to the state. Of the provident fund and its like the wages have kept back a part already, and a due adds the rest to it. GST stands on the
-  // heads of sales and purchases: from there a due takes what its lines name, but for what nobody has charged, which is the company's own cost. One that
-  // isn't above 0 is kept, and nothing is to be paid.
+  // heads of sales and purchases: from there a due takes what its lines name, but for what nobody has charged, which is the company's own cost. Tax on reverse
+  // charge is paid in place of a supplier, and becomes credit by that. A due that isn't above 0 is kept, and nothing is to be paid.
   statutory: {
     header: 'payable_mas',
     money: 'payable_det',
@@ -379,8 +384,9 @@ const table = {
     moves: [
       { head: 'h.per_sub_id', amount: 'h.extra - h.amount', when: `h.per_sub_id <> ${heads.gstDue}` },
       { head: heads.grossSalary, amount: 'h.extra', when: `h.per_sub_id <> ${heads.gstDue}` },
-      ...gstLines('n.stat = 1', heads.igst, heads.cgst, heads.sgst),
-      ...gstLines('n.stat <> 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
+      ...gstLines('-', 'n.stat = 1 AND l.is_credit = 0', heads.igst, heads.cgst, heads.sgst),
+      ...gstLines('', 'l.is_credit = 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
+      ...gstLines('-', 'n.stat <> 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
       { ...spentOn('l.cost_head', 'l.igst + l.cgst + l.sgst', dueLines), when: 'l.cost_head > 0' },
     ],
   },

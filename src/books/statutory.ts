@@ -46,6 +46,8 @@ async function unclaimed(db: Database, head: number, day: Day, without: number) 
 
 /** The nature of what comes on top of the taxes. */
 export const lateFee = 'Interest and late fee'
+/** Tax that is paid in place of a supplier: no customer was charged for it. */
+export const reverseCharge = 'Inward supplies on reverse charge'
 /** Natures of what the company adds to what wages keep back. */
 export const employersShare = "Employer's share"
 export const administration = 'Administration charges'
@@ -100,6 +102,8 @@ export async function saveDue(
   const beyond = async () => Math.max(toPaise(amount - added - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
   const extra = kind.per_id === heads.gstDue ? 0 : toPaise(added + (await beyond()))
   const costs: number[] = []
+  const hasCredit = kind.per_id === heads.gstDue && (await chargesGst(db))
+  const isCredit = ({ nature_id }: DueLine) => hasCredit && natures.get(nature_id)!.stat === 1 && natures.get(nature_id)!.descr === reverseCharge
   let cleared = 0
   for (const line of known) {
     const nature = natures.get(line.nature_id)!
@@ -112,7 +116,7 @@ export async function saveDue(
     if (before) await db.update('payable_mas', { id: before.id }, record)
     const pay_id = before?.id ?? (await db.insert('payable_mas', { ...record, created_usr }))
     await db.remove('payable_line', { pay_id })
-    for (const [at, line] of known.entries()) await db.insert('payable_line', { pay_id, ...line, cost_head: costs[at]! })
+    for (const [at, line] of known.entries()) await db.insert('payable_line', { pay_id, ...line, cost_head: costs[at]!, is_credit: isCredit(line) ? 1 : 0 })
     const owed = { in_credit: Math.max(amount, 0), entry_date: moment(pay_date) }
     if (!(await db.update('payable_det', { pay_id, entry_stat: 0 }, owed))) await db.insert('payable_det', { pay_id, entry_stat: 0, ...owed })
     return pay_id

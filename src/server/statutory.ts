@@ -1,6 +1,6 @@
 // What is owed to the state, as its screen enters it.
 import { heads } from '../books/heads.ts'
-import { administration, employersShare, findDue, isPaid, lateFee, saveDue } from '../books/statutory.ts'
+import { administration, employersShare, findDue, isPaid, lateFee, reverseCharge, saveDue } from '../books/statutory.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -13,10 +13,10 @@ const kinds: [id: number, descr: string, per_id: number, natures: [descr: string
     heads.gstDue,
     [
       ['Outward taxable supplies', first],
-      ['Inward supplies on reverse charge', first],
+      [reverseCharge, first],
       [lateFee, first],
       ['Import of goods and services', second],
-      ['Inward supplies on reverse charge', second],
+      [reverseCharge, second],
       ['All other input tax credit', second],
     ],
   ],
@@ -55,7 +55,7 @@ export const statutoryBooks: Subsystem = {
   tables: {
     statutory_mas: columns({ whole: 'per_id', text: 'descr' }),
     nature_mas: columns({ whole: 'statutory_id stat', text: 'descr' }),
-    payable_line: columns({ entered: true, whole: 'pay_id nature_id cost_head', money: 'igst cgst sgst other_amt' }),
+    payable_line: columns({ entered: true, whole: 'pay_id nature_id cost_head is_credit', money: 'igst cgst sgst other_amt' }),
   },
   indexes: { payable_line: ['pay_id'] },
   first: {

@@ -14,7 +14,7 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
   const start = await balances()
   const moved = async () => {
     const now = await balances()
-    return Object.fromEntries([22, 23, 24, 21, 25, 34, 50].map(head => [head, Math.round(((now[head] ?? 0) - (start[head] ?? 0)) * 100) / 100]))
+    return Object.fromEntries([19, 20, 21, 22, 23, 24, 25, 34, 50].map(head => [head, Math.round(((now[head] ?? 0) - (start[head] ?? 0)) * 100) / 100]))
   }
   const natures = async (statutory_id: string) => (await must('getNatureSupplies', { statutory_id })).data.map(({ id }: { id: number }) => id)
   const none = { igst: '', cgst: '', sgst: '', other_amt: '' }
@@ -32,7 +32,7 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
   await must('saveStatutory', pf) // what the company adds is a cost, however much wages have kept back
   expect(await moved()).toMatchObject({ 25: 1_200, 34: 1_200 })
 
-  const [outward, , , imports] = await natures('1')
+  const [outward, reverse, , imports, credit] = await natures('1')
   const gst = {
     date: '2026-12-21',
     statutory_id: '1',
@@ -44,6 +44,10 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
   expect(await ask('saveStatutory', { ...gst, net: '79.00' })).toMatchObject({ success: false })
   await must('saveStatutory', { ...gst, net: '80.00' })
   expect(await moved()).toMatchObject({ 24: -100, 22: -50, 23: -50, 21: -120, 50: 80 })
+  // Reverse charge is paid in place of a supplier: it becomes credit, and that is used at once.
+  const taxes = (nature_id: number, half: number) => ({ nature_id, cgst: half, sgst: half })
+  await must('saveStatutory', { ...gst, subData: [taxes(outward, 250), taxes(reverse, 80), taxes(credit, 80)], net: '500.00' })
+  expect(await moved()).toMatchObject({ 24: 0, 22: -250, 23: -250, 19: 0, 20: 0, 21: 0, 50: 500 })
   await must('saveStatutory', { ...gst, subData: gst.subData.slice(1), net: '-120.00' }) // kept, and nothing is to be paid
   expect(await moved()).toMatchObject({ 24: 0, 21: 0, 50: 0 })
 
