@@ -11,7 +11,7 @@ import { columns } from '../src/server/tables.ts'
 import { addMonths, type Day, financialYear, monthEnd, slashedDay, startYear, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../src/toolkit/rules/groups.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { filedOf, gstinOf, logOf, periodOf, portalRefuses, portalStep } from './filing.ts'
+import { filedOf, gstinOf, latest, logOf, payloadOf, periodOf, portalRefuses, portalStep } from './filing.ts'
 import { gstin } from './gstin.ts'
 import type { CloudSubsystem } from './shared.ts'
 
@@ -28,10 +28,18 @@ const slips: ((own: InputDocument) => InputDocument | undefined)[] = [
   own => ({ ...own, inv_num: own.inv_num.replace(/\d/g, digit => 'JABCDEFGHI'[Number(digit)]!) }),
 ]
 
+/** Who uploads the sales of three months as one files by the quarter, and gets one statement for it: that of its last month. */
+async function isByQuarter(db: Database, asked: Request) {
+  const sent = latest(await logOf(db, { ...asked, return_type: 'GSTR1' }), 'SAVE')
+  const invoices = (sent && payloadOf<Gstr1Return>(sent).b2b?.flatMap(({ inv }) => inv)) ?? []
+  return invoices.some(({ idt }) => idt.slice(3, 5) !== periodOf(asked).slice(0, 2))
+}
+
 /** A month without purchases has an empty one. */
-async function statementOf(db: Database, period: string): Promise<Gstr2bJson> {
-  const from = firstDay(period)
-  const inputs = await inputDocuments(db, { from: financialYear(startYear(from)).from, to: monthEnd(from) })
+async function statementOf(db: Database, period: string, isQuarter: boolean): Promise<Gstr2bJson> {
+  const month = firstDay(period)
+  const from = isQuarter ? addMonths(month, -2) : month
+  const inputs = await inputDocuments(db, { from: financialYear(startYear(from)).from, to: monthEnd(month) })
   const reported = inputs.filter(({ gst_num }) => gst_num)
   const isNew = ({ inv_date }: InputDocument) => inv_date >= from
   const bought = reported.filter(({ type }) => type === 'Purchase' || type === 'Expense')
@@ -52,7 +60,7 @@ async function statementOf(db: Database, period: string): Promise<Gstr2bJson> {
   const invoices = [...own, ...late].flatMap((row, place) => (slips[place] ? (slips[place](row) ?? []) : row))
   const first = own[0]!
   const unknown = { ...first, inv_num: `S-${period}`, taxable: 1000, igst: 0, cgst: 25, sgst: 25, invoice_value: 1050 }
-  const carrier = { gst_num: gstin('29', 'AAJFS4417P'), cus_name: 'Sahyadri Goods Carriers', inv_num: `LR-${period}`, inv_date: monthEnd(from) }
+  const carrier = { gst_num: gstin('29', 'AAJFS4417P'), cus_name: 'Sahyadri Goods Carriers', inv_num: `LR-${period}`, inv_date: monthEnd(month) }
   const freight = { ...carrier, taxable: 2400, igst: 0, cgst: 60, sgst: 60, invoice_value: 2520 }
   const all = [
     ...invoices.map(row => ({ row, own: said })),
@@ -104,7 +112,7 @@ export const gstr2b: CloudSubsystem = {
       const made = madeOn(ret_period)
       if (today(new Date()) < made)
         return portalRefuses('GSTR-2B of this month is not generated yet.', 'RET2B1023', `The GST portal generates it on ${dashed(made)}.`)
-      const data = await statementOf(db, ret_period)
+      const data = await statementOf(db, ret_period, await isByQuarter(db, asked))
       const doc_count = creditOf(rowsOf(data)).count
       await db.remove('gst_statement', { gstin, ret_period })
       const kept = { gstin, ret_period, downloaded_at: storedTime(new Date()), user_id: user.id, doc_count, gendt: data.gendt!, data: JSON.stringify(data) }

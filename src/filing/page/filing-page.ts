@@ -149,7 +149,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     range.classList.toggle('bad', now.isOff)
     range.innerHTML = (
       now.isOff
-        ? html`Quarterly (QRMP) filers file GSTR-1 for the last month of the quarter — pick June, September, December or March.`
+        ? html`Quarterly (QRMP) filers file ${title} for the last month of the quarter — pick June, September, December or March.`
         : html`Return period <b>${now.label}</b> (${now.period}) · Nivra data from <b>${dashedDay(now.from)}</b> to <b>${dashedDay(now.to)}</b>${now.isNil && html` · <b>Nil return</b>`}`
     ).text
   }

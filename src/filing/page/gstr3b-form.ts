@@ -26,6 +26,7 @@ import {
   withoutState,
 } from '../rules/gstr3b.ts'
 import { fillBought, fillCredit, fillFromPortal, fillSales } from '../rules/gstr3b-fill.ts'
+import { spanOf } from '../rules/portal.ts'
 import { type MonthOf, monthReader } from './month-reader.ts'
 import { busy, type Portal, showError } from './portal.ts'
 import '../../toolkit/page/grid.css'
@@ -285,12 +286,12 @@ export function openGstr3bForm(
     const notes = [
       'why' in sales
         ? html`<li class="bad">Sales could not be read: ${sales.why}</li>`
-        : html`<li>${sales.any ? '3.1(a) and 3.2 from your sales in Nivra (same as GSTR-1).' : 'No sales found in Nivra for this month.'}</li>`,
+        : html`<li>${sales.any ? '3.1(a) and 3.2 from your sales in Nivra (same as GSTR-1).' : `No sales found in Nivra for this ${spanOf(month())}.`}</li>`,
       'why' in credit
         ? html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`
         : 'itc' in credit
           ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>`
-          : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this month — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
+          : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this ${spanOf(month())} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
     ]
     const list = html`<ul>${notes}</ul>`
     if ('why' in sales && 'why' in credit) return says('bad', html`Nothing could be read, and nothing was filled.${list}`)

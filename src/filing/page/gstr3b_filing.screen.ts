@@ -1,5 +1,6 @@
 // GSTR-3B: the month's tables are saved at the portal, which reckons the tax; credit and cash are set against it, and the return is signed and filed.
 import { prepare } from '../../gst/page/return-file.ts'
+import type { Gstr1Return } from '../../gst/rules/return-json.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
@@ -14,7 +15,7 @@ import { openFiling } from './filing-page.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
 import { monthReader } from './month-reader.ts'
 import { lookForEntries } from './nil-check.ts'
-import { portalSite } from './portal.ts'
+import { portalOf, portalSite } from './portal.ts'
 import type { FilingPage, Profile, Step, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
@@ -22,8 +23,8 @@ import { connectStep, fileStep, type NilFound, nilStep, signStep } from './share
 interface Own {
   /** As the portal has the tables. */
   saved?: Gstr3bPayload
-  /** What the books say otherwise. */
-  unlike?: string[]
+  /** What the books say otherwise, or the GSTR-1 that the portal has. */
+  unlike?: { by: string; what: string[] }
   summary?: Gstr3bSummary
   /** As it is after the set-off. */
   final?: Gstr3bSummary
@@ -71,7 +72,10 @@ function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
 async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
   try {
     own.saved ??= await sentBefore<Gstr3bPayload>(page, { period })
-    own.unlike = own.saved && salesUnlike(own.saved, soldIn(await prepare(from, to)))
+    if (!own.saved) return
+    // This PC may stand at "Monthly", and the return be that of a quarter: the GSTR-1 that was uploaded for the period has it all.
+    const declared = await sentBefore<Gstr1Return>({ call: portalOf(page.gstin) }, { period })
+    own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await prepare(from, to)))) }
   } catch (error) {
     console.error('The saved return could not be compared with the books', error)
   }
@@ -80,8 +84,8 @@ async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
 const summaryOf = (page: FilingPage<Own>, final: boolean) => async (visit: Now) =>
   (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final }), compare(page, visit)]))[0]
 
-const sinceSaved = ({ own: { unlike = [] }, filed }: Now) =>
-  !filed && unlike.length > 0 && html`<b>Your books differ from the saved return</b>: ${unlike.join(', ')}.`
+const sinceSaved = ({ own: { unlike }, filed }: Now) =>
+  !filed && unlike !== undefined && unlike.what.length > 0 && html`<b>Your ${unlike.by} from the saved return</b>: ${unlike.what.join(', ')}.`
 const saveAgain = (now: Now) => sinceSaved(now) && html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again.</span>`
 
 /** A Nil return. */
@@ -270,6 +274,7 @@ const profile: Profile<Own> = {
   name: 'GSTR3B',
   title: 'GSTR-3B',
   isNamed: true,
+  isQuarterly: true,
   way: { after: 'OFFSET', settles: true },
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
@@ -344,7 +349,7 @@ const profile: Profile<Own> = {
       nilcheck: nilStep(page, {
         title: 'Confirm nil',
         activity: 'Nivra has activity this month',
-        look: visit => lookForEntries(monthReader({ call: page.call, month: () => visit }), visit.label),
+        look: visit => lookForEntries(monthReader({ call: page.call, month: () => visit }), visit),
       }),
 
       save: {
@@ -431,7 +436,7 @@ const profile: Profile<Own> = {
         checks: now => [
           // They may have been filled anew only to compare them.
           ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
-          ...(sinceSaved(now) ? [{ name: 'Your books', value: 'Differ from the saved return', isFine: false, isHint: true as const }] : []),
+          ...(sinceSaved(now) ? [{ name: 'Your sales', value: 'Differ from the saved return', isFine: false, isHint: true as const }] : []),
           { name: 'Liability set off', value: isSetOff(now) ? 'Yes' : 'Not yet', isFine: isSetOff(now), lacks: 'Set off the liability' },
           { name: 'Final summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the final summary' },
         ],

@@ -1,9 +1,10 @@
 // Whether a month really had nothing to report in GSTR-3B: no sales, no purchases, and nothing that suppliers have reported.
 import { html } from '../../toolkit/rules/html.ts'
+import { spanOf } from '../rules/portal.ts'
 import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
-export async function lookForEntries(reader: ReturnType<typeof monthReader>, label: string): Promise<NilFound> {
+export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.bought(), reader.statement()])
   const unread = [sales, bought, statement].flatMap(part => ('why' in part ? html`<br>${part.what} could not be read: ${part.why}` : []))
   const found = [
@@ -12,9 +13,9 @@ export async function lookForEntries(reader: ReturnType<typeof monthReader>, lab
     'itc' in statement && statement.count > 0 && `${statement.count} GSTR-2B document(s)`,
   ].filter(Boolean)
   if (found.length > 0) {
-    const says = html`Nivra found ${found.map(what => html`<b>${what}</b>, `)}for this month. A Nil return would be wrong — switch to <b>Regular</b> at the top.${unread}`
+    const says = html`Nivra found ${found.map(what => html`<b>${what}</b>, `)}for this ${spanOf(visit)}. A Nil return would be wrong — switch to <b>Regular</b> at the top.${unread}`
     return { is: 'wrong', says }
   }
   if (unread.length > 0) return { is: 'unknown', says: html`Nobody can say yet whether a Nil return is right. Try again.${unread}` }
-  return { is: 'right', says: html`No sales, purchases or GSTR-2B documents found for <b>${label}</b>. A Nil return looks right.` }
+  return { is: 'right', says: html`No sales, purchases or GSTR-2B documents found for <b>${visit.label}</b>. A Nil return looks right.` }
 }

@@ -40,6 +40,8 @@ export function daysOf(month: string, isQuarter = false) {
   const [year, number] = month.split('-').map(Number) as [number, number]
   return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
 }
+/** What a return is for, in a word. */
+export const spanOf = ({ from, to }: { from: string; to: string }) => (from.slice(0, 7) === to.slice(0, 7) ? 'month' : 'quarter')
 export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 0
 
 const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
