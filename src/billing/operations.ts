@@ -60,6 +60,8 @@ export interface InvoiceReportRow {
   cus_name: string
   created_at?: string | null
   created_by_name?: string | null
+  /** 1: a tax portal has an e-way bill or e-invoice of it. Not every server says so. */
+  at_portal?: number
   walkin_name: string | null
   walkin_phone: string | null
   walkin_addr: string | null

@@ -196,7 +196,8 @@ export const hotel: Subsystem = {
         cus_email,
         cus_cat: 0,
         cus_pan: number.slice(2, 12),
-        ...(state && { st_id: state.id, state_code: state.st_code, state_name: state.st_name, tax_type: home && state.st_code !== home ? 1 : 0 }),
+        ...(state && { st_id: state.id, state_code: state.st_code, state_name: state.st_name }),
+        tax_type: 0, // rooms and meals are taxed where they are given, whoever the guest is
         create_date: storedTime(new Date()),
       })
       return done(await parties.find(db, id))

@@ -15,13 +15,13 @@ import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
 import './stay-on-bill.css'
 
-/** Whose stay it is, above the lines; nobody prints it. */
-function say(stay: BilledStay, missing: readonly string[] = []) {
+/** Whose stay it is, above the lines; nobody prints it. A guest's card may say IGST, which belongs to no room. */
+function say(stay: BilledStay, { now: { party } }: SaleBill, missing: readonly string[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
   const { type, about, nights } = stayText(stay)
   const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
     missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
-  }`
+  }${Number(party?.tax_type) === 1 && html`<span class="warn"> · This guest has IGST. Rooms have CGST and SGST: change the tax on the customer’s card.</span>`}`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
 }
@@ -44,7 +44,7 @@ async function billStay(bill: SaleBill, { id, clean, beside }: StayToBill) {
       return { lines, lost, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
-  say(stay, missing)
+  say(stay, bill, missing)
   if (!party) await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
   if (missing.length === 0)
     ui.toast(
@@ -68,11 +68,11 @@ openers.push({
 })
 
 const hotels: number[] = [orgTypes.hotel, orgTypes.restaurant]
-salesPage.on(async () => {
+salesPage.on(async ({ bill }) => {
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))
   if (!bill_id || !hotels.includes(Number((await ask('getOrganisation')).org_type))) return
   const stay = await must('hotelBookingByBill', bill_id).catch((error: Error) => {
     if (!(error instanceof Unanswered)) throw error
   })
-  if (stay && Number(new URLSearchParams(location.search).get('edit')) === bill_id) say(stay)
+  if (stay && Number(new URLSearchParams(location.search).get('edit')) === bill_id) say(stay, bill)
 })

@@ -104,7 +104,7 @@ test('a guest who comes early takes no room that others have, and pays for each 
 test('a guest who is there already is offered; only managers change rooms, and everybody marks one ready', async () => {
   const { ask, must, room } = await openDesk()
   const guest = { cus_name: 'Nila Bose', cus_phone: '9845011111', gst_num: '27AAPFU0939F1ZV', cus_addr: '', cus_city: 'Pune', cus_email: '' }
-  expect((await must('hotelCustomerAdd_desk', guest)).data).toMatchObject({ cus_name: 'Nila Bose', tax_type: 1, cus_cat: 0 })
+  expect((await must('hotelCustomerAdd_desk', guest)).data).toMatchObject({ cus_name: 'Nila Bose', state_code: '27', tax_type: 0, cus_cat: 0 })
   expect(await ask('hotelCustomerAdd_desk', guest)).toMatchObject({ status: 409, data: { existing: { cus_name: 'Nila Bose' } } })
   expect(await ask('hotelRoomSave_desk', room, 3)).toMatchObject({ status: 403 })
   expect(await ask('hotelRoomStatus_desk', { id: room.id, room_stat: 0 }, 3)).toMatchObject({ success: true })

@@ -54,7 +54,7 @@ test('a bill is paid, gets its e-way bill, and the next one has what was scanned
 })
 
 test('a saved bill is registered, and a correction keeps what the tax office gave', async () => {
-  const { page, db, row, open, generate, told, text } = await openCounter()
+  const { page, db, row, open, told, text } = await openCounter()
   const [{ id }] = (await db.query(`SELECT MAX(b.id) AS id FROM bill_mas b JOIN cus_mas c ON c.id = b.cus_id WHERE c.gst_num <> ''`)) as [{ id: number }]
   const made = { ewb_no: '181000000001', ewb_date: '2026-12-24 10:00:00', vehicle_no: 'KA09B1207' }
   await db.update('bill_mas', { id }, made)
@@ -66,7 +66,9 @@ test('a saved bill is registered, and a correction keeps what the tax office gav
   const { irn } = await row(id)
   expect(await told()).toContain(irn)
   expect(await text('#showIrn')).toBe(irn)
-  await generate()
+  await page.click('#generateInvoiceBtn')
+  expect(await told()).toContain('The tax portal keeps its e-way bill 181000000001 and e-invoice as it is')
+  await page.waitForSelector('#accountingModal.show')
   expect(await row(id)).toMatchObject({ irn, ...made })
 })
 

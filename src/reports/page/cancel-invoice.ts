@@ -1,6 +1,11 @@
 // Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
 
+import type { InvoiceReportRow } from '../../billing/operations.ts'
+import { cancelsUntil, heldAtPortals } from '../../billing/rules/at-portals.ts'
+import { registeredAs } from '../../billing/rules/saved-sale.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
@@ -11,6 +16,18 @@ async function whyKept(id: number) {
   const paid = await must('checkSalesAccAdjusted', id)
   if (paid) return settledWords('Payment adjusted. Not able to delete. Contact admin.', paid)
   if (await must('checkSalesReturnExists', id)) return 'Sales Return already mapped to this Sales. Contact admin to delete.'
+}
+
+type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'>
+
+/** What the tax portals have of it. A list that doesn't say whether there is something leaves that to the bill, where the company makes such papers. */
+async function registered({ id: invoiceId, at_portal }: Listed) {
+  if (at_portal === undefined) {
+    const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
+    if (!e_way_bill_enabled && !e_invoice_enabled) return
+  } else if (Number(at_portal) === 0) return
+  const saved = await must('getInvoiceById', { invoiceId })
+  return saved ? registeredAs(saved) : undefined
 }
 
 /** What the web shop gets back: all that the bill took of these variants. Read while the bill is still there. */
@@ -35,15 +52,27 @@ async function cancelled(invoiceId: number) {
 }
 
 /** Answers whether the bill was cancelled; the user knows why not. */
-export async function cancelInvoice(invoiceId: number) {
+export async function cancelInvoice(bill: Listed) {
+  const invoiceId = bill.id
+  let held: Awaited<ReturnType<typeof registered>>
   try {
     const why = await ui.busy('Checking…', () => whyKept(invoiceId))
     if (why) return void (await ui.alert('Cannot Delete', why))
+    held = await registered(bill)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
   }
-  const question = { title: 'Are you sure?', text: 'Do you really want to delete this invoice?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  const until = held && cancelsUntil(held, new Date())
+  if (until) {
+    const text = `The portal cancels e-way bill ${held!.ewbNo} until ${until}. Do that first, on the bill: once the bill is deleted, no page leads there.`
+    const way = await ui.choose({ title: 'Cancel its e-way bill first', text, yes: 'Open the bill', other: 'Delete it anyway', no: 'Cancel' })
+    if (way === 'yes') go('billing', { edit: invoiceId, unlocked: 1 })
+    if (way !== 'other') return
+  }
+  const rest = held && heldAtPortals(held)
+  const text = `Do you really want to delete this invoice?${rest ? ` The tax portal goes on holding its ${rest}.` : ''}`
+  const question = { title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message, isBack } = await ui.busy('Deleting invoice…', async () => {
     const deductions = await soldOnline(invoiceId).catch((): null => null)

@@ -17,7 +17,7 @@ import { cancelInvoice } from './cancel-invoice.ts'
 
 const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id, unlocked: 1 }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
-const cancel = ({ id }: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(id)) && page.load())
+const cancel = (bill: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(bill)) && page.load())
 
 const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
 
