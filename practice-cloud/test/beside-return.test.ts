@@ -44,3 +44,16 @@ test('a month whose heads and return were reckoned by hand: each difference is n
   ])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('numbers that are too long are named as the return has them, and so are those that then come twice', async () => {
+  const { db, sell } = await emptyShop()
+  for (const inv_num of ['MEENAKSHI/26-27/1', '26-27/1', 'MEENAKSHI/26-27/2']) {
+    const id = await sell('A', [['charger', 1, 1000]])
+    await db.update('bill_mas', { id: Number(id) }, { inv_num })
+  }
+  expect((await named(db)).map(({ reason, what }) => [reason, what])).toEqual([
+    ['long', 'MEENAKSHI/26-27/1 to MEENAKSHI/26-27/2 → 26-27/1 to 26-27/2'],
+    ['twice', 'MEENAKSHI/26-27/1'],
+    ['twice', '26-27/1'],
+  ])
+})

@@ -6,7 +6,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { counted, few } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { daysOf, periodLabel, periodOf } from '../rules/portal.ts'
+import { daysOf, endsQuarter, monthOf, periodLabel, periodOf, spanOf } from '../rules/portal.ts'
 import type { Portal } from './portal.ts'
 import type { Profile, Visit } from './profile.ts'
 
@@ -26,6 +26,15 @@ function before({ from, to }: Days): Days {
   return { period: periodOf(month), ...daysOf(month, from.slice(0, 7) !== to.slice(0, 7)) }
 }
 
+/** What the books have otherwise than what was sent. This PC may stand at "Monthly", and the return be a quarter's: of both that counts which differs less. */
+export async function unlikeSent(changed: Profile<unknown>['changed'], sent: Parameters<typeof changed>[0], days: Days) {
+  const found = await changed(sent, days)
+  const month = monthOf(days.period)
+  if (found.length === 0 || spanOf(days) === 'quarter' || !endsQuarter(month)) return found
+  const ofQuarter = await changed(sent, { ...days, ...daysOf(month, true) })
+  return ofQuarter.length < found.length ? ofQuarter : found
+}
+
 interface Options<Own> {
   profile: Pick<Profile<Own>, 'name' | 'changed' | 'amends'>
   gstin: string
@@ -42,7 +51,7 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
       const { history = [] } = await call('history', { ret_period: days.period })
       if (!history.some(({ step, ok }) => step === 'FILE' && ok === 1)) return
       const isNil = /nil/i.test(history.find(({ step, ok }) => step === 'PROCEED' && ok === 1)?.message ?? '')
-      const found = await changed(isNil ? undefined : await sentBefore({ call }, days), days)
+      const found = await unlikeSent(changed, isNil ? undefined : await sentBefore({ call }, days), days)
       return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
     } catch (error) {
       console.error('The filed return could not be compared with the books', error)

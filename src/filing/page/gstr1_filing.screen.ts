@@ -11,7 +11,7 @@ import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { changedSince } from '../rules/since-upload.ts'
-import { sentBefore } from './beside.ts'
+import { sentBefore, unlikeSent } from './beside.ts'
 import { openFiling } from './filing-page.ts'
 import { busy, showError } from './portal.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
@@ -68,7 +68,7 @@ async function fromBooks({ from, to }: Now, gstin: string) {
 async function compare(page: FilingPage<Own>, now: Now) {
   try {
     now.own.uploaded ??= await sentBefore<Gstr1Return>(page, now)
-    now.own.changed = now.own.uploaded && changedSince(now.own.uploaded, await prepare(now.from, now.to))
+    now.own.changed = now.own.uploaded && (await unlikeSent(profile.changed, now.own.uploaded, now))
   } catch (error) {
     console.error('The upload could not be compared with the books', error)
   }

@@ -1,7 +1,9 @@
 // What stands in the books and not in the GST return, or not as it should: named where a return is prepared, with the way out. It stops nobody.
 import type { TaxEntry, Taxes } from '../../books/beside-return.ts'
 import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
+import { isTooLong, parseInvStartText, shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, shownDay } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { rupees, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 
@@ -37,6 +39,11 @@ export const reasons = {
   supplier: {
     title: 'Bought from suppliers without GSTIN',
     way: 'This tax is no credit. If the supplier has a GSTIN, enter it on his card.',
+  },
+  long: {
+    title: 'Numbers of more than 16 characters',
+    way: 'GST takes no longer ones, so the return has them short. With a shorter prefix under Organisation new ones stay whole.',
+    only: 'GSTR1',
   },
   twice: {
     title: 'Numbers that stand twice',
@@ -85,8 +92,21 @@ const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
     return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
   })
 
+const textOf = (number: string) => parseInvStartText(number)?.prefix ?? number
+/** What the return calls documents whose numbers are too long: the first and the last of each series. */
+const shortened = (documents: readonly TaxedDocument[]) =>
+  [
+    ...groupsOf(
+      documents.filter(({ gstin, number }) => gstin && isTooLong(number)),
+      ({ number }) => `${textOf(number)} ${textOf(shortNumber(number))}`,
+    ).values(),
+  ].map((own): Beside => {
+    const ends = [...new Set([own[0], own.at(-1)!].map(({ number }) => number))]
+    return { reason: 'long', what: `${ends.join(' to ')} → ${ends.map(shortNumber).join(' to ')}`, name: counted(own.length, 'document') }
+  })
+
 const twice = (documents: readonly TaxedDocument[]) =>
-  [...groupsOf(documents, ({ number }) => number).values()].flatMap((own): Beside[] =>
+  [...groupsOf(documents, ({ number }) => shortNumber(number)).values()].flatMap((own): Beside[] =>
     own.length > 1 ? own.map(document => ({ reason: 'twice', ...asNamed(document) })) : [],
   )
 
@@ -125,6 +145,8 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...inputs(workbook),
   ...placed(workbook.sales, gstin.slice(0, 2), 1),
   ...placed(workbook.returns, gstin.slice(0, 2), -1),
+  ...shortened(workbook.sales),
+  ...shortened(workbook.returns),
   ...twice(workbook.sales),
   ...twice(workbook.returns),
   ...withoutCode(workbook),
