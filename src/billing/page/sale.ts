@@ -9,7 +9,7 @@ import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
-import { salePricing } from '../rules/pricing.ts'
+import { inOrderMode, salePricing } from '../rules/pricing.ts'
 import { newSale, noContact, notRegistered, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
@@ -80,7 +80,10 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   }),
   save: bill => must('saveSale', bill),
   read: invoiceId => must('getInvoiceById', { invoiceId }),
-  fromSaved: (saved, { catalogue, facts }) => saleFromSaved(saved, catalogue, !facts.taxed),
+  fromSaved(saved, { catalogue, facts, now }) {
+    const sale = saleFromSaved(saved, catalogue, !facts.taxed)
+    return { ...sale, ...(sale.byTouch && inOrderMode(now, sale.inclusive)) } // a restaurant's bill has another mode from its guests' order
+  },
 
   payments: salePayments,
 }

@@ -18,3 +18,9 @@ export function salePricing(
     untaxed: !taxed && !wasTaxed,
   }
 }
+
+/** Takes over how an order's prices are read. What is added to it costs what it costs elsewhere. */
+export const inOrderMode = ({ inclusive: added, orderPrices }: Pick<BillState, 'inclusive' | 'orderPrices'>, inclusive: boolean) => ({
+  inclusive,
+  orderPrices: { inclusive, added: orderPrices?.added ?? added },
+})

@@ -1,6 +1,7 @@
 // A sales order becomes a bill at the prices that it promised. It is closed when that bill is saved.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { inMode } from '../../billing/rules/order-lines.ts'
+import { inOrderMode } from '../../billing/rules/pricing.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -32,14 +33,12 @@ export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}
   if (!order || items.length === 0) {
     return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
   }
-  const { orderPrices, inclusive: added } = bill.now
-  const inclusive = order.gst_price_mode == null ? added : Number(order.gst_price_mode) === 1
   const { party, missing } = await fillBill(bill as never, kinds.salesOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
       return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
     },
-    terms: { inclusive, orderPrices: { inclusive, added: orderPrices?.added ?? added } },
+    terms: order.gst_price_mode == null ? {} : inOrderMode(bill.now, Number(order.gst_price_mode) === 1),
     content() {
       const { estimate, inclusive, note, discountReason, overallDiscount, origins } = bill.now
       const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }

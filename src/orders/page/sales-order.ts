@@ -1,5 +1,6 @@
 // What a sales order answers about itself.
 import { sale } from '../../billing/page/sale.ts'
+import { inOrderMode, salePricing } from '../../billing/rules/pricing.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -54,14 +55,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   card: sale.card,
   cardHasState: true,
 
-  pricing: ({ inclusive, customerType, party }, { taxed, mrpEnabled }) => ({
-    inclusive,
-    mrpPricing: inclusive && mrpEnabled,
-    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
-    taxFree: !taxed,
-    untaxed: !taxed,
-    neverAboveMrp: true,
-  }),
+  pricing: (now, facts) => ({ ...salePricing(now, facts), taxFree: !facts.taxed, untaxed: !facts.taxed, neverAboveMrp: true }),
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
     const stocked = {
@@ -109,5 +103,8 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     const [order, settings] = await Promise.all([must('soGet', { soMasId }), must('getSettings')])
     return order && { ...asBill(order, settingsOf(settings).gstPriceMode), order }
   },
-  fromSaved: (saved, { catalogue, facts }) => orderFromSaved(saved.order, saved, catalogue, !facts.taxed),
+  fromSaved(saved, { catalogue, facts, now }) {
+    const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)
+    return { ...order, ...inOrderMode(now, order.inclusive) }
+  },
 }

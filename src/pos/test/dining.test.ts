@@ -83,7 +83,7 @@ test('guests are seated, eat, get their bill, and pay when they leave; their tab
 })
 
 test('guests order from their phones into the bill; what comes while it is made stops it, and it closes their PIN', async () => {
-  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, db, payCash, tickets, text } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, db, payCash, tickets, text, origin } = await openRestaurant()
   await tapOn('G4')
   await page.locator('.waiters ::-p-text(Open for QR)').click()
   const pin = await (await page.waitForSelector('.table-pin'))!.evaluate(shown => shown.textContent!)
@@ -133,6 +133,11 @@ test('guests order from their phones into the bill; what comes while it is made 
     { prod_id: 37, qty: 2, price: 36.75, tot_price: 70 },
   ])
   expect(await tickets()).toEqual(['1'])
+
+  await page.goto(`${origin}/billing?edit=1`) // and one that they have after the bill
+  await expect.poll(async () => (await lines()).length).toBe(3)
+  await tap('Masala Chai')
+  await expect.poll(() => page.$eval('tr:nth-child(4) [data-cell=price]', box => (box as HTMLInputElement).value)).toBe('26.25')
 })
 
 test('guests pay what they have seen where prices come from the MRP, whoever their bill is for', async () => {

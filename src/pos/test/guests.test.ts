@@ -19,3 +19,11 @@ test('only what guests have ordered since comes onto the bill: what the cashier 
   const late = withGuests(grown.lines, [ordered(1, 6), ordered(9, 2)], grown.synced, { products, pricing })
   expect(late).toEqual({ ...grown, added: 0, lost: 0 })
 })
+
+test.each<[string, Partial<Pricing>, price: number, off: number]>([
+  ['the bill has been switched since', { inclusive: false }, 57.14, 5.71],
+  ['prices come from the MRP, and less goes off it than usual', { mrpPricing: true }, 60, 6],
+])('what guests have seen is what they pay, though %s', (_what, own, prod_price, productDiscount) => {
+  const { lines } = withGuests([], [ordered(1, 1)], {}, { products: [{ ...products[0]!, disc_ret: 50 }], pricing: { ...pricing, ...own }, said: pricing })
+  expect(lines).toMatchObject([{ prod_price, productDiscount }])
+})

@@ -86,7 +86,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   save(bill: BillToSave<Sent>): Promise<SaveAnswer>
   /** A saved one, and what the screen shows of it. */
   read(id: number): Promise<Saved | null>
-  fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
+  fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts' | 'now'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
 
   /** What isn't paid, an order, has none. */
   payments?: Payments
