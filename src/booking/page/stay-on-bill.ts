@@ -15,15 +15,21 @@ import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
 import './stay-on-bill.css'
 
-/** Whose stay it is, above the lines; nobody prints it. A guest's card may say IGST, which belongs to no room. */
-function say(stay: BilledStay, { now: { party } }: SaleBill, missing: readonly string[] = []) {
+/** A guest's card may say IGST, which belongs to no room. */
+function sayTax({ now: { party } }: SaleBill) {
+  for (const said of document.querySelectorAll<HTMLElement>('.stay-tax')) said.hidden = Number(party?.tax_type) !== 1
+}
+
+/** Whose stay it is, above the lines; nobody prints it. */
+function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
   const { type, about, nights } = stayText(stay)
   const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
     missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
-  }${Number(party?.tax_type) === 1 && html`<span class="warn"> · This guest has IGST. Rooms have CGST and SGST: change the tax on the customer’s card.</span>`}`
+  }<span class="warn stay-tax"> · This guest has IGST. Rooms have CGST and SGST: change the tax on the customer’s card.</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
+  sayTax(bill)
 }
 
 async function billStay(bill: SaleBill, { id, clean, beside }: StayToBill) {
@@ -69,6 +75,7 @@ openers.push({
 
 const hotels: number[] = [orgTypes.hotel, orgTypes.restaurant]
 salesPage.on(async ({ bill }) => {
+  bill.whenChanged((now, before) => now.party !== before.party && sayTax(bill))
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))
   if (!bill_id || !hotels.includes(Number((await ask('getOrganisation')).org_type))) return
   const stay = await must('hotelBookingByBill', bill_id).catch((error: Error) => {

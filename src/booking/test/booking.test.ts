@@ -29,6 +29,7 @@ test('from a free room to a guest who is checked in it takes only keys; his bill
   await has('#reviewSum ::-p-text(₹2,380)')
   await press(page, 'Enter')
   await has('.room.occupied .room-open:focus ::-p-text(Nila Bose)')
+  await db.update('cus_mas', { cus_name: 'Nila Bose' }, { tax_type: 1 }) // as cards of earlier guests from other states
 
   await press(page, 'Enter')
   await has('.drawer.show [data-word=kot]')
@@ -38,6 +39,7 @@ test('from a free room to a guest who is checked in it takes only keys; his bill
   await has('.swal2-confirm ::-p-text(Generate Final Invoice)')
   await press(page, 'Enter')
   await has('.stay-says ::-p-text(102)')
+  await page.waitForSelector('.bill-head .stay-tax', { visible: true })
   await has('#billingTableBody tr:nth-child(2)')
   const stay = async () => (await db.query("SELECT * FROM hotel_booking k JOIN cus_mas c ON c.id = k.cus_id WHERE cus_name = 'Nila Bose'"))[0]
   expect(await stay()).toMatchObject({ book_stat: 1 })

@@ -9,6 +9,7 @@ import { money, rupees } from '../../toolkit/rules/inr.ts'
 import { buildPayload, emptyForm, figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
 import { salesUnlike, soldIn } from '../rules/gstr3b-fill.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
+import { endsQuarter, monthOf, spanOf } from '../rules/portal.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { sentBefore } from './beside.ts'
 import { openFiling } from './filing-page.ts'
@@ -86,7 +87,11 @@ const summaryOf = (page: FilingPage<Own>, final: boolean) => async (visit: Now) 
 
 const sinceSaved = ({ own: { unlike }, filed }: Now) =>
   !filed && unlike !== undefined && unlike.what.length > 0 && html`<b>Your ${unlike.by} from the saved return</b>: ${unlike.what.join(', ')}.`
-const saveAgain = (now: Now) => sinceSaved(now) && html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again.</span>`
+const saveAgain = (now: Now) =>
+  sinceSaved(now) &&
+  html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again${
+    spanOf(now) === 'month' && endsQuarter(monthOf(now.period)) && ': who files by the quarter chooses that at the top before'
+  }.</span>`
 
 /** A Nil return. */
 const nothingSent: Pick<Gstr3bPayload, 'sup_details'> = buildPayload(emptyForm(), '', '')

@@ -22,12 +22,12 @@ type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'>
 
 /** What the tax portals have of it. A list that doesn't say whether there is something leaves that to the bill, where the company makes such papers. */
 async function registered({ id: invoiceId, at_portal }: Listed) {
-  if (at_portal === undefined) {
-    const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
-    if (!e_way_bill_enabled && !e_invoice_enabled) return
-  } else if (Number(at_portal) === 0) return
-  const saved = await must('getInvoiceById', { invoiceId })
-  return saved ? registeredAs(saved) : undefined
+  if (at_portal !== undefined && Number(at_portal) === 0) return
+  const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
+  /** The bill's page shows them, with the button that cancels an e-way bill. */
+  const isShown = e_way_bill_enabled || e_invoice_enabled
+  const saved = (isShown || at_portal !== undefined) && (await must('getInvoiceById', { invoiceId }))
+  return saved ? { ...registeredAs(saved), isShown } : undefined
 }
 
 /** What the web shop gets back: all that the bill took of these variants. Read while the bill is still there. */
@@ -63,10 +63,10 @@ export async function cancelInvoice(bill: Listed) {
     if (!(error instanceof Unanswered)) throw error
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
   }
-  const until = held && cancelsUntil(held, new Date())
+  const until = held?.isShown && cancelsUntil(held, new Date())
   if (until) {
     const text = `The portal cancels e-way bill ${held!.ewbNo} until ${until}. Do that first, on the bill: once the bill is deleted, no page leads there.`
-    const way = await ui.choose({ title: 'Cancel its e-way bill first', text, yes: 'Open the bill', other: 'Delete it anyway', no: 'Cancel' })
+    const way = await ui.choose({ title: 'Cancel its e-way bill first', text, yes: 'Open the bill', other: 'Delete it anyway', no: 'Keep it' })
     if (way === 'yes') go('billing', { edit: invoiceId, unlocked: 1 })
     if (way !== 'other') return
   }

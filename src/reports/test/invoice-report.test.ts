@@ -74,7 +74,7 @@ async function choose(page: Page, entry: string) {
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 
 test('a bill is printed again, and cancelled unless something stands against it or nobody can tell', async () => {
-  const { page, cloud, printers, origin } = await openScreen('invoiceReport')
+  const { page, cloud, printers, origin, host, windows } = await openScreen('invoiceReport')
   await until(page, 'Showing')
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   await choose(page, 'Print')
@@ -106,12 +106,13 @@ test('a bill is printed again, and cancelled unless something stands against it 
 
   const held = { ewb_no: '181000000001', ewb_date: `${today(new Date())} 00:00:01`, ewb_pdf_url: 'https://portal.example/1.pdf' }
   await db.update('bill_mas', { id: bill!.id }, held)
+  await host.ask('saveSettings', { e_way_bill_enabled: '1' }, windows.main)
   await page.reload()
   await until(page, 'Showing')
   await choose(page, 'Cancel')
   await told(page, 'The portal cancels e-way bill 181000000001 until')
   await page.click('.swal2-confirm')
-  await page.waitForFunction(() => location.pathname === '/billing')
+  await page.waitForSelector('#cancel-eway-btn')
   await db.update('bill_mas', { id: bill!.id }, { ewb_date: '2026-01-01 10:00:00' })
   await page.goto(`${origin}/invoiceReport`)
   await until(page, 'Showing')
