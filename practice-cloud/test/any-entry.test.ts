@@ -7,7 +7,9 @@ import { saleMoney } from '../../src/billing/rules/sale-money.ts'
 import { newSale, salesInvoice } from '../../src/billing/rules/sales-invoice.ts'
 import { advanceKind, saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
-import { CAPITAL, type MovedByHost, postingsOf } from '../../src/books/documents.ts'
+import { taxEntries } from '../../src/books/beside-return.ts'
+import { CAPITAL, type MovedByHost, postings, postingsOf } from '../../src/books/documents.ts'
+import { gstWorkbook } from '../../src/books/gst.ts'
 import { groupFor, heads } from '../../src/books/heads.ts'
 import { saveLedgerOpenings } from '../../src/books/openings.ts'
 import { ownersEntries } from '../../src/capital/host/owners-entries.ts'
@@ -16,6 +18,9 @@ import { AT_BANK, IN_HAND, LOAN_FROM } from '../../src/capital/rules/withdrawal.
 import { feesWork } from '../../src/fees/host/work.ts'
 import { fees } from '../../src/fees/operations.ts'
 import { feeMoney } from '../../src/fees/rules/fee-money.ts'
+import { soldIn } from '../../src/filing/rules/gstr3b-fill.ts'
+import { besideReturn } from '../../src/gst/rules/beside-return.ts'
+import { returnTotals } from '../../src/gst/rules/return-json.ts'
 import type { Party, Product } from '../../src/masters/operations.ts'
 import { isWalkIn } from '../../src/masters/rules/party.ts'
 import { wagesOfDay } from '../../src/payroll/host/save-wages.ts'
@@ -28,9 +33,9 @@ import { stockRows } from '../../src/purchase/rules/stock-rows.ts'
 import { isRead } from '../../src/server/server.ts'
 
 import type { Unfinished } from '../../src/toolkit/host/unfinished.ts'
-import { monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { monthEnd, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { Doubtful } from '../../src/toolkit/rules/doubt.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../src/trade/operations.ts'
 import { asProduct } from '../../src/trade/rules/assets.ts'
 import { blockAmounts } from '../../src/trade/rules/balance-deltas.ts'
@@ -42,16 +47,18 @@ import { type Advance, type VoucherAnswer, type VoucherKind, type Vouchers, type
 import { advanceTypes } from '../../src/vouchers/rules/advance.ts'
 import { taxOf } from '../../src/vouchers/rules/expense.ts'
 import { disagreements } from '../agree/disagreements.ts'
+import { portalErrors } from '../gst-portal.ts'
 import { chances } from './chances.ts'
+import { returnOf, takeBack } from './hand-month.ts'
 import { putClock, wrongClocks } from './pc-clock.ts'
 import { openTill } from './till.ts'
 
 const page = { tell: () => {} }
 const day = today(new Date())
 
-async function openDesk(company = 'NIVRA1') {
+async function openDesk(company = 'NIVRA1', seed = 62) {
   const till = await openTill({ company })
-  const { whole, once, of } = chances(62)
+  const { whole, once, of } = chances(seed)
   /** An amount, shared out among ways to pay it: some get nothing, and the last gets the rest. */
   function parts<Way extends string>(amount: number, ...ways: Way[]) {
     let left = amount
@@ -345,6 +352,84 @@ test.each(Object.entries(rows))(
       await remove(id)
       await agree(entry, 'deleted')
     }
+  },
+  60_000,
+)
+
+test.each([1, 2, 3])(
+  'a month of all of them is a return that the portal takes, and each tax head has moved by it and by what is named beside it (%i)',
+  async seed => {
+    const desk = await openDesk('NIVRA1', seed)
+    const { db, host, must, once, of, whole } = desk
+    const span = { from: monthStart(day), to: monthEnd(day) }
+    await db.update('prod_mas', { cgst: 2.5 }, { hsn_code: '' })
+    await db.update('cus_mas', { tax_type: 1 }, { state_code: '29', gst_num: '' }) // they are of the own state
+    const kinds = ['sale', 'sale', 'sale', 'purchase', 'expense', 'otherIncome'] as const
+    const entries = Object.fromEntries(await Promise.all([...new Set(kinds)].map(async kind => [kind, await rows[kind](desk)]))) as Record<string, Entries>
+
+    for (let entry = 0; entry < 24; entry++) {
+      const kind = of(kinds)
+      const id = await entries[kind]!.save(null)
+      if (once(0.3)) await entries[kind]!.save(id)
+      if (once(0.2)) await entries[kind]!.remove(id)
+      else if (kind === 'sale' && once(0.3)) {
+        const lines = await db.find<{ qty: number }>('bill_det', { bill_mas_id: id, del_flag: 0 })
+        const [bill] = await db.find<{ sales_type: number }>('bill_mas', { id })
+        if (bill!.sales_type === 0)
+          await takeBack(
+            db,
+            [id],
+            lines.map(({ qty }) => whole(1, qty)),
+          )
+      }
+    }
+    const { products, customers } = await host.must(billing.getBillingData, { inv_date: day })
+    const line = newLine(of(products), 2, null, pricing)
+    const bill = {
+      id: null,
+      party: of(customers),
+      lines: [line],
+      date: day,
+      salesType: 0 as const,
+      totals: billTotals([line], { taxed: true, overallDiscount: 0 }),
+    }
+    await billingWork(desk.unfinished).saveSale({ ...invoice(bill), draft: 'never paid' }, page)
+    const jvLine = { led_src: 'head', amount: 90, ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null }
+    await must('jvSave_desk', {
+      jvDate: day,
+      lines: [
+        { ...jvLine, dr_cr: 1, led_id: heads.cgst },
+        { ...jvLine, dr_cr: 0, led_id: heads.cash },
+      ],
+    })
+
+    const file = await returnOf(db, span)
+    expect(portalErrors(file)).toEqual([])
+    const named = besideReturn(await gstWorkbook(db, span), await taxEntries(db, span), '29')
+    expect(new Set(named.map(({ reason }) => reason))).toEqual(new Set(['unpaid', 'income', 'place', 'entry', 'supplier', 'code']))
+    const declared = returnTotals(file)
+    const goods = [...file.hsn!.hsn_b2b, ...file.hsn!.hsn_b2c]
+    expect(sumOf([...goods.map(({ txval }) => txval), ...named.map(({ taxable = 0 }) => taxable)])).toBe(declared.txval)
+    const { taxed, free } = soldIn(file)
+    expect(sumOf([taxed.txval, free])).toBe(declared.txval)
+    for (const [tax, column] of [
+      ['igst', 'iamt'],
+      ['cgst', 'camt'],
+      ['sgst', 'samt'],
+    ] as const) {
+      const [{ moved }] = (await db.query(
+        `SELECT SUM(amount) AS moved FROM ${postings} p WHERE head = ? AND kind NOT IN ('statutory', 'opening') AND day BETWEEN ? AND ?`,
+        heads[tax],
+        span.from,
+        span.to,
+      )) as [{ moved: number }]
+      const beside = named
+        .filter(({ reason, isInput }) => reason !== 'unpaid' && !isInput)
+        .map(({ tax: own, returned }) => (own?.[tax] ?? 0) - (returned?.[tax] ?? 0))
+      // The portal reckons each line's tax anew: a paisa may lie between them.
+      expect([tax, Math.abs(moved - taxed[column] - sumOf(beside)) < 1]).toEqual([tax, true])
+    }
+    expect(await disagreements(db)).toEqual([])
   },
   60_000,
 )

@@ -19,6 +19,16 @@ import { gstin } from '../gstin.ts'
 
 const day = today(new Date())
 
+/** So many of each line of these bills come back, on one note. */
+export async function takeBack(db: Database, bills: number[], quantities: number[]) {
+  const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
+  const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : []))
+  const record = returnRecord(lines, { date: day, sold: day })
+  const { sales_rt_id } = await saveReturn(db, 'salesReturn', record)
+  await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
+  return record.grand_tot_amt
+}
+
 /** A company without any documents, and three goods: milk by the litre at 5%, chargers at 18%, rice by the kilogram at 0%. */
 export async function emptyShop() {
   const { db } = await openCompany({ code: 'NIVRA2', name: 'Green Valley Stores' })
@@ -83,16 +93,6 @@ export async function emptyShop() {
     return invoiceId
   }
 
-  /** So many of each line of these bills come back, on one note. */
-  async function takeBack(bills: number[], quantities: number[]) {
-    const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
-    const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : []))
-    const record = returnRecord(lines, { date: day, sold: day })
-    const { sales_rt_id } = await saveReturn(db, 'salesReturn', record)
-    await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
-    return record.grand_tot_amt
-  }
-
   /** Rent on Other Income, with so many percent of GST. */
   const earn = (other_amt: number, rate: number) =>
     rebook(db, 'otherIncome', null, async () => {
@@ -101,7 +101,7 @@ export async function emptyShop() {
       await writeSplit(db, 'otherIncome', id, day, { in_cash: other_amt + 2 * tax, in_bank: 0, in_credit: 0 })
       return id
     })
-  return { db, sell, takeBack, earn }
+  return { db, sell, takeBack: (bills: number[], quantities: number[]) => takeBack(db, bills, quantities), earn }
 }
 
 export async function handMonth() {
@@ -129,9 +129,9 @@ export async function handMonth() {
 
 export const handReturn = async () => returnOf((await handMonth()).db)
 
-/** Today's GSTR-1. */
-export async function returnOf(db: Database) {
-  const { sales, returns, series } = await gstWorkbook(db, { from: day, to: day })
+/** The GSTR-1 of a period; else today's. */
+export async function returnOf(db: Database, span = { from: day, to: day }) {
+  const { sales, returns, series } = await gstWorkbook(db, span)
   const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
   const issued = (natureOfDocument: string, own: typeof series.invoices) =>
     own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))
@@ -142,7 +142,7 @@ export async function returnOf(db: Database) {
     hsn: { rows: hsnRows(sales, returns, true) },
     hsnB2c: { rows: hsnRows(sales, returns, false) },
     docs: { rows: [...issued('Invoices', series.invoices), ...issued('Credit Note', series.creditNotes)] },
-    fromDate: day,
-    toDate: day,
+    fromDate: span.from,
+    toDate: span.to,
   })
 }
