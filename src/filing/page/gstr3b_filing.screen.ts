@@ -285,7 +285,7 @@ const profile: Profile<Own> = {
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
   changed: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await prepare(from, to))),
-  amends: 'Your next GSTR-3B takes up the difference.',
+  amends: 'Take the difference up in your next GSTR-3B.',
   guide: () => html`<div class="filing-guide"><p class="what-to-do"><b>First</b> file GSTR-1 and download GSTR-2B for the month.</p><ol>
     <li><b>Connect</b> — GST portal username + OTP (same login as GSTR-1 / 2B).</li>
     <li><b>Prepare</b> — click <b>Get values from GST portal</b>, then <b>Fill from Nivra + GSTR-2B</b> for anything left empty. Check 3.1(a) and 4(A)(5).</li>
