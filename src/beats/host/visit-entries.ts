@@ -2,7 +2,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { masters } from '../../masters/operations.ts'
 import { orders } from '../../orders/operations.ts'
-import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import { type OnceKind, savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { beats, type CollectionToSave, type FieldCustomer, type FieldOrder, type ReturnToSave, type VisitRecord } from '../operations.ts'
@@ -29,6 +29,8 @@ const order = (unfinished: Unfinished) =>
       word: 'order',
       amount: ({ items }) => toPaise(items.reduce((sum, { qty, rate, disc_amt }) => sum + qty * rate - disc_amt, 0)),
       contentOf: ({ items }) => goods(items.map(({ rate: price, ...item }) => ({ ...item, price }))),
+      how: ['confirm_short'],
+      takeBack: (cloud, so_mas_id) => cloud.send(beats.beatOrderCancel, { so_mas_id }),
       like: async (cloud, asked) => (await visitOf(cloud, asked)).orders.filter(({ del_flag }) => del_flag !== cancelledOrder).map(({ id }) => ({ id })),
       async read(cloud, soMasId) {
         const saved = await cloud.must(orders.soGet, { soMasId })
@@ -48,7 +50,10 @@ const listed = <Asked extends OfVisit>(
   unfinished: Unfinished,
   name: string,
   save: Parameters<typeof savedOnce<Asked, unknown>>[3],
-  kind: { word: string; amount?(asked: Asked): number; contentOf(asked: Asked): string; there(visit: VisitRecord): { id: number; holds: string }[] },
+  kind: Pick<OnceKind<Asked>, 'word' | 'contentOf' | 'takeBack' | 'stays'> & {
+    amount?(asked: Asked): number
+    there(visit: VisitRecord): { id: number; holds: string }[]
+  },
 ) =>
   savedOnce<Asked, unknown>(
     unfinished,
@@ -70,6 +75,7 @@ const shop = (unfinished: Unfinished) =>
       amount: () => 0,
       party: ({ cus_name }) => cus_name,
       contentOf: ({ cus_name, cus_phone }) => text(cus_name, cus_phone),
+      stays: (_cloud, { cus_name }) => `${cus_name} stands there as it was entered first. The office can correct it.`,
       async like(cloud, { cus_name }) {
         const parties = await cloud.must(masters.getPartyList, 0)
         return parties
@@ -89,16 +95,19 @@ export const visitEntries = (unfinished: Unfinished) => ({
     word: 'payment',
     amount: ({ amount }) => amount,
     contentOf: ({ amount, pay_mode, ref_no }) => text(toPaise(amount), pay_mode, ref_no),
+    takeBack: (cloud, id) => cloud.send(beats.beatCollectionDelete, { id }),
     there: ({ collections }) => collections.map(({ id, amount, pay_mode, ref_no }) => ({ id, holds: text(toPaise(Number(amount)), pay_mode, ref_no) })),
   }),
   beatReturnSave: listed<ReturnToSave>(unfinished, 'fieldReturn', beats.beatReturnSave, {
     word: 'return request',
     contentOf: ({ items, inv_ref }) => text(items.length, inv_ref),
+    stays: () => 'The first one stands too: if this one was meant to correct it, the office can reject the first.',
     there: ({ returns }) => returns.map(({ id, line_count, inv_ref }) => ({ id, holds: text(line_count, inv_ref) })),
   }),
   beatPhotoAdd: listed<{ visit_id: number; image: string; caption: string }>(unfinished, 'fieldPhoto', beats.beatPhotoAdd, {
     word: 'photo',
     contentOf: ({ caption }) => text(caption),
+    takeBack: (cloud, id) => cloud.send(beats.beatPhotoDelete, { id }),
     there: ({ photos }) => photos.map(({ id, caption }) => ({ id, holds: text(caption) })),
   }),
 })

@@ -26,6 +26,7 @@ const reserve = (unfinished: Unfinished) => {
       like: async (cloud: UserCloud) => (await cloud.must(capital.getReserveFundTrans, undefined)).map(row => ({ id: Number(row.id), holds: content(row) })),
     },
     capital.addReserveFundTrans,
+    { row: capital.updateReserveFundTrans, with: (asked, id) => ({ ...asked, id }) },
   )
 }
 

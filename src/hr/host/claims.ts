@@ -35,6 +35,7 @@ export const claimWork = (unfinished: Unfinished) => ({
       screen: 'hr_expenses',
       amount: ({ amount }) => Number(amount) || 0,
       contentOf: advance,
+      stays: () => 'The first one waits for its decision: whoever decides it can reject it.',
       like: async (cloud, asked) =>
         (await cloud.must(hr.harloAdvReqList, { status: '' })).flatMap(row => (isFor(asked, row.emp_id) ? [{ id: row.id, holds: advance(row) }] : [])),
     },

@@ -15,6 +15,7 @@ export const issueLetter = (unfinished: Unfinished) =>
       screen: 'hr_documents',
       amount: () => 0,
       contentOf: content,
+      stays: async (cloud, _sent, _asked, id) => `It is ${(await cloud.must(hr.harloLetterGet, { id }))?.letter_no}, and stays as it was issued.`,
       async like(cloud, { emp_id, cand_id }) {
         const letters = await cloud.must(hr.harloLetterList, {})
         return letters.filter(letter => Number(letter.emp_id) === Number(emp_id) && Number(letter.cand_id) === Number(cand_id)).map(({ id }) => ({ id }))

@@ -83,6 +83,7 @@ const purchaseChallan = (unfinished: Unfinished) =>
       form: ({ dup_id }) => dup_id,
       amount: ({ items }) => toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0)),
       contentOf: ({ items }) => challanContent(items),
+      stays: () => 'The first one stands too: if this one was meant to correct it, cancel the first among the Delivery Challans.',
       async like(cloud) {
         const day = today(new Date())
         const listed = await cloud.must(orders.getDCReport, { fromDate: addDays(day, -1), toDate: addDays(day, 1), customerId: null })

@@ -34,6 +34,17 @@ const payment = (unfinished: Unfinished) =>
       },
     },
     payroll.savePayrollPayment,
+    {
+      row: payroll.updatePayrollPayment,
+      with: ({ entry_date: payment_date, in_cash, in_bank, org_bank_id, bank_ref_no = '' }, id) => ({
+        id,
+        payment_date,
+        in_cash,
+        in_bank,
+        org_bank_id,
+        bank_ref_no,
+      }),
+    },
   )
 
 export function payrollWork(

@@ -3,6 +3,7 @@
 import type { Page } from '../../shell/windows.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { few } from '../../toolkit/rules/counted.ts'
 import { Refusal, write } from '../../toolkit/rules/operations.ts'
 import { type BagToSave, type ProductionToSave, type StockToEnter, stock, type TransferToSave } from '../operations.ts'
 
@@ -30,6 +31,11 @@ const transfer = (unfinished: Unfinished) =>
       async read(cloud, id, { from_stk, to_stk }) {
         const saved = await cloud.must(stock.getStockTransferById, id)
         return saved ? content(saved.stk_trans_date, [from_stk, to_stk], saved.items) : ''
+      },
+      async stays(cloud, _sent, _asked, id) {
+        const { items } = (await cloud.must(stock.getStockTransferById, id))!
+        const moved = few(items.map(({ prod_name, prod_qty }) => `${Number(prod_qty)} × ${prod_name}`))
+        return `${moved} moved with it already, and a transfer can’t be changed. Enter only what is still to be moved, or move back what was too much.`
       },
     },
     stock.addStockTransfer,
@@ -95,6 +101,7 @@ const production = (unfinished: Unfinished) =>
           id,
           holds: JSON.stringify([p_date.slice(0, 10), Number(tot_prd)]),
         })),
+      takeBack: (cloud, id, { prod_id, plate_count }) => cloud.send(stock.deleteProductionEntryWithBagAdjust, { id, prod_id, plate_count }),
     },
     stock.insertProductionEntry,
   )

@@ -4,13 +4,24 @@ import type { Documents } from '../../print/host/documents.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { few } from '../../toolkit/rules/counted.ts'
+import { money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type ClassBill, students } from '../operations.ts'
 import { studentSheet } from '../rules/student-sheet.ts'
 
 const first = ({ students: [pupil] }: ClassBill) => pupil!
 const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
+
+/** Who was billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)". */
+async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id, students: now }: ClassBill) {
+  const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [Number(id), cus_name]))
+  const of = (bills: ClassBill['students'], id: number) => bills.find(({ stud_id }) => stud_id === id)
+  const ids = [...new Set([...sent.students, ...now].map(({ stud_id }) => stud_id))].filter(
+    id => JSON.stringify(of(sent.students, id)) !== JSON.stringify(of(now, id)),
+  )
+  return ids.map(id => `${names.get(Number(id)) ?? 'Student'} (₹ ${money(of(sent.students, id)?.net_total ?? 0)}, now ₹ ${money(of(now, id)?.net_total ?? 0)})`)
+}
 
 /** One request bills a whole class, wholly or not at all: whether it has arrived, the first student's bill tells. */
 const classOnce = (unfinished: Unfinished) =>
@@ -22,6 +33,10 @@ const classOnce = (unfinished: Unfinished) =>
       screen: 'fee_sheet',
       amount: ({ students }) => toPaise(students.reduce((sum, { net_total }) => sum + net_total, 0)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
+      async stays(cloud, sent, asked) {
+        const others = few(await differing(cloud, sent, asked), 10)
+        return `The class was billed as it was sent first.${others && ` These students differ: ${others}. Correct their bills in the Fees Report.`}`
+      },
       contentOf: asked => text(asked.cron_date, first(asked).stud_id, toRupee(first(asked).net_total)),
       async like(cloud: UserCloud, asked: ClassBill) {
         const { stud_id } = first(asked)

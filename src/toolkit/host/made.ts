@@ -1,6 +1,7 @@
 // Finding again what got no answer. A kind of entries says here where its own are listed and what two of them are compared by; the rest is the same for
 // all. An entry is this PC's own when it is newer than the newest like it before the request left, and no other save of this PC has made it. Neither
 // its user nor its time proves more, for tills share a login: where that doesn't settle it, the user is asked.
+import { createHash } from 'node:crypto'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { toolkit } from '../operations.ts'
 import { createdText, isMadeBefore } from '../rules/calendar.ts'
@@ -36,9 +37,23 @@ export interface Made<Asked> {
   isOwn?(cloud: UserCloud, id: number, asked: Asked): Promise<boolean>
   /** One that has not arrived is not entered anew, but taken back. */
   isTakenBack?: true
-  /** Nothing can be changed once it is entered: what differs is another one. */
+  /** No request corrects one. Lists tell little of it: whether it is still the same, the whole request says. */
   isFinal?: boolean
+  /** What a request says of how it is to be saved, and not of the entry. */
+  how?: readonly (keyof Asked)[]
+  /** It can't be taken back either: what the user reads of the one that stands, and what he can do. */
+  stays?(cloud: UserCloud, sent: Asked, asked: Asked, id: number): string | Promise<string>
 }
+
+/** Whether two requests ask for the same entry. */
+export function isSameEntry<Asked>({ how = [] }: Pick<Made<Asked>, 'how'>, one: Asked, other: Asked) {
+  const whole = (asked: Asked) => JSON.stringify({ ...asked, ...Object.fromEntries(how.map(field => [field, undefined])) })
+  return whole(one) === whole(other)
+}
+
+/** What the user reads where nothing can be changed any more. */
+export const staysText = async <Asked>({ stays }: Pick<Made<Asked>, 'stays'>, cloud: UserCloud, sent: Asked, asked: Asked, id: number) =>
+  (await stays?.(cloud, sent, asked, id)) ?? 'The first one stays as it is.'
 
 export interface Asking<Asked> {
   id: number | null
@@ -169,20 +184,18 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
       const found = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
-      const content = contentOf(asked)
-      if (made.isFinal && content !== sent.is) {
-        if (found && !record.now.id) take(record, found.id)
-        return false
-      }
       if (!found) {
         record.told(mark, '')
         return true
       }
-      if (content !== sent.is) {
-        const way = record.ask(`next ${content}`, {
+      const content = contentOf(asked)
+      const canChange = Boolean(found.id) && !made.stays
+      if (content !== sent.is || ((made.isFinal || !canChange) && !isSameEntry(made, record.now.own.asked!, asked))) {
+        const stays = canChange ? '' : ` ${await staysText(made, cloud, record.now.own.asked!, asked, found.id)}`
+        const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {
           title: `The last ${word} has arrived`,
-          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.`,
-          ways: { ...(found.id && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
+          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.${stays}`,
+          ways: { ...(canChange && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
         })
         if (way === 'another') {
           if (!record.now.id) take(record, found.id)

@@ -4,11 +4,11 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
-import type { Made } from './made.ts'
+import { isSameEntry, type Made, staysText } from './made.ts'
 import type { SaveRecord, Unfinished } from './unfinished.ts'
-import { Unsure } from './write-steps.ts'
+import { isDone as isTaken, Unsure } from './write-steps.ts'
 
-interface Kind<Asked> extends Omit<Made<Asked>, 'mark'> {
+export interface OnceKind<Asked> extends Omit<Made<Asked>, 'mark'> {
   screen: ScreenName
   /** Of one that is corrected. */
   id?(asked: Asked): number | null
@@ -19,6 +19,8 @@ interface Kind<Asked> extends Omit<Made<Asked>, 'mark'> {
   amount(asked: Asked): number
   /** Tells entries apart that one page has open side by side. */
   form?(asked: Asked): unknown
+  /** Takes back the one that has arrived, where nothing changes it: what the user corrects is entered in its place. */
+  takeBack?(cloud: UserCloud, id: number, asked: Asked): Promise<ApiReply>
   /** What it may be made of: asked before it is entered, and closed once it stands. A second time that must change nothing. */
   origin?: {
     whyNot(cloud: UserCloud, asked: Asked, record: SaveRecord<object>): Promise<string | undefined>
@@ -34,31 +36,53 @@ const mark = 'entry'
 
 /**
  * `name` is the kind's in `records`. `save` is the operation that enters one; `change` says how the one that has arrived is asked to be as it should.
- * Without it what has arrived stays as it is, and what differs is another entry.
+ * Without it one that differs takes its place (`takeBack`), or the user is told what stands (`stays`).
  */
-export function savedOnce<Asked, Answer>(
+export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,
   name: string,
-  kind: Kind<Asked>,
+  kind: OnceKind<Asked>,
   save: Save<Asked, Answer>,
-  change?: { row: Save<Asked, Answer>; with: (asked: Asked, id: number) => Asked },
+  change?: { row: Save<Change, Answer>; with: (asked: Asked, id: number) => Change },
   /** What the page is told of one that an earlier try has entered, where the answer to a change doesn't say it. */
   found?: (cloud: UserCloud, id: number) => Promise<Answer>,
 ) {
   const { word, screen, party, amount, contentOf, origin } = kind
   interface Own {
     asked?: Asked
+    /** It has arrived; whether it is corrected by now is not known. */
+    isOpen?: boolean
   }
 
-  function answerOf({ done, answer }: Save<Asked, Answer>, reply: ApiReply) {
+  function answerOf({ done, answer }: Pick<Save<Asked, Answer>, 'done' | 'answer'>, reply: ApiReply) {
     if (!done(reply)) throw new Refusal(reply.message ?? '', reply)
     return answer(reply)
   }
 
   /** It is set, not added: sent again, it does no harm. */
-  async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
-    const answer = answerOf(change!.row, await cloud.send(change!.row, asked))
+  async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, id: number) {
+    record.change({ own: { asked, isOpen: true } })
+    const answer = answerOf(change!.row, await cloud.send(change!.row, change!.with(asked, id)))
+    record.change({ own: { isOpen: false } })
     return end(cloud, record, asked, answer)
+  }
+
+  /**
+   * Whether what is to be saved must be entered in the place of the one that has arrived. That one goes first, for it may keep back what the new one
+   * needs; an earlier try may have taken it back already.
+   */
+  async function makesWay(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
+    const { id, own } = record.now
+    const there = await kind.like(cloud, own.asked!)
+    const isThere = there.some(one => one.id === id)
+    if (isThere && isSameEntry(kind, own.asked!, asked)) return false
+    const reply = isThere ? await kind.takeBack!(cloud, id!, own.asked!) : { success: true }
+    if (!isTaken(reply) && reply.status === undefined)
+      throw new Refusal(`The server did not answer, and the last ${word} may still stand. Save once more.`, { unsure: true })
+    if (!isTaken(reply)) throw new Refusal(`The last ${word} has arrived, and can’t be changed any more: ${reply.message}`)
+    record.refuseAll()
+    record.change({ latest: Math.max(0, ...there.map(one => one.id)), own: { asked } })
+    return true
   }
 
   /** It stands. What it is made of is closed with it, or waits for the next try: then the answer says so. */
@@ -74,10 +98,11 @@ export function savedOnce<Asked, Answer>(
   const isEntered = ({ now, last }: SaveRecord<Own>) => now.id !== null || last(mark)?.fate === 'stands'
 
   async function enter(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
-    const { id } = record.now
+    const { id, own } = record.now
+    const isInPlace = isEntered(record) && id !== null && kind.takeBack !== undefined && (await makesWay(cloud, record, asked))
     if (isEntered(record)) {
-      const answer =
-        change && id ? await correct(cloud, record, change.with(asked, id)) : await end(cloud, record, asked, save.answer({ status: 200, success: true }))
+      if (!(change && id) && !isSameEntry(kind, own.asked!, asked)) throw new Refusal(await staysText(kind, cloud, own.asked!, asked, id ?? 0))
+      const answer = change && id ? await correct(cloud, record, asked, id) : await end(cloud, record, asked, save.answer({ status: 200, success: true }))
       return found && id ? found(cloud, id) : answer
     }
     const why = await origin?.whyNot(cloud, asked, record)
@@ -90,6 +115,7 @@ export function savedOnce<Asked, Answer>(
     const isDone = save.done(reply)
     if (!isDone && reply.status === undefined) throw new Unsure([`The ${word}`])
     record.ended(place, isDone ? 'stands' : 'refused')
+    if (!isDone && isInPlace) throw new Refusal(`The last ${word} is taken back, but this one was not entered: ${reply.message}`, reply)
     const answer = answerOf(save, reply)
     if (origin) record.change({ id: origin.idIn(reply) || null })
     return end(cloud, record, asked, answer)
@@ -105,13 +131,17 @@ export function savedOnce<Asked, Answer>(
         record.end()
         return { success: true, message: why }
       }
-      if (isEntered(record)) await end(cloud, record, asked, save.answer({ status: 200, success: true }))
+      const { id, own } = record.now
+      if (id && own.isOpen) await correct(cloud, record, asked, id)
+      else if (isEntered(record)) await end(cloud, record, asked, save.answer({ status: 200, success: true }))
       else await enter(cloud, record, asked)
       return record.isBegun() && record.now.why ? { success: false, message: record.now.why } : { success: true }
     },
   })
   return (asked: Asked, from: Page) => {
     const id = kind.id?.(asked) ?? null
-    return inRecord({ id, asked, form: String(kind.form?.(asked) ?? '') }, from, (cloud, record) => (id ? correct : enter)(cloud, record, asked))
+    return inRecord({ id, asked, form: String(kind.form?.(asked) ?? '') }, from, (cloud, record) =>
+      id ? correct(cloud, record, asked, id) : enter(cloud, record, asked),
+    )
   }
 }
