@@ -75,7 +75,8 @@ const shop = (unfinished: Unfinished) =>
       amount: () => 0,
       party: ({ cus_name }) => cus_name,
       contentOf: ({ cus_name, cus_phone }) => text(cus_name, cus_phone),
-      stays: (_cloud, { cus_name }) => `${cus_name} stands there as it was entered first. The office can correct it.`,
+      isAlone: (sent, asked) => sameName(sent.cus_name, asked.cus_name),
+      stays: (_cloud, { cus_name }) => `${cus_name} has arrived, as it was entered first. The office can correct it.`,
       async like(cloud, { cus_name }) {
         const parties = await cloud.must(masters.getPartyList, 0)
         return parties

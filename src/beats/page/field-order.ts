@@ -63,11 +63,12 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     if (short.length === 0) return { success: false, title: 'Order not saved', message }
     const figure = (amount: number) => html`<b>${grouped(Number(Number(amount).toFixed(3)))}</b>`
     const lines = short.map(({ prod_name, need, stock }) => html`${prod_name}: need ${figure(need)}, stock ${figure(stock)}<br>`)
+    const title = 'Not enough stock'
     return {
       success: false,
-      title: 'Not enough stock',
+      title,
       message: '',
-      detail: html`${lines}Save the order anyway?`,
+      detail: html`${lines}${message !== title && html`${message}.<br>`}Save the order anyway?`, // the last one may be taken back already
       anyway: { yes: 'Save Anyway', knows: { maybeShort: true } satisfies Partial<FieldOrderState> },
     }
   },

@@ -50,15 +50,15 @@ const entry = (unfinished: Unfinished) =>
     'stockEntry',
     {
       word: 'stock entry',
-      form: ({ prod_id }) => prod_id,
+      form: ({ prod_id, date }) => `${date} ${prod_id}`,
       screen: 'stock',
       id: ({ id }) => id,
       amount: ({ qty, amt }) => qty * amt,
-      contentOf: ({ prod_id, qty, amt }) => JSON.stringify([prod_id, qty, amt].map(Number)),
+      contentOf: ({ date, prod_id, qty, amt }) => JSON.stringify([date, ...[prod_id, qty, amt].map(Number)]),
       like: async (cloud, { date }) =>
         (await cloud.must(stock.getStockEntriesByDate, date)).map(({ id, prod_id, qty, stock_amt }) => ({
           id,
-          holds: JSON.stringify([prod_id, qty, stock_amt].map(Number)),
+          holds: JSON.stringify([date, ...[prod_id, qty, stock_amt].map(Number)]),
         })),
     },
     row,

@@ -43,6 +43,8 @@ export interface Made<Asked> {
   how?: readonly (keyof Asked)[]
   /** It can't be taken back either: what the user reads of the one that stands, and what he can do. */
   stays?(cloud: UserCloud, sent: Asked, asked: Asked, id: number): string | Promise<string>
+  /** The server takes only one of the two: nobody is asked whether it is another one. */
+  isAlone?(sent: Asked, asked: Asked): boolean
 }
 
 /** Whether two requests ask for the same entry. */
@@ -188,10 +190,12 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         record.told(mark, '')
         return true
       }
+      const own = record.now.own.asked!
       const content = contentOf(asked)
       const canChange = Boolean(found.id) && !made.stays
-      if (content !== sent.is || ((made.isFinal || !canChange) && !isSameEntry(made, record.now.own.asked!, asked))) {
-        const stays = canChange ? '' : ` ${await staysText(made, cloud, record.now.own.asked!, asked, found.id)}`
+      const isOther = made.isFinal || !canChange ? !isSameEntry(made, own, asked) : content !== sent.is
+      if (isOther && !made.isAlone?.(own, asked)) {
+        const stays = canChange ? '' : ` ${await staysText(made, cloud, own, asked, found.id)}`
         const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {
           title: `The last ${word} has arrived`,
           text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.${stays}`,
