@@ -4,7 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { monthWeeks, today, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { codeLabels, codeMark, type OwnMonth, type PunchRow } from '../rules/attendance.ts'
+import { codeLabels, codeMark, inMinutes, lasted, type OwnMonth, type PunchRow } from '../rules/attendance.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import { lines } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
@@ -65,9 +65,9 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
       { name: 'clock_in', head: 'In', show: ({ clock_in }) => timeOfDay(clock_in) },
       { name: 'clock_out', head: 'Out', show: ({ clock_out }) => timeOfDay(clock_out) },
-      { name: 'work_min', head: 'Worked', kind: 'count', show: ({ work_min }) => (work_min > 0 ? hoursAndMinutes(work_min) : '—') },
-      { name: 'late_min', head: 'Late', kind: 'count', show: ({ late_min }) => (late_min > 0 ? `${late_min}m` : '—') },
-      { name: 'ot_min', head: 'OT', kind: 'count', show: ({ ot_min }) => (ot_min > 0 ? hoursAndMinutes(ot_min) : '—') },
+      lasted('work_min', 'Worked', hoursAndMinutes),
+      lasted('late_min', 'Late', inMinutes),
+      lasted('ot_min', 'OT', hoursAndMinutes),
       ...(emp_id ? [{ name: 'in_src', head: 'Source' }] : []),
       { name: 'remarks', head: 'Remarks', rest: true },
     ],

@@ -113,7 +113,7 @@ const designation: Entity<Designation> = {
     { name: 'desig_name', head: 'Designation', rest: true, show: ({ desig_name }) => html`<b>${desig_name}</b>` },
     { name: 'dept_id', head: 'Department', value: ({ dept_id }) => nameIn(boot, 'departments', dept_id) || 'Any' },
     { name: 'grade', head: 'Grade' },
-    { name: 'level_no', head: 'Level', kind: 'count', show: ({ level_no }) => (Number(level_no) ? String(level_no) : '') },
+    { name: 'level_no', head: 'Level', kind: 'count', words: ({ level_no }) => (Number(level_no) ? String(level_no) : '') },
     { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'desig_id', id) },
   ],
 }

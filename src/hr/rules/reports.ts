@@ -132,9 +132,9 @@ const count = (name: string, head: string) => ({ name, head, kind: 'count' }) as
 const ofMinutes = (head: string): Column<Minutes>[] => [
   { ...employee, rest: true },
   count('days', head),
-  { name: 'minutes', head: 'Total', kind: 'count', show: ({ minutes }) => hoursAndMinutes(minutes) },
-  { name: 'max_min', head: 'Max in a day', kind: 'count', show: ({ max_min }) => hoursAndMinutes(max_min) },
-  { name: 'average', head: 'Average', kind: 'count', value: average, show: row => hoursAndMinutes(average(row)) },
+  { name: 'minutes', head: 'Total', kind: 'count', words: ({ minutes }) => hoursAndMinutes(minutes) },
+  { name: 'max_min', head: 'Max in a day', kind: 'count', words: ({ max_min }) => hoursAndMinutes(max_min) },
+  { name: 'average', head: 'Average', kind: 'count', value: average, words: row => hoursAndMinutes(average(row)) },
 ]
 const nothing = 'Nothing for this month'
 

@@ -1,6 +1,6 @@
 // A list's columns: what a row holds there, for showing, searching, filtering, sorting and every file alike.
 import { formatDisplayDate } from './calendar.ts'
-import { html, type Markup } from './html.ts'
+import { html, type Markup, plainText } from './html.ts'
 import { money, rupees } from './inr.ts'
 
 export type ColumnKind = 'text' | 'count' | 'amount' | 'date'
@@ -64,6 +64,12 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   const value = cellValue(column, row)
   if (value === null || value === undefined || value === '') return ''
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
+}
+
+/** What a file says of it: what the page does, as plain text. Figures stay figures, whatever unit stands behind them there. */
+export function writtenText<Row>(column: Column<Row>, row: Row) {
+  const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
+  return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)
 }
 
 /** What a cell shows. */
