@@ -3,7 +3,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import type { AnyList } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
+import { mostAcross, type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
 /** Offers a text, or what is a file already, to be saved. */
@@ -31,12 +31,16 @@ export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDoc
       }
     },
   })
+  const toExcel = ({ document, name }: ReturnType<typeof make>) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
   const rows = [
-    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => {
-      const { document, name } = make()
-      download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
+    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => toExcel(make())),
+    row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', async () => {
+      const made = make()
+      const { length } = made.document.columns
+      if (length <= mostAcross) return printPage(reportPageMarkup(made.document))
+      const text = `A page has room for ${mostAcross} columns, and this report has ${length}. Choose fewer days, or save it for Excel.`
+      if (await ui.ask({ title: 'Too Wide for Paper', text, yes: 'Save for Excel', no: 'Cancel' })) toExcel(made)
     }),
-    row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', () => printPage(reportPageMarkup(make().document))),
   ]
   addKeys(rows)
   tools?.insertAdjacentHTML(

@@ -58,6 +58,15 @@ th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 @media print { body { font-size: 11px } th.company { font-size: 14px } }
 `
 
+/** Beyond so many columns a page lies across, in small letters. */
+const upright = 12
+/** And so many have room there: a month, by days. */
+export const mostAcross = 35
+const wideStyle = (columns: number) => html`
+@page { size: A4 landscape; margin: 8mm }
+@media print { body { font-size: ${Math.min(11, Math.floor(260 / columns))}px } th, td { padding: 2px } }
+`
+
 /** How a cell is taken. Excel looks for its format in the style, other spreadsheet programs in attributes, which also name the number itself. */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
@@ -117,7 +126,7 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
   const heads = html`<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
-    company && bookStyle,
+    company ? bookStyle : columns.length > upright && wideStyle(columns.length),
     html`${!company && heading}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company)}</tbody></table>`,
   )

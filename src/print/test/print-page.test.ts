@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
 
 declare global {
   interface Window {
@@ -27,4 +29,47 @@ test('what a screen prints itself says who printed it: a report’s own page, an
   expect(await lines()).toEqual([['none', true]])
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   expect(await lines()).toEqual([])
+})
+
+test('a list that grows as it is scrolled is printed whole', async () => {
+  const { page } = await openScreen('daily_sales_report')
+  await page.waitForSelector('.list .more')
+  const rows = () => page.$$eval('.list tr[data-rk]', rows => rows.length)
+  expect(await rows()).toBe(50)
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  expect(await rows()).toBeGreaterThan(50)
+  expect(await page.$('.list .more')).toBeNull()
+})
+
+test('a month’s sales by day lie across the page; what is wider still is offered for Excel', async () => {
+  const { page } = await openScreen('login')
+  await page.evaluateOnNewDocument(() => {
+    window.print = () => void (window.top!.printed = document.documentElement.outerHTML)
+  })
+  await page.goto(page.url().replace('login', 'daily_sales_report'))
+  await page.waitForSelector('.list tr[data-rk]')
+  const printFrom = async (from: string) => {
+    await page.$eval(
+      '#fromDate',
+      (box, from) => {
+        ;(box as HTMLInputElement).value = from
+        box.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      from,
+    )
+    await page.waitForSelector(`.list [data-column="${from}"]`)
+    await press(page, 'Alt+d')
+  }
+  const now = today(new Date())
+  await printFrom(addDays(now, -32))
+  await page.waitForSelector('.swal2-popup ::-p-text(has room for 35 columns, and this report has 37)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await printFrom(addDays(now, -30))
+  const paper = (await (await page.waitForFunction(() => window.printed)).jsonValue())!
+  expect(paper).toContain('A4 landscape')
+  await page.setViewport({ width: 1062, height: 700 }) // what such a page has between its margins
+  await page.emulateMediaType('print')
+  await page.setContent(`<!doctype html>${paper}`)
+  expect(await page.$eval('table', table => table.getBoundingClientRect().right <= innerWidth)).toBe(true)
 })
