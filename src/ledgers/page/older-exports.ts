@@ -2,6 +2,7 @@
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { buildWhole } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { asMarkup } from '../../toolkit/rules/html.ts'
@@ -11,25 +12,11 @@ import { type BookSide, bookPaper, bookSheet, sectionFile, sectionPage } from '.
 const excel = 'application/vnd.ms-excel'
 const textOf = (id: string) => document.getElementById(id)?.textContent ?? ''
 
-/** A long list builds its rows as its end comes into sight: all of them belong into a file. */
-async function buildAll(table: HTMLTableElement) {
-  const scroll = table.parentElement!
-  const { scrollTop } = scroll
-  for (;;) {
-    const more = table.querySelector('.more')
-    if (!more) break
-    if (!more.checkVisibility()) throw new Error('The list isn’t on show: it lacks rows')
-    more.scrollIntoView({ block: 'nearest' })
-    await new Promise(done => setTimeout(done, 20))
-  }
-  scroll.scrollTop = scrollTop
-}
-
 /** The first table of a section, without the rows that are hidden now. */
-async function tableOf(sectionId: string) {
+function tableOf(sectionId: string) {
   const table = document.querySelector<HTMLTableElement>(`#${CSS.escape(sectionId)} table`)
   if (!table) return asMarkup('')
-  await buildAll(table)
+  buildWhole(table.parentElement!)
   const copy = table.cloneNode(true) as HTMLTableElement
   const rows = [...copy.rows]
   for (const [place, row] of [...table.rows].entries()) if (getComputedStyle(row).display === 'none') rows[place]!.remove()
@@ -44,9 +31,7 @@ export async function exportSection(way: 'xls' | 'pdf', sectionId: string, title
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {
     const title = textOf(titleId) || 'Ledger'
-    const page = await ui.busy(`Generating ${kind} Report...`, async () =>
-      sectionPage(title, textOf(periodId), await tableOf(sectionId), dateTimeText(new Date())),
-    )
+    const page = await ui.busy(`Generating ${kind} Report...`, async () => sectionPage(title, textOf(periodId), tableOf(sectionId), dateTimeText(new Date())))
     if (way === 'xls') download(page.text, sectionFile(title, Date.now()), excel)
     else await printPage(page)
   } catch (error) {

@@ -101,6 +101,12 @@ const joining: ((list: AnyList) => void)[] = []
 /** Tells of each list with a title, as it is made: the filter and the files join it there. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
+/** Builds the rows that lists there would build as the user comes near their end: paper and files have all of them. */
+export function buildWhole(within: ParentNode) {
+  for (const more of within.querySelectorAll('.list .more')) more.dispatchEvent(new Event('whole'))
+}
+addEventListener('beforeprint', () => buildWhole(document))
+
 export function listTable<Row>(options: ListTableOptions<Row>) {
   const {
     into,
@@ -303,6 +309,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
   const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
+  more.addEventListener('whole', () => build(view.visible.length))
 
   /** What is on the page by now, and whether more follows. */
   function drawn(changed: Element[]) {
