@@ -37,8 +37,8 @@ const written = (pattern: RegExp) => () => {
   return found.find(control => !control.disabled) ?? found[0]
 }
 
-/** What makes such a file for the user alone, and shares it with nobody. "Excel-style" tells how a page looks. */
-const fileNamed = (kind: string) => new RegExp(`^(?!.*\\bshare\\b).*${kind}(?!-)`, 'is')
+/** What makes such a file for the user alone: it shares it with nobody, brings none in, and isn't empty. "Excel-style" tells how a page looks. */
+const fileNamed = (kind: string) => new RegExp(`^(?!.*\\b(share|import|upload|template|sample)\\b).*${kind}(?!-)`, 'is')
 
 const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(

@@ -140,3 +140,10 @@ test('from a list that has the keys the first Tab leads into the page', async ()
   await page.keyboard.press('Tab')
   expect(await focused(page)).toBe('fySelect')
 })
+
+test.each(['payroll', 'opening_import', 'bank_reconciliation'])('Alt+E never brings a file in, nor fetches an empty one: %s', async address => {
+  const { page } = await openScreen(address)
+  await page.waitForSelector('.sc-row[data-key="Alt+M"]')
+  await page.waitForFunction(() => [...document.querySelectorAll('#page button')].some(button => /Template/.test(button.textContent!)))
+  expect(await page.$('.sc-row[data-key="Alt+E"]')).toBeNull()
+})
