@@ -2,6 +2,7 @@
 import { phoneOf } from '../../masters/rules/party.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
+import type { TableRow } from '../../print/rules/table-row.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -71,7 +72,7 @@ export function beatReport(into: HTMLElement, office: Office) {
     foot(found) {
       const rows = recordsOf(found)
       if (!shown || rows.length === 0) return html``
-      if (shown.kind === 'missed') return html`<tr><td colspan="${columns().length + 1}">Total missed: ${rows.length}</td></tr>`
+      if (shown.kind === 'missed') return html`<tr><td colspan="${columns().length + 1}">${totalMissed(rows)}</td></tr>`
       return totalRow([{ name: '#', head: '#' }, ...columns()], sumsOf(columns(), rows))
     },
   })
@@ -129,9 +130,13 @@ export function beatReport(into: HTMLElement, office: Office) {
   const print = once(async () => {
     if (!shown) return unrun()
     if (shown.kind === 'visitSummary') return summary.print(headline())
-    const rows = shown.rows.map(row => ({
-      cells: columns().map(column => (isFigure(column) ? { text: cellAmount(column, row), format: column.kind as 'count' | 'amount' } : cellText(column, row))),
+    const figure = ({ kind }: ReportColumn<object>, text: number) => ({ text, format: kind as 'count' | 'amount' })
+    const rows: TableRow[] = shown.rows.map(row => ({
+      cells: columns().map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row))),
     }))
+    const sums = sumsOf(columns(), shown.rows)
+    const total = columns().map((column, place) => (place === 0 ? 'Total' : column.name in sums ? figure(column, sums[column.name]!) : ''))
+    if (rows.length > 0) rows.push({ kind: 'total', cells: shown.kind === 'missed' ? [{ text: totalMissed(rows), span: columns().length }] : total })
     await printPage(
       reportPageMarkup({
         title: headline(),
@@ -179,6 +184,8 @@ export function beatReport(into: HTMLElement, office: Office) {
   offerBeats()
   return { shown: () => {} }
 }
+
+const totalMissed = (rows: readonly object[]) => `Total missed: ${rows.length}`
 
 /** Under counts and amounts; minutes and shares of a hundred add up to nothing. */
 const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>

@@ -75,6 +75,32 @@ test('of many visits only the photos that are seen are fetched, never more than 
   await expect.poll(() => readFileSync(file).length).toBeGreaterThan(1000)
 })
 
+test('what a report’s columns come to is printed below them', async () => {
+  const { page } = await openScreen('beat?tab=rep')
+  await page.waitForSelector('#repPane .filters')
+  await page.evaluate(() => {
+    new MutationObserver(changes => {
+      for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) if (node instanceof HTMLIFrameElement) document.body.dataset.paper = node.srcdoc
+    }).observe(document.body, { childList: true })
+  })
+  const lastRows = async () => {
+    await press(page, 'Alt+G')
+    await page.waitForSelector('#repList tfoot td')
+    const shown = await page.$eval('#repList tfoot tr', row => [...row.cells].map(cell => cell.textContent!.replace(/[₹,]|\.00/g, '')).join(' '))
+    await press(page, 'Alt+P')
+    const paper = await (await page.waitForFunction(() => document.body.dataset.paper)).jsonValue()
+    await page.evaluate(() => delete document.body.dataset.paper)
+    const [, printed] = paper!.match(/<tr class="total">(.*?)<\/tr>/s)!
+    return [shown, printed!.replace(/<[^>]*>/g, ' ').replace(/\.00/g, '')].map(text => text.trim().split(/\s+/))
+  }
+  const [shown, printed] = await lastRows()
+  expect(printed).toEqual(shown)
+  expect(shown!.length).toBeGreaterThan(4)
+  await page.select('#repKind', 'missed')
+  const [said, onPaper] = await lastRows()
+  expect(onPaper).toEqual(said)
+})
+
 test('a Sales Person sees his own beats, and none of what the office decides', async () => {
   const { page, cloud } = await openScreen('beat?tab=coll', { as: 5 })
   await cloud.books().update('beat_mas', { id: 2 }, { salesman_id: 1 })
