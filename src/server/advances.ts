@@ -1,6 +1,6 @@
 // Advances as their screen enters them, and whom they can be paid to.
 import { advanceKind, cancelAdvance, findAdvance, saveAdvance } from '../books/advances.ts'
-import type { Database } from '../books/database.ts'
+import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
@@ -107,13 +107,21 @@ export const advances: Subsystem = {
       const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', Number(id))
       return done(advance ? { ...advance, ...(await splitOf(db, advanceKind(advance as never), advance.id)) } : null)
     },
-    /** The oldest that is still open towards a head. */
-    getAdvanceByName_desk: async ({ name }, { db }) =>
-      done(
-        (
-          await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name)
-        )[0],
-      ),
+    /** The oldest that is still open towards the head that is called so by now, whatever it was called when it was paid; one of the same name goes first. */
+    async getAdvanceByName_desk({ name }, { db }) {
+      const named = await db.query<{ id: number }>(
+        'SELECT id FROM per_mas WHERE del_flag = 0 AND p_name = ? UNION SELECT per_id AS id FROM per_sub WHERE del_flag = 0 AND per_sub_name = ?',
+        name,
+        name,
+      )
+      const advances = await db.query<Request>(
+        `SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND rem_adv_amt > 0 AND (cus_id IN ${among(named.map(({ id }) => id))} OR adv_name = ?)
+         ORDER BY adv_date, id`,
+        name,
+      )
+      const theirs = named.length > 0 ? advances.filter(({ cus_id }) => named.some(({ id }) => id === cus_id)) : advances
+      return done(theirs.find(({ adv_name }) => adv_name === name) ?? theirs[0])
+    },
 
     async getAdvanceReport(_request, { db }) {
       const parties = await db.query(`SELECT id, cus_name AS name, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ORDER BY cus_name`)

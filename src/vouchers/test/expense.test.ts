@@ -51,6 +51,24 @@ test('an expense goes by Enter from its date to the next one; it sets off what w
   expect(await disagreements(db)).toEqual([])
 })
 
+test('what was paid in advance is offered under whatever name its ledger has by now, and not for another one that took the old name', async () => {
+  const { host, windows, cloud } = await openScreen('home')
+  const db = cloud.books()
+  const pay = (cus_id: number, adv_name: string, in_cash: number) =>
+    rebook(db, 'prepaid', null, () =>
+      saveAdvance(db, null, { adv_date: today(new Date()), per_sub_id: 12, adv_stat: 1, cus_id, adv_name, in_cash, in_bank: 0 }),
+    )
+  const first = await pay(115, 'Painter', 5_000)
+  const second = await pay(115, 'Repairs & Maintenance', 700)
+  const offered = async (name: string) => JSON.parse(String(await host.ask('getAdvanceByName', name, windows.main))).answer?.id
+  expect([await offered('Repairs & Maintenance'), await offered('Painter')]).toEqual([second, first])
+  await db.update('per_mas', { id: 115 }, { p_name: 'Upkeep' })
+  await db.insert('per_sub', { per_id: 115, per_sub_name: 'Plumber' })
+  expect([await offered('Upkeep'), await offered('Plumber')]).toEqual([first, first])
+  await db.update('per_mas', { id: 116 }, { p_name: 'Repairs & Maintenance' })
+  expect(await offered('Repairs & Maintenance')).toBeUndefined()
+})
+
 test('an expense keeps its GST when it is corrected after its rate was switched off', async () => {
   const { page, cloud } = await openScreen('home')
   const db = cloud.books()
