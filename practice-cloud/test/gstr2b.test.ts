@@ -4,7 +4,7 @@ import { type Gstr2bJson, rowsOf, totalsOf } from '../../src/filing/rules/gstr2b
 import { emptyForm } from '../../src/filing/rules/gstr3b.ts'
 import { fillFromPortal } from '../../src/filing/rules/gstr3b-fill.ts'
 import { matchBooks, matchStates } from '../../src/filing/rules/match-books.ts'
-import { addDays, monthEnd, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths, monthEnd, monthStart, slashedDay, today } from '../../src/toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
 const gstin = '29ABCPL1234F1Z0'
@@ -38,4 +38,10 @@ test('a statement tells of the company’s purchases with every slip that suppli
   const form = emptyForm()
   expect(fillFromPortal(form, (await portal('gstr3bAutoLiab_desk')).data)).toBeGreaterThan(5)
   expect(form.boxes['isup_rev.txval']).toBe(2400)
+
+  // Who has uploaded the sales of three months as one gets one statement for them.
+  const payload = { b2b: [{ inv: [{ idt: slashedDay(addMonths(from, -2)).replaceAll('/', '-') }] }] }
+  await db.insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'SAVE', ok: 1, detail: JSON.stringify({ payload }) })
+  const ofQuarter = rowsOf((await portal('gstr2bDownload_desk')).data as Gstr2bJson)
+  expect(ofQuarter.b2b.length).toBeGreaterThan(statement.b2b.length)
 }, 10_000)
