@@ -98,6 +98,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       void around.windows.warn(...said)
     }),
   )
+  cloud.whenLate(ms => tell('clockLate', ms))
   const host: Host = { ...around, session, cloud, tell }
   const consoles = openConsoles(host)
   session.onChange(() => tell('client', session.getClient()))

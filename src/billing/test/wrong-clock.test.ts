@@ -1,10 +1,30 @@
-// Bills typed blind on a PC whose clock goes wrong, by its zone or by its day, while the answer to each of them gets lost once.
+// Bills on a PC whose clock is wrong.
 import { expect, test } from 'vitest'
 import { putClock, wrongClocks } from '../../../practice-cloud/test/pc-clock.ts'
 // @ts-expect-error a plain script
 import { setClock } from '../../../scripts/clock.mjs'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { openTill } from './till.ts'
 import { typedBlind } from './typed-blind.ts'
 
+test.each([1, -1, -400])('a till whose clock is %i days ahead dates its bills as the others do', async days => {
+  const day = today(new Date())
+  const ahead = days * 24 * 3_600_000
+  putClock(ahead)
+  const till = await openTill('billing', { now: new Date(Date.now() + ahead).toISOString() }) // the clock of its pages, too
+  await till.page.waitForFunction(day => document.querySelector<HTMLInputElement>('#invoiceDate')!.value === day, {}, day)
+  for (const qty of [1, 2]) {
+    await till.party('Ganesh')
+    await till.add('Tata Salt', qty)
+    await till.generate()
+    await till.pay()
+  }
+  putClock(0)
+  expect(await till.db.query('SELECT inv_date FROM bill_mas ORDER BY id DESC LIMIT 2')).toEqual([{ inv_date: day }, { inv_date: day }])
+  expect(await till.wrong()).toEqual([])
+})
+
+// Typed blind, while the clock goes wrong by its zone or by its day, and the answer to each bill gets lost once.
 test('whatever the clock of this PC says, each bill is there once, as it was meant', async () => {
   let pageAhead = 0
   const { till, found, meant } = await typedBlind({

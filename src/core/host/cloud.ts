@@ -209,6 +209,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error', toItsOwn(payload)),
     ...requestsAs(login),
     clock: () => clocks.now(to(session.getSecureCode()).server),
+    whenLate: clocks.whenLate,
     /** For work that must end as it began, whoever logs in meanwhile and into whichever company, and at the same server. */
     asNow() {
       const now = login()

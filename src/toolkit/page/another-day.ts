@@ -5,6 +5,7 @@ import { screenAt } from '../rules/screens.ts'
 import { ask, watchSaves } from './ask.ts'
 import { framedWindows } from './framed.ts'
 import { renewed } from './lifetime.ts'
+import { knownNow } from './told.ts'
 import { isBusy, message } from './ui.ts'
 
 /** The days that take entries. */
@@ -24,7 +25,10 @@ export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.f
 /** Where a new entry begins. */
 export const entryDay = (times: Times) => inYear(times.day, times)
 
-let now: Times = { day: today(new Date()) }
+/** Whatever this PC's clock says. */
+const rightDay = () => today(new Date(Date.now() + (knownNow('clockLate') ?? 0)))
+
+let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
 /** Acts on what is known now, and on each change. */
@@ -49,7 +53,7 @@ async function readYear() {
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
   const look = () => {
-    const day = today(new Date())
+    const day = rightDay()
     if (day === now.day) return
     learn({ day })
     if (readsYear) void readYear()

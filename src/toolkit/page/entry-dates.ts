@@ -1,6 +1,6 @@
 // The dates of entries: they follow the day, and stay in the company's active financial year. Which boxes this holds for stands in the screens' rows. A
 // box that is marked `data-until-today` takes no later day, and one that is marked `data-saved` holds that of a saved record.
-import { type Day, isDay, slashedDay, startYear, yearLabel } from '../rules/calendar.ts'
+import { type Day, isDay, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
 import { watchSaves } from './ask.ts'
@@ -10,6 +10,7 @@ import { write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
 import { openRecord } from './open-record.ts'
+import { knownNow } from './told.ts'
 import { ui } from './ui.ts'
 
 /** A page that was just being opened at midnight has filled its boxes by then. */
@@ -57,6 +58,15 @@ export function installEntryDates() {
       if (isSaved(box) || !isDay(was) || inYear(was, before) !== was || inYear(was, now) === was) continue
       write(box, entryDay(now))
       told.set(box, { day: box.value, was })
+    }
+  }
+  /** Screens begin with the day of this PC's clock, which may be wrong. */
+  function correct() {
+    if (!knownNow('clockLate')) return
+    const pc = { ...now, day: today(new Date()) }
+    for (const box of boxesOf([...dates, ...days])) {
+      const isPcs = box.value !== usual(box) && [pc.day, usual(box, pc)].includes(box.value)
+      if (isPcs && !isSaved(box) && !chosen.has(box) && !told.has(box)) write(box, usual(box))
     }
   }
   /** A date follows to the new day unless it was chosen, or something is entered under it. */
@@ -118,6 +128,7 @@ export function installEntryDates() {
 
   /** Screens fill their boxes without a word, after a reset for one, so the boxes are looked at again and again. */
   function check() {
+    correct()
     follow()
     if (!now.year) return
     const boxes = boxesOf(dates)

@@ -53,6 +53,8 @@ export interface Told {
   /** How many documents a save that was cut off has left incomplete. */
   unfinished: number
   theme: Theme | null
+  /** By how many milliseconds this PC's clock is late, or early below 0. */
+  clockLate: number
   /** The login was ended elsewhere: what the server said. */
   loginEnded: string | null
   /** Whose books these are, when a console has opened them. */
