@@ -91,16 +91,24 @@ export async function keysWaitFor<T>(work: Promise<T>) {
 /** Lets the page do what follows from a key, and what it has put off for a moment. */
 const aMoment = () => new Promise(done => setTimeout(done))
 
+/** Characters that follow each other in fewer milliseconds may be those of a code. */
+const pace = 80
+const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !altKey && !metaKey
+
 let isPressing = false
 async function pressOn() {
   if (isPressing) return
   isPressing = true
   await aMoment()
+  let text = ''
   while (waiting.length > 0 && holders.size === 0) {
     const event = waiting.shift()!
     if (!counts(event)) continue
-    pressAgain(event)
-    if (event.key.length > 1 || event.ctrlKey || event.altKey) await aMoment() // characters follow each other at once, as those of a code must
+    text += press(event)
+    if (isCharacter(event) && waiting[0] && isCharacter(waiting[0]) && waiting[0].timeStamp - event.timeStamp < pace) continue
+    if (text) document.execCommand('insertText', false, text) // at once: lists that follow each letter would keep a code waiting
+    text = ''
+    if (!isCharacter(event)) await aMoment()
   }
   isPressing = false
 }
@@ -110,7 +118,6 @@ const usual: Record<string, (here: HTMLElement, event: KeyboardEvent) => unknown
   Backspace: () => document.execCommand('delete'),
   Delete: () => document.execCommand('forwardDelete'),
   Enter: here => here.matches('button, a') && here.click(),
-  ' ': here => (here.matches('button, [type=checkbox], [type=radio]') ? here.click() : document.execCommand('insertText', false, ' ')),
   Tab(here, { shiftKey }) {
     const stops = [...(topModal() ?? document).querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')].filter(
       stop => stop === here || (stop.tabIndex >= 0 && usable(stop)),
@@ -121,13 +128,16 @@ const usual: Record<string, (here: HTMLElement, event: KeyboardEvent) => unknown
   },
 }
 
-function pressAgain(event: KeyboardEvent) {
+/** Answers what the key writes. */
+function press(event: KeyboardEvent) {
   const { key, ctrlKey, altKey, metaKey, timeStamp } = event
   const again = Object.defineProperty(new KeyboardEvent('keydown', event), 'timeStamp', { value: timeStamp })
   const here = (document.activeElement ?? document.body) as HTMLElement
-  if (!here.dispatchEvent(again) || ctrlKey || altKey || metaKey) return
-  if (usual[key]) usual[key](here, event)
-  else if (key.length === 1) document.execCommand('insertText', false, key)
+  if (!here.dispatchEvent(again) || ctrlKey || altKey || metaKey) return ''
+  if (key.length === 1 && !(key === ' ' && here.matches('button, [type=checkbox], [type=radio]'))) return key
+  if (key === ' ') here.click()
+  else usual[key]?.(here, event)
+  return ''
 }
 
 // ---- keys that go nowhere
