@@ -4,9 +4,10 @@ import { takeTyped } from '../../toolkit/page/controls.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isBookable, money } from '../../toolkit/rules/inr.ts'
+import { isBookable } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
+import { replacesOthers } from './changed-elsewhere.ts'
 import { mayUpdate } from './may-update.ts'
 
 /** Thrown before a save: something must be entered first. */
@@ -83,14 +84,7 @@ async function mayReplace(bill: Bill) {
   if (now.savedId === null || !now.found) return true
   const saved = await side.read(now.savedId) // one that can't be read isn't written over
   if (!saved || side.fromSaved(saved, bill).found === now.found) return true
-  const { document } = side.words
-  return ui.ask({
-    title: `${document} Changed Elsewhere`,
-    text: `Since you opened it, it was changed on another PC, and comes to ₹ ${money(Number(saved.grand_tot_amt))} there. Open it again to see that. Saving yours replaces it.`,
-    yes: 'Save mine',
-    no: 'Not now',
-    loses: true,
-  })
+  return replacesOthers(side.words.document, Number(saved.grand_tot_amt))
 }
 
 async function save(bill: Bill): Promise<SavedSale | undefined> {

@@ -10,6 +10,7 @@ import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
+import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
 import '../../trade/page/trade.css'
 import './voucher.css'
@@ -33,7 +34,7 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   /** How its list folds by days; without it each entry stands there. */
   days?: {
     of: (row: Row) => string
-    amount: (row: Row) => number
+    amount: (row: Row | Whole) => number
     /** The column under which the total of a day stands. */
     totalAt: string
   }
@@ -75,11 +76,23 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
           cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
         }),
       )
+  /** The entry as it was read, until a save of this page may have changed it. */
+  let opened: { id: number; text: string } | undefined
+  /** False when another PC has changed it since, and the user leaves it at that. */
+  async function mayReplace() {
+    const saved = opened && (await options.read(opened.id))
+    const isOthers = saved && JSON.stringify(saved) !== opened!.text
+    if (isOthers && !(await replacesOthers(options.texts.record!, days?.amount(saved)))) return false
+    opened = undefined
+    return true
+  }
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
+    form: { ...(options.form as unknown as Editor<Row, Entry>), approved: async entry => (await options.form.approved(entry)) && mayReplace() },
     gate: guardEditDelete,
     filled(row) {
       draft = crypto.randomUUID()
+      opened = row && { id: row.id, text: JSON.stringify(row) }
       options.filled?.(row)
     },
     boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
