@@ -94,3 +94,23 @@ test('a day of visits counts the same in every report, and a later change of the
   expect(await as('beatCollectionClaim_desk', { id: paid.id }, asha)).toBe('Chitra Iyer is posting this collection')
   expect(await as('beatReport_desk', { ...asked, kind: 'visitSummary' })).toBe('You are not allowed to see this report')
 })
+
+test('a visit that nobody ended counts as one once its day is over, in every report and as the last visit', async () => {
+  const { must, db } = await openTill()
+  const date = addDays(today(new Date()), -1)
+  const shops = [1002, 1005, 1004, 1006, 1007, 1008]
+  const beat = { id: 0, beat_name: 'Ring Road', area: '', salesman_id: esha, frequency: 1, active_stat: 1, remarks: '' }
+  const { data } = await must('beatSave_desk', { ...beat, customers: shops, schedules: [] })
+  const run_id = await db.insert('beat_run', { beat_id: data.id, date, salesman_id: esha, plan_stat: 1, started_at: `${date} 09:00:00` })
+  const states = [2, 2, 2, 3, 1]
+  const visits = []
+  for (const [place, visit_stat] of states.entries())
+    visits.push(await db.insert('beat_visit', { run_id, cus_id: shops[place]!, visit_stat, check_in: `${date} 10:0${place}:00` }))
+  const asked = { from: date, to: date, salesman_id: 0, beat_id: data.id, cus_id: 0 }
+  expect((await must('beatReport_desk', { ...asked, kind: 'salesman' })).data).toMatchObject([{ visited: 4, not_available: 1, missed: 1, coverage: 83 }])
+  expect((await must('beatReport_desk', { ...asked, kind: 'visits' })).data.at(-1)).toMatchObject({ visit_stat: 2, minutes: null })
+  expect((await must('beatCalendar_desk', asked)).data.find(({ beat_id }: { beat_id: number }) => beat_id === data.id)).toMatchObject({ plan_stat: 2 })
+  expect((await must('beatVisitGet_desk', { visit_id: visits.at(-1) })).data.visit).toMatchObject({ visit_stat: 2, check_out: null })
+  expect((await must('beatCustomerInfo_desk', { cus_id: shops[4] })).data.facts.last_visit).toBe(date)
+  expect(await db.query('SELECT visit_stat FROM beat_visit WHERE run_id = ? ORDER BY id', run_id)).toEqual(states.map(visit_stat => ({ visit_stat }))) // it is read so
+})

@@ -2,7 +2,7 @@
 // written down as they were, so that no report of the past changes with it.
 
 import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
-import { cancelledOrder, fallsOn, rejectedClaim, summaryOf } from '../beats/rules/runs.ts'
+import { cancelledOrder, fallsOn, planState, rejectedClaim, summaryOf, visitState } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { salesPerson } from '../organisation/rules/lists.ts'
 import { addDays, type Day, eachDay, indiaTime, nearest } from '../toolkit/rules/calendar.ts'
@@ -147,7 +147,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   return runs
     .map(({ id, beat_id, salesman_id, date, scheduled, started_at, completed_at, plan_stat, customers: written }): KnownRun => {
       const { beat_name = '', area = '' } = beats.get(beat_id) ?? {}
-      const own = visits.get(id) ?? []
+      const own = (visits.get(id) ?? []).map(visit => ({ ...visit, visit_stat: visitState(visit.visit_stat, date, today) }))
       const customers = [...new Set([...(written ? idsIn(written) : (members.get(beat_id) ?? [])), ...own.map(({ cus_id }) => cus_id)])]
       return {
         date,
@@ -158,7 +158,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
         salesman_name: names.get(salesman_id) ?? 'Unassigned',
         cus_count: customers.length,
         scheduled: Boolean(scheduled),
-        plan: started_at ? { id, plan_stat, started_at, completed_at } : null,
+        plan: started_at ? { id, plan_stat: planState(plan_stat, date, today), started_at, completed_at } : null,
         summary: summaryOf(customers.length, own),
         customers,
         visits: own,

@@ -1,7 +1,7 @@
 // Selling on the road: beats with their schedules, the salesman's day, and his visits.
 
 import type { BeatMeta, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
-import { clockOf, completed, fallsOn, notAvailable, visited } from '../beats/rules/runs.ts'
+import { clockOf, completed, fallsOn, notAvailable, visited, visitState } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { balanceOf, owed, pending } from '../books/pending.ts'
 import { settingsOf } from '../core/rules/settings.ts'
@@ -162,7 +162,8 @@ export async function factsOf(db: Database, customers: readonly number[], before
   )
   const visits = await db.query<{ cus_id: number; date: Day }>(
     `SELECT v.cus_id, MAX(r.date) AS date FROM beat_visit v JOIN beat_run r ON r.id = v.run_id
-     WHERE v.cus_id IN ${among(customers)} AND v.visit_stat = ${visited} AND v.del_flag = 0 AND r.date < ? GROUP BY v.cus_id`,
+     WHERE v.cus_id IN ${among(customers)} AND (v.visit_stat = ${visited} OR (v.visit_stat = 1 AND r.date < ?)) AND v.del_flag = 0 AND r.date < ? GROUP BY v.cus_id`,
+    today(),
     before,
   )
   const lastSale = new Map(sales.map(({ cus_id, date, amount }) => [cus_id, { date, amount }]))
@@ -353,7 +354,7 @@ export const beats: Subsystem = {
       )
       const { visit_stat, check_in, check_out, notes, no_order_reason } = visit
       return done({
-        visit: { id, visit_stat, check_in, check_out: check_out || null, notes, no_order_reason },
+        visit: { id, visit_stat: visitState(visit_stat, date, today()), check_in, check_out: check_out || null, notes, no_order_reason },
         orders: await db.query('SELECT id, inv_num AS so_num, del_flag, grand_tot_amt FROM so_mas WHERE visit_id = ? ORDER BY id', id),
         collections: (await of('beat_collection', 'id, pay_mode, ref_no, amount, post_stat')) as never,
         returns: await db.query(

@@ -96,7 +96,7 @@ test('the tools tell finished figures, which agree with Home and the reports', a
   expect(home).toMatchObject({
     today: { sales: inr(stats.daily_sales) },
     overall: { cash_balance_total: inr(stats.cashRows), stock_value: expect.stringMatching(/^₹[\d,]+\.\d\d$/) },
-    counts: { products: stats.products },
+    counts: { products: stats.products, parties_customers_and_suppliers: parties.total_count },
   })
   expect(period).toMatchObject({
     sales: { amount: home.today.sales },

@@ -98,6 +98,10 @@ export function totalOf(summaries: readonly RunSummary[]): RunSummary {
   }
 }
 
+/** Nobody ends a visit, or completes a beat, once the day is over: an open one has been made by then. */
+export const visitState = (visit_stat: number, date: Day, today: Day) => (visit_stat === open && date < today ? visited : visit_stat)
+export const planState = (plan_stat: number, date: Day, today: Day) => (date < today ? completed : plan_stat)
+
 /** Whoever had no visit is missed once the run is completed, or its day is over, whether anybody started it or not. */
 export const countsMissed = (date: Day, plan: Pick<DayPlan, 'plan_stat'> | null, today: Day) => plan?.plan_stat === completed || date < today
 
