@@ -47,10 +47,17 @@ show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role=
 function count() {
   if (!me.poster) return
   const all = { from: '2000-01-01', to: today, salesman_id: 0 }
-  const asked = { coll: must('beatCollectionList', { ...all, post_stat: 0 }), ret: must('beatReturnList', { ...all, ret_stat: 0 }) }
-  for (const [name, reading] of Object.entries(asked))
-    void reading.then(
-      ({ length }) => Object.assign(the(`#${name}Tab .badge-soft`), { textContent: String(length), hidden: length === 0 }),
+  const asked = {
+    coll: must('beatCollectionList', { ...all, post_stat: 0 }).then(rows => rows.map(({ coll_date: day, salesman_name }) => ({ day, salesman_name }))),
+    ret: must('beatReturnList', { ...all, ret_stat: 0 }).then(rows => rows.map(({ req_date: day, salesman_name }) => ({ day, salesman_name }))),
+  }
+  for (const name of ['coll', 'ret'] as const)
+    void asked[name].then(
+      waiting => {
+        Object.assign(the(`#${name}Tab .badge-soft`), { textContent: String(waiting.length), hidden: waiting.length === 0 })
+        office.waiting[name] = waiting
+        for (const tell of office.whenCounted) tell()
+      },
       () => {}, // it keeps its number
     )
 }

@@ -12,7 +12,7 @@ import type { CollectionRow } from '../operations.ts'
 import { momentOf, payModes, wordOf } from '../rules/runs.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
 import { posting } from './posting.ts'
-import { exportButton, periodBoxes, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
+import { earlierPending, exportButton, periodBoxes, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
 
 const [pending, posted, beingPosted, rejected] = [0, 1, 2, 3]
 interface Asked {
@@ -26,6 +26,7 @@ export function collections(into: HTMLElement, office: Office) {
   const { poster } = office.meta.me
   const period = periodBoxes('coll', office)
   const wait = 'Saving...'
+  const tellEarlier = earlierPending(into, office, 'coll')
 
   async function changed() {
     office.count()
@@ -97,7 +98,10 @@ export function collections(into: HTMLElement, office: Office) {
     into,
     filters: { ...period, post_stat: stateBox('collState', 'claim'), salesman_id: salesmanBox(office, 'collSalesman') },
     above: html`<p class="muted tab-note">Posting a collection saves it as a receipt in <b>Amount Pending</b> (oldest bills first; any extra becomes the customer's advance) — exactly like receiving it at the office.</p>`,
-    read: asked => must('beatCollectionList', asked),
+    read(asked) {
+      tellEarlier({ ...asked, state: asked.post_stat })
+      return must('beatCollectionList', asked)
+    },
     list: {
       title: 'Collections',
       ownCreated: true,

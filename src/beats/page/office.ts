@@ -3,6 +3,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { choice, type day } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BeatMeta, BeatRow, Run, ScheduleRow } from '../operations.ts'
 
@@ -19,6 +20,9 @@ export interface Office {
   whenRead: (() => void)[]
   /** The numbers of what waits for the office. */
   count(): void
+  /** What they have counted, by tab, and who is told. */
+  waiting: { [Tab in 'coll' | 'ret']?: { day: Day; salesman_name: string }[] }
+  whenCounted: (() => void)[]
   /** Opens the editor for a new beat, or for one that was saved. */
   edit?: (id?: number) => void
 }
@@ -30,6 +34,8 @@ export function openOffice(meta: BeatMeta, count: () => void): Office {
     schedules: [],
     whenRead: [],
     count,
+    waiting: {},
+    whenCounted: [],
     async readBeats() {
       Object.assign(office, await must('beatList', {}))
       for (const tell of office.whenRead) tell()

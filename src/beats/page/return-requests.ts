@@ -9,7 +9,7 @@ import { grouped } from '../../toolkit/rules/inr.ts'
 import type { ReturnRequestRow } from '../operations.ts'
 import { wordOf } from '../rules/runs.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
-import { periodBoxes, reasonFor, showButton, stateBox } from './tab-parts.ts'
+import { earlierPending, periodBoxes, reasonFor, showButton, stateBox } from './tab-parts.ts'
 
 interface Asked {
   from: string
@@ -20,6 +20,7 @@ interface Asked {
 const [pending, processed, rejected] = [0, 1, 2]
 
 export function returnRequests(into: HTMLElement, office: Office) {
+  const tellEarlier = earlierPending(into, office, 'ret')
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {
     if (note === undefined) return
     const { success, message } = await ui.busy('Saving...', () => ask('beatReturnSetStatus', { id, ret_stat, proc_note: note }))
@@ -50,7 +51,10 @@ export function returnRequests(into: HTMLElement, office: Office) {
     into,
     filters: { ...periodBoxes('ret', office), ret_stat: stateBox('retState', 'request'), salesman_id: salesmanBox(office, 'retSalesman') },
     above: html`<p class="muted tab-note">Check the goods, book the return in the <a href="/sales_return">Sales Return</a> page as usual, then mark the request Processed.</p>`,
-    read: asked => must('beatReturnList', asked),
+    read(asked) {
+      tellEarlier({ ...asked, state: asked.ret_stat })
+      return must('beatReturnList', asked)
+    },
     list: {
       title: 'Return Requests',
       ownCreated: true,
