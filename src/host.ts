@@ -113,6 +113,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const lessons = openLessons(host)
   const unfinished = openUnfinished(host, around.windows.warn)
   const origins = openOrigins()
+  const exchange = openExchange(host, origins)
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(
     host,
@@ -134,10 +135,10 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...organisationWork(host),
       ...consolesWork(host, consoles),
       ...mastersWork(host, documents.save),
-      ...billingWork(unfinished, origins),
+      ...billingWork(unfinished, origins, exchange.losing),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),
-      ...openExchange(host, origins),
+      ...exchange.work,
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...payrollWork(host, documents, unfinished),

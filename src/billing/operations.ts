@@ -186,8 +186,12 @@ export const billing = {
   checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
   /** Of all years, too, which takes the server its time. */
   getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { patience: 120_000, otherwise: [] }),
-  /** The bill stays and is marked as cancelled. */
-  markInvoiceDeleted: write<Accepted, { invoiceId: number }>('markInvoiceDeleted_desk', { answer: () => ({ success: true }), otherwise: refused }),
+  /** The bill stays and is marked as cancelled. `was`: as it is until then, for whoever is told of it. */
+  markInvoiceDeleted: write<Accepted, { invoiceId: number; was?: SavedInvoice | null }>('markInvoiceDeleted_desk', {
+    send: ({ invoiceId }) => ({ invoiceId }),
+    answer: () => ({ success: true }),
+    otherwise: refused,
+  }),
 
   // What a new bill's number is expected to be. The server gives the real one when the bill is saved.
   getlastinvoicenumber: nextNumber('getLastInvoiceNumber_desk'),

@@ -1,6 +1,6 @@
 // Bills between companies that both use Nivra. Every record of the exchange is the server's, and so are its checks.
 import { type Accepted, accepted, aside, both, lists, read, refused } from '../toolkit/rules/operations.ts'
-import type { Direction, SharedBillPayload, SharedSplit } from './rules/shared-bill.ts'
+import type { Direction, SharedBillPayload, SharedSplit, Versions } from './rules/shared-bill.ts'
 
 /** The company as others see it. */
 export interface Profile {
@@ -82,19 +82,15 @@ export interface Inbox {
 }
 
 /** One bill as this company sees it. */
-export interface BillDetail extends SharedBill {
+export interface BillDetail extends SharedBill, Versions {
   /** This company sent it. */
   mine: boolean
   direction: Direction
   from_code: string
   other_name: string
   party_gstin: string
-  payload: SharedBillPayload
-  has_update: boolean | number
-  update_grand_total: number | null
   /** Names the version that the sender made later. */
   update_at: string | null
-  update_payload: SharedBillPayload | null
   /** The own entry that was made of it. */
   target_ref: number | null
 }

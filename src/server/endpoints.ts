@@ -681,7 +681,7 @@ export interface Endpoints {
   mapExpenseParticular_desk: 'mapExpenseParticular'
   mapUserGodown_desk: 'mapUserGodown'
   markDCDeleted_desk: 'markDCDeleted'
-  markInvoiceDeleted_desk: 'markInvoiceDeleted'
+  markInvoiceDeleted_desk: unknown
   markInvoiceDeletededu_desk: 'markInvoiceDeletededu'
   markPerformaDeleted_desk: unknown
   markPurchaseDeleted_desk: 'markPurchaseDeleted'

@@ -158,6 +158,8 @@ export type SaveAnswer =
       anyway?: { yes: string; knows: object }
       /** The server takes no entries now, and has nothing of this one. */
       isPaused?: boolean
+      /** It is in the books already: what stands on the page goes. */
+      isThere?: true
     }
 
 /** Money of a party that no bill has used yet. */

@@ -26,13 +26,16 @@ export interface SaleKept extends TradeKept<SaleToSave> {
   after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
 }
 
+/** Hears of a saved bill that its customer is about to lose. What it answers runs once that is over, however it ended. */
+export type Losing = (cloud: UserCloud, bill: SavedInvoice) => () => void
+
 /** How sales bills are saved, paid, and brought to their end. */
 export type SaleSaves = ReturnType<typeof openSaleSaves>
 
-export function openSaleSaves(origins: OriginTable) {
+export function openSaleSaves(origins: OriginTable, losing: Losing = () => () => {}) {
   const follow = followWith(origins)
   return {
-    save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow }),
+    save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow, losing }),
     ...settling<SaleKept>(saleMoney, follow),
   }
 }
@@ -41,7 +44,7 @@ async function saveSale(
   cloud: UserCloud,
   record: SaveRecord<SaleKept>,
   sale: SaleToSave,
-  { origins, follow }: { origins: OriginTable; follow: ReturnType<typeof followWith> },
+  { origins, follow, losing }: { origins: OriginTable; follow: ReturnType<typeof followWith>; losing: Losing },
 ): Promise<SaveAnswer> {
   const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
@@ -78,6 +81,8 @@ async function saveSale(
       after: { moves, leaves, left, created_usr },
     },
   })
+  const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
+  const over = isLost ? losing(cloud, before) : undefined
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
@@ -102,6 +107,8 @@ async function saveSale(
     }
     await returnStock(cloud, record).catch(console.error) // what stays taken stands in the list
     return { success: false, title: 'Not Saved', message: error.message }
+  } finally {
+    over?.()
   }
   const { invoiceId: id, invNum_pass: number } = saved
   record.change({ id, number, why: 'The bill is not paid yet.' })

@@ -5,7 +5,7 @@ import { billing, type SaleToSave } from '../operations.ts'
 import { completeSale } from './complete-sale.ts'
 import { madeBill } from './made-bill.ts'
 import { moveSale } from './move-sale.ts'
-import { openSaleSaves, type SaleKept } from './save-sale.ts'
+import { type Losing, openSaleSaves, type SaleKept } from './save-sale.ts'
 
 const salesOrder: Origin<number> = {
   word: 'its sales order',
@@ -17,9 +17,9 @@ const salesOrder: Origin<number> = {
   close: (cloud, soMasId) => cloud.send(billing.finalizeSalesOrderConversion, soMasId),
 }
 
-export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins()): WorkOf<typeof billing> => {
+export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins(), losing?: Losing): WorkOf<typeof billing> => {
   origins.add({ salesOrder })
-  const saves = openSaleSaves(origins)
+  const saves = openSaleSaves(origins, losing)
   const save = unfinished.kind<SaleKept, SaleToSave>('sale', { screen: 'billing', made: madeBill, complete: completeSale(saves) })
   return {
     saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft, asked: sale }, from, (cloud, record) => saves.save(cloud, record, sale)),

@@ -10,8 +10,8 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import type { BillDetail } from '../operations.ts'
-import { avatar, billDay, type FeedEntry, feedTime, friendLine, isWaiting, statusLabel } from '../rules/feed.ts'
-import { linesOf, text } from '../rules/shared-bill.ts'
+import { avatar, billDay, type FeedEntry, feedTime, friendLine, isWaiting, statusLabel, withdrawnWord } from '../rules/feed.ts'
+import { isWithdrawn, linesOf, text } from '../rules/shared-bill.ts'
 import { billCard } from './bill-card.ts'
 import { openExchange } from './exchange.ts'
 import { handOff } from './hand-off.ts'
@@ -111,7 +111,7 @@ function drawBills() {
   const fits = ({ status, name, source_inv_no }: FeedEntry) =>
     (filter === 'all' || status === filter) && [name, source_inv_no].some(text => (text ?? '').toLowerCase().includes(typed))
   show('bills', known.bills?.filter(fits), typed || filter !== 'all' ? 'No such bills.' : 'No bills yet.', bill => {
-    const { id, name, source_inv_no, grand_total, status, mine, when, hasUpdate, isUnbooked } = bill
+    const { id, name, source_inv_no, grand_total, status, mine, when, hasUpdate, isUnbooked, isWithdrawn } = bill
     const right = hasUpdate
       ? html`<span class="badge-soft warn">🔔 Updated</span>`
       : !mine && status === 'pending'
@@ -122,7 +122,7 @@ function drawBills() {
     return [
       String(id),
       html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><strong>${rupees(grand_total)}</strong>
-        <small>Invoice #${source_inv_no || '-'} · ${feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
+        <small>Invoice #${source_inv_no || '-'} · ${isWithdrawn ? withdrawnWord : feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
     ]
   })
 }
@@ -175,7 +175,8 @@ function drawBill(bill: BillDetail, billTo: string) {
   const { mine, status, other_name, party_gstin, payload, source_inv_no, txn_date, grand_total, has_update, update_grand_total, update_at, target_ref } = bill
   const mayEnter = mayOpen(entryPage(bill))
   const isUpdated = !mine && Number(has_update) === 1
-  const isOpen = !mine && mayEnter && (status === 'pending' || (status === 'accepted' && !target_ref))
+  const isOver = !mine && isWithdrawn(bill)
+  const isOpen = !mine && mayEnter && (status === 'pending' || (status === 'accepted' && !target_ref && !isOver))
   const heads: [string, string][] = [
     ['Invoice No', source_inv_no || '-'],
     ['Date', billDay(txn_date)],
@@ -183,13 +184,16 @@ function drawBill(bill: BillDetail, billTo: string) {
   const button = (act: string, label: string, look = 'btn-quiet') => html`<button type="button" class="btn ${look}" data-act="${act}">${label}</button>`
   const update =
     isUpdated &&
-    html`<div class="bill-update"><b>🔔 Your supplier updated this invoice</b>
+    html`<div class="bill-update"><b>🔔 ${isOver ? withdrawnWord : 'Your supplier updated this invoice'}</b>
       <p>New total ${rupees(Number(update_grand_total))} (was ${rupees(grand_total)}) · ${feedTime(update_at, now())}</p>
-      <div>${button('acknowledge', "I'll update it myself")}${mayEnter && button('update', 'Update my entry', 'btn-primary')}</div></div>`
+      ${isOver && target_ref && html`<p>It is in your books: cancel your purchase in the Purchase Report.</p>`}
+      <div>${(!isOver || target_ref) && button('acknowledge', "I'll update it myself")}${
+        mayEnter && !(isOver && target_ref) && button('update', 'Update my entry', 'btn-primary')
+      }</div></div>`
   find('#communityBill').innerHTML = html`${update}${billCard({
     name: other_name || 'Partner',
     gstin: party_gstin || text(payload?.from_org?.gstin),
-    label: statusLabel(status),
+    label: isOver ? html`<span class="badge-soft bad">${withdrawnWord}</span>` : statusLabel(status),
     heads: billTo ? [...heads, ['Bill To', billTo]] : heads,
     lines: linesOf(payload),
     discounts: true,
@@ -198,7 +202,9 @@ function drawBill(bill: BillDetail, billTo: string) {
   })}`.text
   find('#communityActions').innerHTML = html`${
     isOpen
-      ? html`${status === 'pending' && button('reject', '❌ Reject')}${button('edit', '✏️ Edit')}${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}`
+      ? html`${status === 'pending' && button('reject', '❌ Reject')}${
+          !isOver && html`${button('edit', '✏️ Edit')}${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}`
+        }`
       : button('close', 'Close')
   }`.text
   find('#communityBill').scrollTop = 0
@@ -232,6 +238,7 @@ async function enter(bill: BillDetail, how: 'accept' | 'edit') {
     void ui.toast('This invoice is booked already', 'info')
     return backToBills()
   }
+  if (isWithdrawn(read)) return openBill(id) // meanwhile
   const { direction, from_code, payload, grand_total } = read
   handOff.leave({ txn_id: id, direction, from_code, payload, ts: Date.now(), grand_total, update_at: null }, how)
   if (how === 'accept') void ui.toast(`Creating your ${direction === 'purchase_to_sales' ? 'Sales' : 'Purchase'} entry…`, 'info')
@@ -257,9 +264,13 @@ async function takeUpdate(bill: BillDetail) {
   go(entryPage(bill), { edit: target_ref })
 }
 
-async function acknowledge({ id: txn_id }: BillDetail) {
-  if (!(await decide(txn_id, () => ask('communityTxnAckUpdate', { txn_id })))) return
-  void ui.toast('Got it — remember to update your Purchase entry yourself.', 'success')
+/** A cancelled bill is taken over with that: else its first version would be offered again as soon as its purchase is gone. */
+async function acknowledge(bill: BillDetail) {
+  const { id: txn_id, target_ref, update_at } = bill
+  const isOver = isWithdrawn(bill) && target_ref
+  const work = () => (isOver ? ask('communityTxnSetTargetRef', { txn_id, target_ref, update_at }) : ask('communityTxnAckUpdate', { txn_id }))
+  if (!(await decide(txn_id, work))) return
+  void ui.toast(`Got it — remember to ${isOver ? 'cancel your purchase in the Purchase Report' : 'update your Purchase entry yourself'}.`, 'success')
   await backToBills()
 }
 

@@ -12,8 +12,19 @@ import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { openSaved } from '../../trade/page/open-saved.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import type { Match } from '../../trade/rules/match-names.ts'
-import { isFound, type MatchedParty, type Meant, matchParty, matchProducts, openPoints, receivedBill, receivedLine } from '../rules/received.ts'
-import { type Direction, linesOf, type SharedSplit, splitOf, text } from '../rules/shared-bill.ts'
+import {
+  type Guessed,
+  inOwnUnit,
+  isFound,
+  type MatchedParty,
+  type Meant,
+  matchParty,
+  matchProducts,
+  openPoints,
+  receivedBill,
+  receivedLine,
+} from '../rules/received.ts'
+import { type Direction, linesOf, type SharedBillLine, type SharedSplit, splitOf, text } from '../rules/shared-bill.ts'
 import { showCard } from './entry-card.ts'
 import { type HandOff, handOff } from './hand-off.ts'
 import { settleMismatches } from './mismatch.ts'
@@ -64,6 +75,13 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const received = receivedBill(payload, grand_total, bill.facts.taxed)
   const own = linesOf(payload)
   const meant = new Map<Product['id'], Meant>()
+  const guessed: Guessed[] = []
+  function lineOf(product: Product, sent: SharedBillLine) {
+    const pricing = bill.pricing()
+    const { line, guessed: guess } = inOwnUnit(product, sent, pricing)
+    if (guess) guessed.push(guess)
+    return receivedLine(product, line, pricing)
+  }
   let matches: (Match<Product> | undefined)[] = []
   let matched: MatchedParty | undefined
   await fillBill(bill, kinds.sharedBill, {
@@ -75,12 +93,11 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
     },
     terms: { inclusive: received.inclusive },
     content() {
-      const pricing = bill.pricing()
       const lines = received.lines.flatMap((line, place) => {
         const match = matches[place]
         if (!isFound(match)) return []
         meant.set(match.row.id, { line: own[place]!, by: match.by })
-        return receivedLine(match.row, line, pricing)
+        return lineOf(match.row, line)
       })
       const { source_inv_no, txn_date } = payload ?? {}
       const day = text(txn_date).slice(0, 10)
@@ -91,7 +108,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
 
   const active = await ask('getActiveFy')
   const year = active && isDay(active.from_dt) && isDay(active.to_dt) ? { from: active.from_dt, to: active.to_dt } : undefined
-  const asked = { seller: sellerOf(given), word: bill.side.words.party.toLowerCase(), total: received.total, matched, meant, year }
+  const asked = { seller: sellerOf(given), word: bill.side.words.party.toLowerCase(), total: received.total, matched, meant, guessed, year }
   const points = () => openPoints({ now: bill.now, pricing: bill.pricing(), rounded: bill.totals().rounded, taxed: bill.facts.taxed }, asked)
   const split = splitOf(payload)
   if (split) payment?.beginWith(split, false)
@@ -101,7 +118,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   if (!isWhole)
     await settleMismatches(opened, open, ({ line, own }, product) => {
       meant.set(product.id, { line: own, by: 'user' })
-      bill.change({ lines: [...bill.now.lines, receivedLine(product, line, bill.pricing())] })
+      bill.change({ lines: [...bill.now.lines, lineOf(product, line)] })
     })
   showPoints(opened, points)
   focusQuietly(the(bill.view.product))

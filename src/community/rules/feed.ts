@@ -22,6 +22,8 @@ export function feedTime(time: string | null | undefined, now: Date) {
 }
 export const billDay = (day: string | null | undefined) => formatDisplayDate(day) || '-'
 
+export const withdrawnWord = 'Cancelled by the seller'
+
 const statusWord = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
 const looks: Record<string, string> = { accepted: 'good', rejected: 'bad' }
 export const statusLabel = (status: string) => html`<span class="badge-soft ${looks[status] ?? 'warn'}">${statusWord(status)}</span>`
@@ -43,15 +45,34 @@ export interface FeedEntry {
   hasUpdate: boolean
   /** Accepted, but no entry was made of it yet. */
   isUnbooked: boolean
+  /** Its seller has taken it back, as far as the list tells. */
+  isWithdrawn: boolean
 }
+
+/** In a list, where not every server says how many lines a bill has: then its paper tells. */
+export const isWithdrawnRow = ({ grand_total, item_count }: Pick<ReceivedBill, 'grand_total' | 'item_count'>) => item_count === 0 && Number(grand_total) === 0
 
 /** The newest first, and before all those with an update. */
 export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' | 'updates'>, sent: readonly SentBill[]): FeedEntry[] {
   const updated = new Set(updates.map(({ id }) => Number(id)))
   const received = (bill: ReceivedBill, when: string | null): FeedEntry => {
     const { id, from_code: other_code, status, source_inv_no, grand_total, party_name: name, txn_date = null, target_ref } = bill
-    const isUnbooked = status === 'accepted' && target_ref === null // not every server says so in its list
-    return { id, other_code, mine: false, status, source_inv_no, grand_total, name, txn_date, when, hasUpdate: updated.has(Number(id)), isUnbooked }
+    const isWithdrawn = isWithdrawnRow(bill)
+    const isUnbooked = status === 'accepted' && target_ref === null && !isWithdrawn // not every server says so in its list
+    return {
+      id,
+      other_code,
+      mine: false,
+      status,
+      source_inv_no,
+      grand_total,
+      name,
+      txn_date,
+      when,
+      hasUpdate: updated.has(Number(id)),
+      isUnbooked,
+      isWithdrawn,
+    }
   }
   const own = (bill: SentBill): FeedEntry => {
     const { id, to_code: other_code, status, source_inv_no, grand_total, to_name: name, txn_date, responded_at, created_at } = bill
@@ -67,6 +88,7 @@ export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' 
       when: responded_at || created_at,
       hasUpdate: false,
       isUnbooked: false,
+      isWithdrawn: false,
     }
   }
   const all = [
@@ -84,9 +106,10 @@ export const isWaiting = ({ mine, status, hasUpdate, isUnbooked }: FeedEntry) =>
 /** What a friend's card says of the latest bill. */
 export function friendLine(latest: FeedEntry | undefined) {
   if (!latest) return 'Say hello — share your first sale with them'
-  const { source_inv_no, mine, status, hasUpdate, isUnbooked } = latest
+  const { source_inv_no, mine, status, hasUpdate, isUnbooked, isWithdrawn } = latest
   const invoice = `invoice #${source_inv_no || '-'}`
   if (hasUpdate) return `Updated ${invoice} — review it`
+  if (isWithdrawn) return `They cancelled ${invoice}`
   if (status === 'pending' || isUnbooked) return mine ? `Invoice #${source_inv_no || '-'} sent to them` : 'New Purchase entry waiting for you'
   const who = mine ? 'They' : 'You'
   return status === 'accepted' ? `${who} accepted ${invoice} ✅` : `${who} rejected ${invoice}`

@@ -3,7 +3,7 @@ import type { Party, Product } from '../../masters/operations.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
-import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { type BillingItem, newLine, type Pricing, piecesInUnit, soldBy, withFigures } from '../../trade/rules/line.ts'
 import { isSure, type Match, matchNames, nameKey } from '../../trade/rules/match-names.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import { billDiscount, discountOf, holdsGst, linesOf, type SharedBillLine, type SharedBillPayload, text } from './shared-bill.ts'
@@ -77,6 +77,38 @@ export function receivedLine(product: Product, line: SharedBillLine, pricing: Pr
   )
 }
 
+/** A line whose unit is only guessed, as long as it stands on the entry as it was filled in. */
+export interface Guessed {
+  id: Product['id']
+  qty: number
+  rate: number
+  says: string
+}
+
+/**
+ * A partner's line has no unit. What is sold loose here comes in boxes, and may have been sold to us by the piece: the own last cost tells. Its line is then
+ * taken over in boxes, where these come to the same goods and the same money.
+ */
+export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
+  const pieces = piecesInUnit(product)
+  if (pieces === 1 || !rates?.includes('cp')) return { line }
+  const { qty, rate } = line
+  const cost = Number(product.cp) || 0
+  const [box, piece] = [product.uom || 'boxes', soldBy(product).uom || 'pieces']
+  const guess = (line: SharedBillLine, says: string) => ({
+    line,
+    guessed: { id: product.id, qty: line.qty, rate: line.rate, says: `${product.prod_name}: ${says}` },
+  })
+
+  const isByPiece = rate * Math.sqrt(pieces) < cost // nearer to the cost of a piece than to that of a box
+  const whole = { ...line, qty: toPaise(qty / pieces), rate: toPaise(rate * pieces) }
+  if (isByPiece && toPaise(whole.qty * pieces) === qty && toPaise(whole.qty * whole.rate) === toPaise(qty * rate))
+    return guess(whole, `${qty} ${piece} at ₹ ${money(rate)} are entered as ${whole.qty} ${box} at ₹ ${money(whole.rate)}`)
+  if (!isByPiece && rate >= cost / 2 && rate <= cost * 2) return { line }
+  const last = cost > 0 ? `the last cost was ₹ ${money(cost)}` : 'it has no last cost'
+  return guess(line, `${qty} ${box} at ₹ ${money(rate)}, but ${last}. Are these ${piece}?`)
+}
+
 /** What was meant by a product on the entry. */
 export interface Meant {
   line: SharedBillLine
@@ -98,12 +130,13 @@ interface Asked {
   total: number
   matched: MatchedParty | undefined
   meant: ReadonlyMap<Product['id'], Meant>
+  guessed?: readonly Guessed[]
   /** The year in which entries are made. */
   year: { from: string; to: string } | undefined
 }
 
 /** What differs from the partner's bill, or is only guessed. An entry without such points may be saved unseen. */
-export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, year }: Asked): string[] {
+export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []
   if (!party) points.push(`${seller} isn’t among your ${word}s: choose who it is`)
@@ -117,6 +150,7 @@ export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, wo
     const own = pricing.untaxed ? 0 : lineRate(line)
     if (taxed && Math.abs(own - theirs.tax_percent) > 0.001) points.push(`${line.prod_name}: ${own}% GST here, ${theirs.tax_percent}% on the invoice`)
   }
+  for (const { id, qty, rate, says } of guessed) if (lines.some(line => line.id === id && line.qty === qty && line.prod_price === rate)) points.push(says)
   if (Math.abs(rounded - total) >= 1) points.push(`This entry comes to ₹ ${money(rounded)}, the invoice to ₹ ${money(total)}`)
   return points
 }

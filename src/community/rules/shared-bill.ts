@@ -33,6 +33,15 @@ export interface SharedBillPayload {
   txn_date?: string | null
 }
 
+/** A bill as it was accepted, and as its seller has changed it since. */
+export interface Versions {
+  payload: SharedBillPayload | null
+  grand_total: number
+  has_update: boolean | number
+  update_payload: SharedBillPayload | null
+  update_grand_total: number | null
+}
+
 /** A bill that was sent always becomes the other side's: a sale its purchase, a purchase its sale. */
 export type Direction = 'sales_to_purchase' | 'purchase_to_sales'
 
@@ -51,6 +60,11 @@ export const linesOf = (payload: SharedBillPayload | null | undefined): SharedBi
     discount_amount: amount(line?.discount_amount),
     discount_percent: amount(line?.discount_percent),
   }))
+
+const isEmpty = (payload: SharedBillPayload | null | undefined, total: unknown) => linesOf(payload).length === 0 && amount(total) === 0
+/** Its seller has taken it back: as it is now, it has no lines and comes to nothing. */
+export const isWithdrawn = ({ payload, grand_total, has_update, update_payload, update_grand_total }: Versions) =>
+  Number(has_update) === 1 ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
 
 export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSplit | undefined => {
   const { payment } = payload ?? {}

@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
+import { billing } from '../../billing/operations.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import { openExchange } from '../host/exchange.ts'
 
 async function openCounter() {
-  const { cloud, db, host, ask } = await openTill()
+  const { cloud, db, host, ask, sell } = await openTill()
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const origins = openOrigins()
@@ -19,7 +20,7 @@ async function openCounter() {
   const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
   const source = { cus_id: party!.id, direction: 'sales_to_purchase' as const, source_ref: 7 }
   const bill = { ...source, source_inv_no: 'SLT/7', doc_type: 'invoice', txn_date: null, grand_total: 100, payload: {} }
-  return { cloud, host, ask, origins, asked, source, bill, open: () => openExchange(around, origins) }
+  return { cloud, host, ask, sell, origins, asked, source, bill, open: () => openExchange(around, origins).work }
 }
 
 test('a payment never overtakes its bill; with Community off nothing leaves, and a failure is nobody’s trouble', async () => {
@@ -56,4 +57,34 @@ test('what was booked of a partner’s bill is told until the server knows it, a
   const { recent } = await open().communityInbox()
   expect(recent.find(({ id }) => id === txn_id)).toMatchObject({ target_ref: 1 })
   expect(await whyNot()).toBe('This invoice of your partner is booked already.')
+})
+
+test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; what he rejected stays rejected', async () => {
+  const { cloud, host, sell, source, bill, open } = await openCounter()
+  const { ask } = await openTill({ company: 'NIVRA2', near: { cloud, base: cloud.base, headers: {} } })
+  const work = open()
+  const numbers: string[] = []
+  for (const action of ['accept', 'reject']) {
+    const { id: invoiceId, number } = await sell({ party: source.cus_id, lines: [[8, 1, 100, 0]] })
+    await work.communityPush({ ...bill, source_ref: invoiceId, source_inv_no: number })
+    const txn = (await ask('communityInbox_desk')).data.find(({ source_inv_no }: { source_inv_no: string }) => source_inv_no === number)
+    await ask('communityRespondTxn_desk', { txn_id: txn.id, action })
+    cloud.misbehave('communityOutbox_desk', 'silent')
+    await work.markInvoiceDeleted({ invoiceId, was: await host.must(billing.getInvoiceById, { invoiceId }) })
+    expect(await host.must(billing.getInvoiceById, { invoiceId })).toBeNull()
+    numbers.push(number)
+  }
+  cloud.behave()
+  await open().communityInbox()
+  const status = async () => {
+    const { recent, updates } = await ask('communityInbox_desk')
+    return numbers.map(number => {
+      const { id, status } = recent.find(({ source_inv_no }: { source_inv_no: string }) => source_inv_no === number)
+      return [status, updates.some((update: { id: number }) => update.id === id)]
+    })
+  }
+  await expect.poll(status).toEqual([
+    ['accepted', true],
+    ['rejected', false],
+  ])
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Party, Product } from '../../masters/operations.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { feedOf, feedTime, friendLine } from '../rules/feed.ts'
-import { type Meant, matchParty, openPoints, receivedBill, receivedLine } from '../rules/received.ts'
+import { inOwnUnit, type Meant, matchParty, openPoints, receivedBill, receivedLine } from '../rules/received.ts'
 import type { SharedBillLine } from '../rules/shared-bill.ts'
 
 const line = (given: Partial<SharedBillLine>): SharedBillLine => ({
@@ -53,6 +53,19 @@ test.each<[what: string, ...Parameters<typeof entered>]>([
 test('the partner’s rate and discount hold, never the own cost', () => {
   const { items } = entered([line({ qty: 1, rate: 499, amount: 484, discount_amount: 15, discount_percent: 3 })], 0, 571)
   expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
+})
+
+test.each([
+  ['pieces', 178, 36, 15, [3, 180], 'Soap: 36 Pcs at ₹ 15.00 are entered as 3 Box at ₹ 180.00'],
+  ['half a box', 178, 6, 15, [0.5, 180], 'Soap: 6 Pcs at ₹ 15.00 are entered as 0.5 Box at ₹ 180.00'],
+  ['pieces that make no boxes', 178, 10, 15, [10, 15], 'Soap: 10 Box at ₹ 15.00, but the last cost was ₹ 178.00. Are these Pcs?'],
+  ['boxes', 178, 3, 190, [3, 190], undefined],
+  ['neither', 178, 3, 80, [3, 80], 'Soap: 3 Box at ₹ 80.00, but the last cost was ₹ 178.00. Are these Pcs?'],
+  ['what was never bought', 0, 24, 20, [24, 20], 'Soap: 24 Box at ₹ 20.00, but it has no last cost. Are these Pcs?'],
+] as const)('of a product that is sold loose, %s are entered by the last cost', (_what, cp, qty, rate, entered, says) => {
+  const product = { ...soap, cp, uom: 'Box', loose_stat: 1, loose_count: 12, sales_uom_name: 'Pcs' }
+  const { line: own, guessed } = inOwnUnit(product, line({ qty, rate }), { rates: ['cp'] })
+  expect([[own.qty, own.rate], guessed?.says]).toEqual([entered, says])
 })
 
 test('the seller is found by the link, else by the GSTIN, else by the name, and only the first two are sure', () => {

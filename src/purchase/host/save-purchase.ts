@@ -3,6 +3,8 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
@@ -42,13 +44,18 @@ async function savePurchase(
 ): Promise<SaveAnswer> {
   const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
+  const { sharedBill } = bill.origins ?? {}
+  if (sharedBill?.isPurchase) {
+    await origins.close(cloud, sharedBill.isPurchase, { sharedBill })
+    return { success: false, isThere: true, title: 'It is in your books', message: `${bill.invNum} stays there as you had entered it.` }
+  }
   const [forbidden, closed, old, before] = await Promise.all([
     whyNot(cloud, bill),
     invoiceId ? undefined : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(purchase.getOldpurchaseInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
-  if (forbidden) return { success: false, ...forbidden }
+  if (forbidden) return { success: false, ...forbidden, ...(forbidden.title === duplicate.title && sharedBill && !invoiceId && (await askWhich(cloud, bill))) }
   if (closed) return { success: false, title: 'Not Saved', message: closed }
   const fixed = whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
@@ -81,6 +88,22 @@ async function savePurchase(
   return { success: true, invoiceId: id, number, more: invoiceId ? undefined : respNum, old, held: [], left: await follow(cloud, record) }
 }
 
+const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }
+
+/** A partner's bill came on paper, too, and was typed: then it is that purchase. Nothing where that isn't found. */
+async function askWhich(cloud: UserCloud, { customerId, invNum, origins, totals }: PurchaseToSave['bill']) {
+  const reply = await cloud.send(purchase.getpurchaseReport, { fromDate: '', toDate: '', customerId })
+  const listed = purchase.getpurchaseReport.done(reply) ? purchase.getpurchaseReport.answer(reply) : []
+  const there = listed.find(({ inv_num, del_flag }) => !del_flag && inv_num.trim() === invNum.trim())
+  if (!there) return
+  const total = Number(there.grand_tot_amt)
+  const other = compareMoney(total, totals.grandTotal) === 0 ? '' : ` What your partner sent comes to ₹ ${money(totals.grandTotal)}.`
+  return {
+    message: `${invNum} of ${formatDisplayDate(there.inv_date)}, ₹ ${money(total)}, is in your books already.${other} Is it this invoice?`,
+    anyway: { yes: 'Yes, it is this one', knows: { origins: { ...origins, sharedBill: { ...origins!.sharedBill!, isPurchase: there.id } } } },
+  }
+}
+
 /** Unanswered questions don't forbid it: the server has the last word. */
 async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInvNum }: PurchaseToSave['bill']) {
   async function answer<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
@@ -94,7 +117,7 @@ async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInv
   ])
   if (adjusted) return { title: 'Cannot Update', message: settledWords('Credit note adjusted. Not able to Update. Contact admin.', adjusted) }
   if (returned) return { title: 'Cannot Update', message: 'Purchase Return already mapped to this Purchase. Contact admin to Update.' }
-  return other?.exists ? { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' } : undefined
+  return other?.exists ? duplicate : undefined
 }
 
 /** Brings the stock to what the purchase says, and completes its order. It stands whatever becomes of them; answers what failed. */

@@ -1,6 +1,6 @@
 // Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
 
-import type { InvoiceReportRow } from '../../billing/operations.ts'
+import type { InvoiceReportRow, SavedInvoice } from '../../billing/operations.ts'
 import { cancelsUntil, heldAtPortals } from '../../billing/rules/at-portals.ts'
 import { registeredAs } from '../../billing/rules/saved-sale.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
@@ -21,20 +21,17 @@ async function whyKept(id: number) {
 type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'>
 
 /** What the tax portals have of it. A list that doesn't say whether there is something leaves that to the bill, where the company makes such papers. */
-async function registered({ id: invoiceId, at_portal }: Listed) {
-  if (at_portal !== undefined && Number(at_portal) === 0) return
+async function registered({ at_portal }: Listed, saved: SavedInvoice | null) {
+  if (!saved || (at_portal !== undefined && Number(at_portal) === 0)) return
   const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
   /** The bill's page shows them, with the button that cancels an e-way bill. */
   const isShown = e_way_bill_enabled || e_invoice_enabled
-  const saved = (isShown || at_portal !== undefined) && (await must('getInvoiceById', { invoiceId }))
-  return saved ? { ...registeredAs(saved), isShown } : undefined
+  return isShown || at_portal !== undefined ? { ...registeredAs(saved), isShown } : undefined
 }
 
-/** What the web shop gets back: all that the bill took of these variants. Read while the bill is still there. */
-async function soldOnline(invoiceId: number) {
-  if (!(await ask('getEcomIntegrationEnabled'))) return []
-  const saved = await must('getInvoiceById', { invoiceId })
-  if (!saved) return []
+/** What the web shop gets back: all that the bill took of these variants. */
+async function soldOnline(invoiceId: number, saved: SavedInvoice | null) {
+  if (!saved || !(await ask('getEcomIntegrationEnabled'))) return []
   const { products } = await must('getBillingData', { inv_date: saved.inv_date })
   const online = new Set(products.filter(({ ecom_stat }) => Number(ecom_stat) === 1).map(({ id }) => id))
   const deductions = []
@@ -46,8 +43,8 @@ async function soldOnline(invoiceId: number) {
 }
 
 /** Without an answer it may be done all the same: then the bill is no longer there. */
-async function cancelled(invoiceId: number) {
-  const { success, message } = await ask('markInvoiceDeleted', { invoiceId })
+async function cancelled(invoiceId: number, was: SavedInvoice | null) {
+  const { success, message } = await ask('markInvoiceDeleted', { invoiceId, was })
   return { success: success || (await must('getInvoiceById', { invoiceId }).catch(() => undefined)) === null, message }
 }
 
@@ -55,10 +52,12 @@ async function cancelled(invoiceId: number) {
 export async function cancelInvoice(bill: Listed) {
   const invoiceId = bill.id
   let held: Awaited<ReturnType<typeof registered>>
+  let saved: SavedInvoice | null
   try {
-    const why = await ui.busy('Checking…', () => whyKept(invoiceId))
+    const [why, read] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), must('getInvoiceById', { invoiceId })]))
     if (why) return void (await ui.alert('Cannot Delete', why))
-    held = await registered(bill)
+    saved = read
+    held = await registered(bill, saved)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
@@ -75,8 +74,8 @@ export async function cancelInvoice(bill: Listed) {
   const question = { title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message, isBack } = await ui.busy('Deleting invoice…', async () => {
-    const deductions = await soldOnline(invoiceId).catch((): null => null)
-    const { success, message } = await cancelled(invoiceId)
+    const deductions = await soldOnline(invoiceId, saved).catch((): null => null)
+    const { success, message } = await cancelled(invoiceId, saved)
     if (!success || deductions?.length === 0) return { success, message, isBack: true }
     return { success, isBack: deductions !== null && (await ask('ecomDeductStock', { deductions })).success }
   })

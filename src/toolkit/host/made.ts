@@ -185,6 +185,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
+      if (record.now.id && made.read && !(await made.read(cloud, record.now.id, record.now.own.asked!))) return false // deleted since
       const found = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
       if (!found) {
         record.told(mark, '')

@@ -254,6 +254,8 @@ export function openUnfinished(
     at?: Page
     /** The user who has seen it in the list. */
     seenBy?: number
+    /** Nothing of it has left yet, for its page asks the user. */
+    isAsking?: boolean
   }
   const entries = new Map<string, Entry>()
   /** What saves have made that are over: a later one that gets no answer hasn't made it. */
@@ -301,7 +303,7 @@ export function openUnfinished(
 
   const ofCompany = (company: string | null) => [...entries.values()].filter(({ record }) => record.now.company === company)
   /** What is left over, but for what a window works on. */
-  const leftOver = () => ofCompany(session.getSecureCode()).filter(({ at }) => !at || at.closed)
+  const leftOver = () => ofCompany(session.getSecureCode()).filter(({ at, isAsking }) => !isAsking && (!at || at.closed))
   let told = -1
   function tellCount() {
     const count = leftOver().length
@@ -406,13 +408,17 @@ export function openUnfinished(
           const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', since, own: {}, notes: [] }
           const entry = (await find(user, name, { ...asking, draft })) ?? enter(`${since}-${randomUUID()}`, blank) // the list begins with the oldest
           entry.at = from
+          entry.isAsking = false
           const record = entry.record as SaveRecord<Own>
           try {
             const at = await backTo(user, record)
             await own.begin(at, record, asking)
             return await work(at, record)
+          } catch (error) {
+            entry.isAsking = error instanceof Doubtful && !record.isBegun()
+            throw error
           } finally {
-            if (entries.has(record.name) && !record.isBegun()) record.end()
+            if (entries.has(record.name) && !record.isBegun() && !entry.isAsking) record.end()
             const doubt = own.doubts(record)
             if (doubt || doubtful.delete(from)) from.tell('doubt', doubt)
             if (doubt) doubtful.add(from)
@@ -428,7 +434,11 @@ export function openUnfinished(
 
     /** A window shows another page: what it worked on is left over. */
     leave(window: Page) {
-      for (const entry of entries.values()) if (entry.at === window) entry.at = undefined
+      for (const entry of entries.values()) {
+        if (entry.at !== window) continue
+        entry.at = undefined
+        if (entry.isAsking) entry.record.end()
+      }
       forms.delete(window)
       if (doubtful.delete(window)) window.tell('doubt')
       tellCount()

@@ -73,7 +73,8 @@ export interface Pricing {
   discount?: string
 }
 
-const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
+/** How many of what it is sold by are in the unit that it is bought in. */
+export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
   Number(loose_stat) === 1 && Number(loose_count) > 0 ? Number(loose_count) : 1
 
 /** What a customer's type gets off the MRP. The exact price kept on the product wins over the percentage, so no paisa drifts. */

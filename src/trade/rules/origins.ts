@@ -21,8 +21,8 @@ export interface Origins {
   heldOrder?: { key: string; from: number; isHere?: true }
   /** The visit of guests who order from their phones. */
   tableVisit?: number
-  /** What a partner sent, and which version of it: empty for the one that was accepted. */
-  sharedBill?: { txn_id: number; update_at: string | null }
+  /** What a partner sent, and which version of it: empty for the one that was accepted. `isPurchase`: a purchase that was typed before is it, says the user. */
+  sharedBill?: { txn_id: number; update_at: string | null; isPurchase?: number }
   /** A bill that was kept on this PC while the server took none. */
   offlineOrder?: string
 }
