@@ -144,7 +144,7 @@ test.each([
         const hasArrived = contentOf(sale.bill) === (await contentOfBill(sale))
         if (does === 'has paid it') await payElsewhere(sale)
         else await sell(openSaves(), host, sale, aPayment(sale.bill, {}))
-        const next = openSaves(first.folder, choosing('there', does === 'has paid it' || hasArrived ? 'same' : 'another'))
+        const next = openSaves(first.folder, choosing('there', does === 'has paid it' ? 'same' : hasArrived ? 'both' : 'another', 'same'))
         await complete(next, payment)
         left.push(...next.left(host))
         const bills = await db.query('SELECT id FROM bill_mas WHERE cus_id = ? AND del_flag = 0', cus_id)

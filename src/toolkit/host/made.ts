@@ -122,6 +122,16 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     })
   }
 
+  /** The user has entered it again, and there are two: the first may have arrived, too. What it lacks is the same whichever of them it is. */
+  async function askTwice(cloud: UserCloud, record: Record, again: Listed, one: Listed) {
+    const times = (await Promise.all([again, one].map(each => madeAt(cloud, each)))).filter(Boolean).map(when => `entered ${when}`)
+    return record.ask(`twice ${one.id}`, {
+      title: `Did the first ${word} arrive, too?`,
+      text: `${a(it(record))} stands in the books twice${times.length > 0 ? `, ${times.join(' and ')}` : ''}.`,
+      ways: { same: 'Yes, and I delete one of them afterwards', other: `No, they are two ${word}s` },
+    })
+  }
+
   const mayBe = (record: Record, { id, at = '' }: Listed) =>
     (id === 0 || (id > (record.now.latest ?? 0) && record.isFree(id))) &&
     record.answers[`entry ${id}`] !== 'another' &&
@@ -245,16 +255,25 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         const way = record.ask(`change ${sent.is}`, {
           title: `Who changed this ${word}?`,
           text: `The ${it(record)} holds now what this PC had sent, but the server never told whether that arrived.`,
-          ways: { same: 'Only this PC changed it', another: 'The same was entered on another PC' },
+          ways: {
+            same: 'Only this PC changed it',
+            both: 'It was saved on another PC, too, where it was changed already',
+            another: 'It was changed on another PC, where it still was as before',
+          },
         })
         if (way === 'another') record.refuse(mark)
         return true
       }
+      let again: Listed | undefined
       for await (const one of alike(cloud, record, sent)) {
-        const way = (await isOwn(cloud, record, one, false)) ? 'same' : await askWhose(cloud, record, one)
-        if (way === 'same') take(record, one.id)
-        if (way !== 'another') return way === 'same'
+        const way = (await isOwn(cloud, record, one, false)) ? 'same' : again ? await askTwice(cloud, record, again, one) : await askWhose(cloud, record, one)
+        if (way === 'same') {
+          take(record, one.id)
+          return true
+        }
+        if (way === 'again') again = one
       }
+      if (again) return false
       record.told(mark, '')
       return true
     },

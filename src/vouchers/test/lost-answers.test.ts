@@ -77,6 +77,7 @@ test.each([
   { what: 'followed by an equal one on this PC', where: 'here', fault: 'drop', says: ['another'], expected: [120, 120] },
   { what: 'followed by an equal one on this PC, though it had arrived', where: 'here', fault: 'lost', says: ['another', 'same'], expected: [120, 120] },
   { what: 'entered again on another PC', where: 'there', fault: 'drop', says: ['again'], expected: [120] },
+  { what: 'entered again on another PC, though it had arrived', where: 'there', fault: 'lost', says: ['again', 'same'], expected: [120, 120] },
   { what: 'followed by an equal one on another PC', where: 'there', fault: 'drop', says: ['another'], expected: [120, 120] },
 ] as const)('an expense that got no answer is $what: when it is completed, its heads have moved once', async ({ where, fault, says, expected }) => {
   const { cloud, start, books } = await aDesk()
