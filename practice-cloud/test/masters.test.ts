@@ -70,6 +70,9 @@ test('an import that shares barcodes is refused whole, and says which products d
   const goods = Object.entries({ Soap: '111', Rice: saved!.barcode, Rava: '', Sugar: '', Cola: ' 111', Ghee: '222' })
   const { success, message } = await ask('importProductsExcel_desk', { products: goods.map(([prod_name, Barcode]) => ({ prod_name, Barcode })) })
   expect([success, ...message.split('\n').slice(1)]).toEqual([false, `${saved!.prod_name} and Rice (${saved!.barcode})`, 'Soap and Cola (111)'])
+  const soap = { products: [{ prod_name: 'Soap', Barcode: '111' }] }
+  await ask('importProductsExcel_desk', soap) // its answer gets lost
+  expect(await ask('importProductsExcel_desk', soap)).toMatchObject({ success: false, message: 'Soap already exists' })
 })
 
 test('a tax rate that is used keeps its value; an inactive one comes back under its name', async () => {

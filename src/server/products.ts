@@ -80,7 +80,7 @@ async function sharedBarcodes(db: Database, rows: Request[]) {
     const barcode = codeOf(Barcode)
     if (!barcode) continue
     const other = holders.get(barcode) ?? (await holderOf(db, barcode, 0))?.prod_name
-    if (other) shared.push(`${other} and ${prod_name} (${barcode})`)
+    if (other && other !== prod_name) shared.push(`${other} and ${prod_name} (${barcode})`)
     else holders.set(barcode, prod_name)
   }
   return shared

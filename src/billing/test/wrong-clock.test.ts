@@ -12,13 +12,16 @@ test.each([1, -1, -400])('a till whose clock is %i days ahead dates its bills as
   const ahead = days * 24 * 3_600_000
   putClock(ahead)
   const till = await openTill('billing', { now: new Date(Date.now() + ahead).toISOString() }) // the clock of its pages, too
-  await till.page.waitForFunction(day => document.querySelector<HTMLInputElement>('#invoiceDate')!.value === day, {}, day)
+  const isDated = (box: string) => till.page.waitForFunction((box, day) => document.querySelector<HTMLInputElement>(box)?.value === day, {}, box, day)
+  await isDated('#invoiceDate')
   for (const qty of [1, 2]) {
     await till.party('Ganesh')
     await till.add('Tata Salt', qty)
     await till.generate()
     await till.pay()
   }
+  await till.page.goto(`${till.origin}/stock`)
+  await isDated('#stock_date')
   putClock(0)
   expect(await till.db.query('SELECT inv_date FROM bill_mas ORDER BY id DESC LIMIT 2')).toEqual([{ inv_date: day }, { inv_date: day }])
   expect(await till.wrong()).toEqual([])

@@ -1,4 +1,5 @@
 // A tab of the stock page: a day, all products with boxes to type into, and a save that tells of every row that didn't go through.
+import { rightDay } from '../../toolkit/page/another-day.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -6,7 +7,6 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
@@ -26,7 +26,7 @@ export interface StockTab<Row, Name extends string> {
 }
 
 export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
-  html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${today(new Date())}" data-until-today>
+  html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
@@ -88,8 +88,8 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     /** Calls back when another day was chosen. */
     whenDay(changed: () => unknown) {
       date.addEventListener('change', async () => {
-        if (date.value > today(new Date())) {
-          date.value = today(new Date())
+        if (date.value > rightDay()) {
+          date.value = rightDay()
           await ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
         }
         if (date.value) await changed()

@@ -25,8 +25,8 @@ export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.f
 /** Where a new entry begins. */
 export const entryDay = (times: Times) => inYear(times.day, times)
 
-/** Whatever this PC's clock says. */
-const rightDay = () => today(new Date(Date.now() + (knownNow('clockLate') ?? 0)))
+/** Today, whatever this PC's clock says. */
+export const rightDay = () => today(new Date(Date.now() + (knownNow('clockLate') ?? 0)))
 
 let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
