@@ -1,7 +1,6 @@
 // What a salesman enters in a shop, where every other save meets a broken line. Sent again, it is looked for first: what has come meanwhile counts.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { masters } from '../../masters/operations.ts'
-import { orders } from '../../orders/operations.ts'
 import { type OnceKind, savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -17,8 +16,9 @@ const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id } as const
 const visitOf = async (cloud: UserCloud, { visit_id }: OfVisit) => (await cloud.must(beats.beatVisitGet, { visit_id }))!
 const text = (...values: unknown[]) => JSON.stringify(values)
 
-type Line = { prod_id: number; qty: number; free_qty?: number; price: number }
-const goods = (lines: Line[]) => text(...lines.map(({ prod_id, qty, free_qty = 0, price }) => [prod_id, qty, free_qty, price].map(Number)))
+/** As a visit's order tells them. */
+type Line = { qty: number; free_qty: number; price: number }
+const goods = (lines: Line[]) => text(...lines.map(({ qty, free_qty, price }) => [qty, free_qty, price].map(Number)))
 
 const order = (unfinished: Unfinished) =>
   savedOnce<FieldOrder, unknown>(
@@ -32,8 +32,8 @@ const order = (unfinished: Unfinished) =>
       how: ['confirm_short'],
       takeBack: (cloud, so_mas_id) => cloud.send(beats.beatOrderCancel, { so_mas_id }),
       like: async (cloud, asked) => (await visitOf(cloud, asked)).orders.filter(({ del_flag }) => del_flag !== cancelledOrder).map(({ id }) => ({ id })),
-      async read(cloud, soMasId) {
-        const saved = await cloud.must(orders.soGet, { soMasId })
+      async read(cloud, so_mas_id) {
+        const saved = await cloud.must(beats.beatOrderGet, { so_mas_id })
         return saved ? goods(saved.items) : ''
       },
     },

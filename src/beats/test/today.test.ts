@@ -165,3 +165,52 @@ test('a shop that is met on the way becomes the last one of the beat', async () 
   expect(await page.$eval('.shop-row:last-child', row => [row.className.includes('current'), row.textContent!.includes('Corner Shop')])).toEqual([true, true])
   expect(await db.query("SELECT p.lat FROM cus_place p JOIN cus_mas c ON c.id = p.cus_id WHERE c.cus_name = 'Corner Shop'")).toEqual([{ lat: 12.31 }])
 })
+
+test('an order that is corrected after a lost answer is the one on the screen; so is a payment', async () => {
+  const { page, db, cloud, shows, mark } = await openDay()
+  await db.remove('beat_collection', {})
+  const [{ last }] = (await db.query('SELECT MAX(id) AS last FROM so_mas')) as [{ last: number }]
+  const lose = async (endpoint: string, word: string) => {
+    cloud.misbehave(endpoint, 'lost', 1)
+    await press(page, 'Alt+S')
+    await shows(`.swal2-popup ::-p-text(${word} may have been saved)`)
+    await press(page, 'Enter')
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+  }
+  const change = async (word: string) => {
+    await press(page, 'Alt+S')
+    await shows(`.swal2-popup ::-p-text(The last ${word} has arrived)`)
+    await page.click('.swal2-popup [value=change]')
+    await page.click('.swal2-confirm')
+  }
+  await mark(stores)
+  await press(page, 'Enter')
+  await shows('[data-does=order]')
+  await press(page, 'Alt+Q')
+  await shows('#productSearch:focus')
+  await page.keyboard.type('ghee')
+  await press(page, 'Enter')
+  await shows('[data-field=qty]:focus')
+  await page.keyboard.type('10')
+  await lose('beatOrderSave_desk', 'The order')
+  await page.click('[data-field=qty]', { count: 3 })
+  await page.keyboard.type('8')
+  await change('order')
+  await shows('[data-order]')
+  expect(await db.query('SELECT m.del_flag, d.qty FROM so_mas m JOIN so_det d ON d.bill_mas_id = m.id WHERE m.id > ? ORDER BY m.id', last)).toEqual([
+    { del_flag: 1, qty: 10 },
+    { del_flag: 0, qty: 8 },
+  ])
+
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await press(page, 'Alt+Y')
+  await shows('[name=amount]:focus')
+  await page.keyboard.type('500')
+  await lose('beatCollectionSave_desk', 'The payment')
+  await page.click('[name=amount]', { count: 3 })
+  await page.keyboard.type('550')
+  await change('payment')
+  await shows('.say-toast ::-p-text(550.00 collected)')
+  expect(await db.query('SELECT amount FROM beat_collection WHERE del_flag = 0')).toEqual([{ amount: 550 }])
+  expect(await disagreements(db)).toEqual([])
+})
