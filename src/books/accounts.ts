@@ -93,7 +93,12 @@ export async function leftOver(db: Database, trade: Trade, inv_id: number) {
 /** What a screen must know of a saved bill's accounts to change them: with the party and tax type of then, for taking tax off the right heads. */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
-  if (!accounts) return { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 }
+  // Its accounts take the taxes of the party's card, which may have changed since the page read it.
+  const [party] = await db.query<{ party_tax_type: number }>(
+    `SELECT c.tax_type AS party_tax_type FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
+    Number(inv_id),
+  )
+  if (!accounts) return { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0, ...party }
   const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = accounts
   const [settlementAmount] = settlement_group_id
     ? await db.query(
@@ -104,6 +109,7 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
     : []
   return {
     ...saved,
+    ...party,
     acc_id,
     old_inv_amt,
     settlement_group_id,

@@ -118,6 +118,8 @@ export interface OldInvoiceDetails {
   /** The party and the kind of tax (1: IGST) of then, whose heads hold the tax. */
   cus_id?: number
   tax_type?: number
+  /** The kind of tax on its party's card now. Not every server tells it. */
+  party_tax_type?: number
   /** Of a sale, of a purchase; 1: of fixed assets. */
   sales_type?: number
   purchase_type?: number

@@ -6,6 +6,19 @@ import { settle } from '../../books/settlements.ts'
 import { aPayment, aSale, day } from './a-sale.ts'
 import { openSaves } from './saves.ts'
 
+test('a card that gets another kind of tax while a bill is open moves the heads that the bill then stands on', async () => {
+  const { db, host } = await openTill()
+  const { saveSale, savePayment } = openSaves()
+  const sale = aSale(1001, [[1, 2, 100]])
+  const made = await saveSale(host, sale)
+  if (!made.success) throw new Error(made.message)
+  await db.update('cus_mas', { id: 1001 }, { tax_type: 1 })
+  const pay = (invoice: typeof made) => savePayment(host, { ...aPayment(sale.bill, { split: { in_cash: 210, in_bank: 0, in_credit: 0 } }), ...invoice })
+  expect([await pay(made), await disagreements(db)]).toMatchObject([{ success: true }, []])
+  await db.update('cus_mas', { id: 1001 }, { tax_type: 0 })
+  expect([await pay(made), await disagreements(db)]).toMatchObject([{ success: true }, []])
+})
+
 test('an advance pays one of two bills; the other counter is told that it has changed', async () => {
   const { db, host } = await openTill()
   const [party] = await db.query('SELECT * FROM cus_mas WHERE id = 1001')

@@ -57,6 +57,7 @@ export async function savePayment(cloud: UserCloud, record: Record, asked: SaleP
   if (record.now.own.known === undefined && asked.found !== undefined) keep(record, { known: moneyOf({ old_det: asked.found }) })
   const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
+  payment.taxType = old.party_tax_type ?? payment.taxType
   const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
   if (meanwhile) return meanwhile
   const used = payment.staysTyped ? 0 : usedLater(old)
