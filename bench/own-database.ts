@@ -49,7 +49,7 @@ async function openOwn(): Promise<Cloud> {
   if (fault) throw new Error(fault)
   const none = () => undefined
   return {
-    base: road.base,
+    base: '',
     road,
     books: () => books.db,
     misbehave: none,

@@ -63,6 +63,7 @@ import { parcel } from './toolkit/host/parcel.ts'
 import { openPictures } from './toolkit/host/pictures.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
+import { lackedWith } from './toolkit/rules/cloud-only.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { openOrigins } from './trade/host/origins.ts'
@@ -88,9 +89,10 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
 export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
-  const { told, tell, dress } = openTold(around.windows)
+  const address = typeof server === 'string' ? server : server.base
+  const { told, tell, dress } = openTold(around.windows, address ? [] : lackedWith(process.env))
   const config = openConfig(around, shopPlace)
-  const standing = openStanding({ session, tell }, typeof server === 'string' ? server : server.base, config)
+  const standing = openStanding({ session, tell }, address, config)
   const cloud = openCloud(server, session, typeof server === 'string' ? standing.ways : undefined)
   cloud.addStep(
     notifyFyLock((...said) => {
@@ -189,7 +191,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
-    media: (path: string) => mediaAt(cloud.base, path),
+    media: (path: string) => mediaAt(cloud.base ?? '', path),
     framed: lessons.leads,
     async saved() {
       await unfinished.saved()

@@ -14,8 +14,6 @@ const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, 
 export const direct = {
   /** Why the database can't be used; null when it can, and wherever there is a cloud. Each question tries anew. */
   databaseFault: local<string | null>('read', message => message),
-  /** Where companies have databases of their own, nobody registers and no console opens. */
-  hasCloud: local<boolean>('read', true),
   login: local<Accepted, { username: string; password: string }>('write', refused),
 
   /** The latest days that have sales or expenses, and what is sold most. Only such a database answers this and what follows. */

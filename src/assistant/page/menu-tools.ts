@@ -2,13 +2,14 @@
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { photoWatch } from './photo-watch.ts'
 import './menu-tools.css'
 
 export async function addMenuTools(master: ProductMaster) {
-  const hasPhotos = await ask('hasCloud') // a database of the company's own looks for none
+  const hasPhotos = !lacks('dishPhotos')
   const watch = photoWatch(master.reload)
   const picker = addElement(
     html`<input type="file" id="menuFiles" accept=".pdf,.jpg,.jpeg,.png,.webp" multiple hidden data-no-unsaved aria-label="Menu">`,

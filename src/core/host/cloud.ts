@@ -28,8 +28,8 @@ interface Heard {
 
 /** How requests reach the server. */
 export interface Road {
-  /** The server's address. */
-  base: string
+  /** The cloud's address; nothing where a company has none. */
+  base?: string
   /** Takes a request there and brings the answer, or its text alone. It fails when the server can't be reached. */
   carry(endpoint: string, request: RequestInit): Promise<string | Heard>
   /** Why the server can't be used, where that is more than silence; null when it can. Each question tries anew. */
@@ -68,7 +68,7 @@ export interface Ways {
   lost(why: string): void
 }
 /** Of a PC that belongs to no shop's network. */
-const straight = (base: string): Ways => ({ to: () => ({ base, server: '' }), backTo: () => ({ base, server: '' }), lost() {} })
+const straight = (base = ''): Ways => ({ to: () => ({ base, server: '' }), backTo: () => ({ base, server: '' }), lost() {} })
 
 type Send = (endpoint: string, request: RequestInit) => Promise<Heard>
 
@@ -108,7 +108,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
         lost(error.message)
         if (!at.mayCloud) throw new Refusal(`The Shop Server (${at.server}) can’t be reached. What was begun there goes on once it is back.`)
         if (way === at) {
-          way = { base, server: '' }
+          way = { base: base ?? '', server: '' }
           moved?.()
         }
         return send(endpoint, request)

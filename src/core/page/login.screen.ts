@@ -4,6 +4,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { forgetCompany, known } from '../../toolkit/page/known.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
@@ -76,7 +77,6 @@ the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step2')
 })
 
-let hasCloud = true
 /** Whom the one-time password was sent to. */
 let userId = 0
 
@@ -156,7 +156,7 @@ addKeys([
       shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
     },
   },
-  { key: 'Ctrl+T', act: () => !isOver && hasCloud && isBuilt('support') && location.replace('/support') },
+  { key: 'Ctrl+T', act: () => !isOver && !lacks('consoles') && isBuilt('support') && location.replace('/support') },
 ])
 
 installRegistration(({ secureCode, email, mobile }) => {
@@ -167,8 +167,5 @@ installRegistration(({ secureCode, email, mobile }) => {
   the('#validateBtn').focus()
 })
 showStep(isOver ? 'step2' : 'step1')
-void ask('hasCloud').then(has => {
-  hasCloud = has
-  for (const way of document.querySelectorAll<HTMLElement>('#consoles, .else:has(#showRegisterLink)')) way.hidden = !has
-})
+for (const way of document.querySelectorAll<HTMLElement>('#consoles, .else:has(#showRegisterLink)')) way.hidden = lacks('consoles')
 void ask('getStartMessage').then(message => message && say(message))

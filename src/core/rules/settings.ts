@@ -35,6 +35,8 @@ export interface Setting {
   group?: string
   label?: string
   about?: string
+  /** The same where the company has no cloud. */
+  aboutAlone?: string
   /** Offered only while this switch is on. */
   under?: string
   /** In the empty box. */
@@ -136,6 +138,7 @@ const rows = {
     ...prices,
     label: 'E-Way Bills',
     about: 'Bills, purchases, stock transfers and delivery challans get their e-way bill here.',
+    aboutAlone: 'Bills, purchases, stock transfers and delivery challans keep how the goods travel: vehicle, driver and distance.',
   },
   e_invoice_enabled: { ...prices, label: 'E-Invoices', about: 'Bills are registered with the tax office, which gives them their IRN.' },
 

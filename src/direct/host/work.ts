@@ -5,7 +5,6 @@ import type { direct } from '../operations.ts'
 
 export const directWork = ({ cloud, session }: Host): WorkOf<typeof direct> => ({
   databaseFault: cloud.fault,
-  hasCloud: () => cloud.isThere === undefined,
 
   async login({ username, password }) {
     const reply = await cloud.commonApi('login', { username, password })

@@ -21,7 +21,6 @@ export function companiesServer({ knows, open }: Companies, outside?: Outside) {
     return server
   }
   return {
-    base: 'https://cloud.invalid/',
     async carry(endpoint, request) {
       const code = codeIn(request.body)
       if (!knows(code)) return JSON.stringify(refuse('Invalid Secure Code', 404))

@@ -7,6 +7,7 @@ import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { seenTiles } from '../../server/frame.ts'
+import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
@@ -262,6 +263,10 @@ const saveCompany =
     return usual(at.profile === 'second' ? { ...request, data } : request, at)
   }
 
+const lacked = lackedWith({})
+const closed = closedBy(lacked).flatMap(name => screens[name].menu ?? [])
+const off = offWithout(lacked)
+
 export const differently: Differently = {
   ...entered,
   /** Several PCs may have the same user: one that logs out leaves the others logged in. After a one-time password only one PC is. */
@@ -273,8 +278,10 @@ export const differently: Differently = {
     if (isOwn) await at.db.update('user_mas', { id: at.user.id }, { desk_auth_key: null })
     return reply
   },
-  /** Partners meet in the cloud, and returns are filed through it. */
-  getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...[screens.community, screens.gst_filings_main].map(({ menu }) => ({ menu_id: menu, stat: 0 }))]),
+  getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...closed.map(menu_id => ({ menu_id, stat: 0 }))]),
+  /** What needs a cloud is off, whatever older programs have kept of it. That stays as it is. */
+  getSettings: changed<Record<string, string>>(kept => ({ ...kept, ...Object.fromEntries(off.map(name => [name, '0'])) })),
+  saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),
 
   addProduct_desk: keepPrice,
   updateProduct_desk: keepPrice,

@@ -86,8 +86,6 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       if (!fault) opened().catch(console.error)
       return fault
     },
-    base: 'https://cloud.invalid/', // whatever is the cloud's alone finds nobody there
-
     async carry(endpoint, { body, signal }) {
       const company = await opened().catch(error => {
         throw new Refusal(whyNot(error))

@@ -72,5 +72,4 @@ export async function aCompany(asked?: Parameters<typeof openOwn>[0]) {
 }
 
 /** The same for `openScreen`. */
-export const asCloud = ({ road, db }: Awaited<ReturnType<typeof openOwn>>) =>
-  ({ base: road.base, road, books: () => db, close: async () => {} }) as unknown as PracticeCloud
+export const asCloud = ({ road, db }: Awaited<ReturnType<typeof openOwn>>) => ({ road, books: () => db, close: async () => {} }) as unknown as PracticeCloud

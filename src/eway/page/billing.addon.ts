@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { offerAction } from '../../trade/page/bill-actions.ts'
 import { publishLive } from '../../trade/page/published.ts'
 import { shipsElsewhere, shownTime } from '../rules/documents.ts'
-import { action, DcEway } from './documents.ts'
+import { action, DcEway, hasPortals } from './documents.ts'
 
 const button = (id: string, label: string, key?: string) =>
   html`<button type="button" class="btn btn-quiet" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button>`
@@ -56,6 +56,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     return !held || ui.ask({ title: 'Save this correction?', text, yes: 'Save', no: 'Cancel', icon: 'warning' })
   })
   const { e_way_bill_enabled: hasEway, e_invoice_enabled: hasEinvoice } = settings
+  const makesEway = hasEway && hasPortals
   publishLive({ isEWayBillEnabled: { get: () => hasEway }, isEInvoiceEnabled: { get: () => hasEinvoice } })
   if (!hasEway && !hasEinvoice) return
 
@@ -63,7 +64,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   actions.insertAdjacentHTML(
     'afterbegin',
     html`<div class="ewb-actions me-auto">
-      <div class="ewb-actions" id="ewayActionGroup">${button('vehicleBtn', 'Vehicle', 'F9')}${button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button></div>
+      <div class="ewb-actions" id="ewayActionGroup">${button('vehicleBtn', 'Vehicle', 'F9')}${makesEway && button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button></div>
       <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F8')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)
@@ -81,17 +82,17 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const register = () => !challan() && run(flow => flow.register())
   const press = (id: string, act: () => unknown) => the(`#${id}`).addEventListener('click', () => void act())
   press('vehicleBtn', vehicle)
-  press('generateEwayBtn', generate)
+  if (makesEway) press('generateEwayBtn', generate)
   press('generateEinvoiceBtn', register)
-  offerAction({ id: 'generateEwayBtn', makes: 'E-Way Bill', press: generate })
+  if (makesEway) offerAction({ id: 'generateEwayBtn', makes: 'E-Way Bill', press: generate })
   offerAction({ id: 'generateEinvoiceBtn', makes: 'E-Invoice', press: register })
   press('addIrnBtn', () => !challan() && run(flow => flow.enterIrn()))
   press('addEwayBtn', () => !challan() && run(flow => flow.byIrn()))
 
   const isRegistrable = () => !bill.now.estimate && !challan()
   const [group, when] = ['This bill', () => !topModal()]
+  const ofGoods: KeyRow[] = [{ key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() }]
   const ofWay: KeyRow[] = [
-    { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() },
     { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, makes: 'the e-way bill', when, act: () => void generate() },
   ]
   const ofInvoice: KeyRow[] = [
@@ -105,9 +106,9 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
       act: () => void register(),
     },
   ]
-  addKeys([...(hasEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
+  addKeys([...(hasEway ? ofGoods : []), ...(makesEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
 
-  if (hasEway)
+  if (makesEway)
     payment.offer({
       id: 'saveEwayInvoiceBtn',
       label: 'Save & E-Way',
@@ -132,10 +133,10 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     the('#ewayActionGroup').hidden = !hasEway || !isBill
     the('#einvoiceActionGroup').hidden = !hasEinvoice || !isRegistrable()
     the('#einvoiceStatusCard .ewb-acts').innerHTML =
-      html`${hasEway && !isOnWay && html`<button type="button" class="ewb-act wide" id="ewayByIrnBtn" title="Make the e-way bill of this e-invoice">E-Way Bill</button>`}
+      html`${makesEway && !isOnWay && html`<button type="button" class="ewb-act wide" id="ewayByIrnBtn" title="Make the e-way bill of this e-invoice">E-Way Bill</button>`}
       ${einvoicePdfUrl && action('pdf', 'bi-file-earmark-pdf', 'Download E-Invoice PDF', 'download-einvoice-pdf')}`.text
     the('#ewayStatusCard .ewb-acts').innerHTML =
-      html`${ewbPdfUrl && html`${action('pdf', 'bi-file-earmark-pdf', 'Download E-Way Bill PDF', 'download-eway-pdf')}${action('cancel', 'bi-x-circle', 'Cancel E-Way Bill', 'cancel-eway-btn')}`}`.text
+      html`${ewbPdfUrl && html`${action('pdf', 'bi-file-earmark-pdf', 'Download E-Way Bill PDF', 'download-eway-pdf')}${hasPortals && action('cancel', 'bi-x-circle', 'Cancel E-Way Bill', 'cancel-eway-btn')}`}`.text
   }
   const icons: Record<string, (flow: Flow) => unknown> = {
     ewayByIrnBtn: flow => flow.byIrn(),

@@ -1,6 +1,7 @@
 // E-way bills of purchases, stock transfers and delivery challans, for the pages that show them. What is behind the buttons loads with the first press.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -9,6 +10,9 @@ import { shownTime, type VehicleDetails } from '../rules/documents.ts'
 import type { EwayFlow } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
 import './eway.css'
+
+/** Without the tax portals a document keeps how its goods travel, and no more. */
+export const hasPortals = !lacks('taxPortals')
 
 /** What stands beside the document: what it is called there, and how one is saved first. */
 interface Words {
@@ -77,7 +81,7 @@ function documentEway(given: EwayKind, words: Words) {
       const press = (look: string, act: () => unknown) => container.querySelector(`.${prefix}-${look}`)?.addEventListener('click', () => void act())
       if (!document?.eway_bill_no) {
         container.innerHTML =
-          html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button><button type="button" class="btn btn-quiet ${prefix}-ewb-btn">${words.generate}</button></div>`.text
+          html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-quiet ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
         const first = () => ui.alert(...words.first)
         press('veh-btn', id ? () => own.openVehicle(id).finally(again) : first)
         press('ewb-btn', id ? () => own.generate(id).finally(again) : first)
@@ -87,7 +91,7 @@ function documentEway(given: EwayKind, words: Words) {
       container.innerHTML =
         html`<div class="ewb-status"><span class="ewb-ic">${truck}</span><span class="ewb-title">${words.title}</span><span class="ewb-sep"></span>
         <span class="ewb-lbl">No</span><span class="ewb-val">${eway_bill_no}</span><span class="ewb-sep"></span><span class="ewb-lbl">Valid Till</span><span class="ewb-val">${shownTime(eway_valid_till)}</span>
-        <span class="ewb-acts">${eway_pdf && action(`pdf ${prefix}-ewb-pdf`, 'bi-file-earmark-pdf', 'Download E-Way Bill PDF')}${action(`cancel ${prefix}-ewb-cancel`, 'bi-x-circle', 'Cancel E-Way Bill')}</span></div>`.text
+        <span class="ewb-acts">${eway_pdf && action(`pdf ${prefix}-ewb-pdf`, 'bi-file-earmark-pdf', 'Download E-Way Bill PDF')}${hasPortals && action(`cancel ${prefix}-ewb-cancel`, 'bi-x-circle', 'Cancel E-Way Bill')}</span></div>`.text
       press('ewb-pdf', () => own.download(eway_pdf ?? '', eway_bill_no))
       press('ewb-cancel', async () => (await own.cancel(id!))?.success && again())
     },

@@ -6,6 +6,7 @@ import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { EwayMade } from '../operations.ts'
 import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { missingDetails } from '../rules/transport.ts'
+import { hasPortals } from './documents.ts'
 import { type EwayKind, idIn } from './kinds.ts'
 import { hasGstin, type Login, mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
@@ -116,7 +117,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       save: (details, stateName) => kind.saveWay(id, details, stateName),
     })
     if (!isSaved) return notDone
-    if (data.document.eway_bill_no || !(await isEnabled()) || !(await hasGstin())) return { success: true, saved: true }
+    if (data.document.eway_bill_no || !hasPortals || !(await isEnabled()) || !(await hasGstin())) return { success: true, saved: true }
     return sendOut(id)
   }
 

@@ -1,13 +1,26 @@
 import type { Host } from '../../core/host/host.ts'
 import type { Served } from '../../shell/browser.ts'
+import { type CloudOnly, closedBy } from '../../toolkit/rules/cloud-only.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import type { Told } from '../../toolkit/rules/told.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/** Keeps what the host has to say to every page, says it to the open one, and puts it into each that leaves. */
-export function openTold({ main }: Pick<Host['windows'], 'main'>) {
+/** Keeps what the host has to say to every page, says it to the open one, and puts it into each that leaves. `lacked`: what isn't there without a cloud. */
+export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   const told: Partial<Told> = {}
+  const closed = new RegExp(`(<a class="[^"]*)(" href="/(${closedBy(lacked).join('|')})")`, 'g')
+  /** Such pages are never in a menu, not even until its rights are known. */
+  const without = (file: Served): Served => {
+    if (lacked.length === 0) return file
+    const root = html`<html data-lacks="${lacked.join(' ')}"`.text
+    return {
+      ...file,
+      body: String(file.body)
+        .replace('<html', () => root)
+        .replace(closed, '$1 menu-role-hidden$2'),
+    }
+  }
   return {
     told,
     tell<Name extends keyof Told>(name: Name, fact: Told[Name]) {
@@ -17,12 +30,14 @@ export function openTold({ main }: Pick<Host['windows'], 'main'>) {
     /** Other files leave as they are, and so do screens that stand outside a company. */
     dress(file: Served, path: string): Served {
       const screen = path.slice(1)
-      if (!file.type.startsWith('text/html') || screenAt(screen)?.bare) return file
+      if (!file.type.startsWith('text/html')) return file
+      const page = without(file)
+      if (screenAt(screen)?.bare) return page
       const { classes, style } = themeOn(screen, told.theme)
       const worn = Object.entries(classes).flatMap(([name, on]) => (on ? name : []))
       const tones = Object.entries(style).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
       const root = html`<html data-told="${JSON.stringify(told)}" class="${worn.join(' ')}" style="${tones.join('; ')}"`.text
-      return { ...file, body: String(file.body).replace('<html', () => root) }
+      return { ...page, body: String(page.body).replace('<html', () => root) }
     },
   }
 }

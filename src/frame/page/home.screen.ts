@@ -6,6 +6,7 @@ import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, whenKeysChange } from '../../toolkit/page/keys.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { longDay, periods, today } from '../../toolkit/rules/calendar.ts'
@@ -137,7 +138,7 @@ async function applyRights() {
 async function applyUser() {
   user = await take('user')
   drawTiles()
-  the('#deletealldata').hidden = user?.user_type !== 1
+  the('#deletealldata').hidden = user?.user_type !== 1 || lacks('demoData')
 }
 
 const load = () => Promise.allSettled([showFigures(), showProfitLoss(), showStock(), showReserve(), applyBusiness()])

@@ -1,4 +1,5 @@
 import { ask } from '../../toolkit/page/ask.ts'
+import { lacked } from '../../toolkit/page/lacks.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 
 type Pages = ReadonlySet<ScreenName>
@@ -11,7 +12,7 @@ export const opensMore = (more: More) => void others.push(more)
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
   const [{ openPages, reached }, user, menu, tiles] = await Promise.all(asked)
-  const open = openPages(user ?? { user_type: 0 }, { menu, tiles })
+  const open = openPages(user ?? { user_type: 0 }, { menu, tiles }, lacked)
   if (wanted.every(name => open.has(name))) return open
   return reached([...open, ...(await Promise.all(others.map(more => more(open)))).flat()])
 }

@@ -1,6 +1,7 @@
 // Watches whether the internet can be reached, and says so when that changes.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { hasCloud } from '../../toolkit/page/lacks.ts'
 import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
@@ -19,7 +20,7 @@ const words = {
     back: 'The company’s database is there again',
   },
 }
-let said = words.cloud
+const said = words[hasCloud ? 'cloud' : 'database']
 let offline = false
 /** Set while an outage lasts that has been told. */
 const TOLD = 'outageTold'
@@ -51,7 +52,6 @@ function readWithShopServer() {
 async function check() {
   const asked = performance.now()
   const reached = await ask('probeNetwork')
-  if (!reached) said = words[(await ask('hasCloud')) ? 'cloud' : 'database']
   const { label, slow } = reached ? connection(performance.now() - asked, (navigator as { connection?: Estimate }).connection) : { label: 'OFF', slow: false }
 
   the('#netIcon').className = reached ? 'bi bi-wifi net-online' : 'bi bi-wifi-off net-offline'

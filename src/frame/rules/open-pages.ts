@@ -1,6 +1,7 @@
 // Who may open a page: whoever finds it in the menu or on Home, or comes to it from his work. Pages offer by it, the server answers by it.
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { managers } from '../../core/rules/managers.ts'
+import { type CloudOnly, closedBy } from '../../toolkit/rules/cloud-only.ts'
 import { recordKinds } from '../../toolkit/rules/records.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import type { WidgetAccessRow } from '../operations.ts'
@@ -72,9 +73,14 @@ export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
 /** Nor does Home lead anybody but Super Admin to what is in suspense. */
 const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars']
 
-/** `isHr`: HR has given him its right. */
-export function openPages({ user_type, isHr }: { user_type: number; isHr?: boolean }, access: Access): ReadonlySet<ScreenName> {
-  if (managers.includes(user_type)) return new Set(names) // they could tick everything for themselves
+/** `isHr`: HR has given him its right. `lacked`: nobody opens what isn't there without a cloud. */
+export function openPages(user: { user_type: number; isHr?: boolean }, access: Access, lacked: readonly CloudOnly[] = []): ReadonlySet<ScreenName> {
+  const closed = closedBy(lacked)
+  return new Set([...allowed(user, access)].filter(name => !closed.includes(name)))
+}
+
+function allowed({ user_type, isHr }: Parameters<typeof openPages>[0], access: Access): Iterable<ScreenName> {
+  if (managers.includes(user_type)) return names // they could tick everything for themselves
   const inMenu = names.filter(name => screens[name].menu !== undefined && menuAccess(screens[name].menu, access.menu) === 'open')
   const onHome = tiles.flatMap(({ widget, opens }) => (opens && !notFromHome.includes(opens) && isAllowedTile(widget, access.tiles) ? [opens] : []))
   return reached(['home', ...inMenu, ...onHome, ...(isHr ? names.filter(name => screens[name].hr) : [])])

@@ -3,7 +3,8 @@
 import { settingsOf, settingsSavedAt } from '../../core/rules/settings.ts'
 import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { greetingTime, newGreetings } from '../rules/season.ts'
@@ -70,21 +71,23 @@ async function check(mayAnnounce: boolean) {
 const quietly = (mayAnnounce: boolean) => void check(mayAnnounce).catch(error => console.error('greetings', error))
 
 async function readSetting() {
-  const [settings, hasCloud] = await Promise.all([must('getSettings').catch(() => undefined), ask('hasCloud')])
-  isOn = !hasCloud ? false : settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
+  const settings = await must('getSettings').catch(() => undefined)
+  isOn = settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
   icon.hidden = !isOn
   if (isOn) return
   closeCard?.()
   closeWindow?.()
 }
 
-addEventListener('storage', async ({ key }) => {
-  if (key !== settingsSavedAt) return
-  await readSetting()
-  quietly(false)
-})
 publish({ openCustomerEvents: open })
 
-void readSetting()
-setTimeout(quietly, FIRST_MS, true)
-setInterval(quietly, EVERY_MS, true)
+if (!lacks('greetings')) {
+  addEventListener('storage', async ({ key }) => {
+    if (key !== settingsSavedAt) return
+    await readSetting()
+    quietly(false)
+  })
+  void readSetting()
+  setTimeout(quietly, FIRST_MS, true)
+  setInterval(quietly, EVERY_MS, true)
+}

@@ -3,6 +3,7 @@
 import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -59,4 +60,4 @@ function install() {
   void askLater('tutorialsCustomerList').then(take)
 }
 
-if (window.parent === window && screen && !screenAt(screen)?.bare) install()
+if (window.parent === window && screen && !screenAt(screen)?.bare && !lacks('lessons')) install()

@@ -1,5 +1,5 @@
 // The delivery challans that were saved.
-import { DcEway } from '../../eway/page/documents.ts'
+import { DcEway, hasPortals } from '../../eway/page/documents.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -89,9 +89,9 @@ const page = paperList<ChallanRow>({
       when: row => withBill(row) && Boolean(row.eway_pdf),
       act: row => DcEway.download(row.eway_pdf ?? '', row.eway_bill_no ?? ''),
     },
-    { name: 'ewayCancel', label: 'Cancel E-Way', icon: 'bi-x-circle', look: 'danger', when: withBill, act: eway('cancel') },
+    { name: 'ewayCancel', label: 'Cancel E-Way', icon: 'bi-x-circle', look: 'danger', when: row => hasPortals && withBill(row), act: eway('cancel') },
     { name: 'vehicle', label: 'Vehicle Details', icon: 'bi-truck', when: withoutBill, act: eway('openVehicle') },
-    { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: withoutBill, act: eway('generate') },
+    { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: row => hasPortals && withoutBill(row), act: eway('generate') },
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
   ],
   create: 'New DC',

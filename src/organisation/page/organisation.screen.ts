@@ -2,6 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -17,7 +18,7 @@ import { portalLoginPane } from './portal-logins.ts'
 import { usersPane } from './users.ts'
 import './organisation.css'
 
-const panes = [godownPane, userGodownPane, passwordPane, portalLoginPane, usersPane]
+const panes = [godownPane, userGodownPane, passwordPane, ...(lacks('taxPortals') ? [] : [portalLoginPane]), usersPane]
 
 let tabs: ReturnType<typeof openPanes> | undefined
 let loggedInOrgIsEdu = false

@@ -5,8 +5,10 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { hasCloud, lacked } from '../../toolkit/page/lacks.ts'
 import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Preference, type SettingsPage, settingsPage } from './settings-page.ts'
 import './themes.ts'
@@ -18,16 +20,17 @@ type Values = Partial<Record<SettingName, string>>
 const page: SettingsPage = { choices: {}, preferences: [], parts: [] }
 await settingsPage.run(page)
 
+const off = offWithout(lacked)
 /** What does something now. */
-const offered = settingNames.filter(name => settings[name].label && (settings[name].kind !== 'choice' || page.choices[name]))
+const offered = settingNames.filter(name => settings[name].label && !off.includes(name) && (settings[name].kind !== 'choice' || page.choices[name]))
 
 const words = (id: string, label = '', about = '') => html`<label for="${id}">${label}</label>${about && html`<small title="${about}">${about}</small>`}`
 const toggle = (id: string) => html`<span class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" id="${id}"></span>`
 
 function row(name: SettingName) {
-  const { kind, label, about, under, hint } = settings[name]
+  const { kind, label, about, aboutAlone = about, under, hint } = settings[name]
   const control: Markup | undefined = kind === 'switch' ? toggle(name) : kind === 'rich' ? richBox(name, label!, hint) : page.choices[name]
-  return html`<div class="setting ${kind}" data-under="${under}">${words(name, label, about)}${control}</div>`
+  return html`<div class="setting ${kind}" data-under="${under}">${words(name, label, hasCloud ? about : aboutAlone)}${control}</div>`
 }
 function preference(one: Preference) {
   const { id, label, about } = one

@@ -4,6 +4,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { write } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -80,6 +81,7 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
 })
 
 export function fetchTaxpayer(form: TaxpayerForm) {
+  if (lacks('taxpayers')) return
   const { gstin } = form
   const group = Object.assign(document.createElement('div'), { className: 'input-group fetches' })
   const button = Object.assign(document.createElement('button'), {

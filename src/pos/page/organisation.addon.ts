@@ -1,4 +1,5 @@
 import { addPane } from '../../organisation/page/panes.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { onlineOrderQr } from './online-order-qr.ts'
 
-addPane(onlineOrderQr)
+if (!lacks('onlineOrders')) addPane(onlineOrderQr)

@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -31,9 +32,12 @@ const switches = {
 type Switch = keyof typeof switches
 const names = Object.keys(switches) as Switch[]
 
+/** Guests order on a website. */
+const hasQr = !lacks('tableOrders')
+
 show(html`<div class="page-head"><h1>Tables</h1><span class="muted" id="tableCounts"></span>
   <div class="head-boxes"><button type="button" class="btn btn-quiet" id="areasBtn">Areas / Floors<span class="key">ALT+O</span></button>
-    <button type="button" class="btn btn-quiet" id="allQrBtn" data-managers hidden>All Table QR<span class="key">ALT+Q</span></button>
+    ${hasQr && html`<button type="button" class="btn btn-quiet" id="allQrBtn" data-managers hidden>All Table QR<span class="key">ALT+Q</span></button>`}
     <button type="button" class="btn btn-quiet" id="runBtn" data-managers hidden>Bulk Create<span class="key">ALT+U</span></button>
     <button type="button" class="btn btn-primary" id="addTableBtn" data-kbd="new" data-managers hidden>Add Table<span class="key">ALT+N</span></button></div></div>
   <div class="table-line"><input type="search" class="form-control" id="tableSearch" placeholder="Search table / area" autocomplete="off">${names.map(
@@ -60,7 +64,7 @@ const card = (table: DiningTable, place: number, { length }: readonly DiningTabl
     tools: html`<div class="table-tools">${
       canMove() &&
       html`${tool('earlier', 'bi-chevron-left', 'Move earlier', place === 0)}<span class="muted">#${table.sort_order}</span>${tool('later', 'bi-chevron-right', 'Move later', place === length - 1)}`
-    }<span class="ms-auto"></span>${tool('qr', 'bi-qr-code', 'QR code')}${tableMaster.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
+    }<span class="ms-auto"></span>${hasQr && tool('qr', 'bi-qr-code', 'QR code')}${tableMaster.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
   })
 
 function draw() {
@@ -141,7 +145,7 @@ areaOfCards.addEventListener('dragend', () => {
 search.addEventListener('input', () => tableMaster.draw())
 the('#addTableBtn').addEventListener('click', () => void openTable())
 the('#runBtn').addEventListener('click', () => void openRun())
-the('#allQrBtn').addEventListener('click', () => void saveAllTableQrs(tableMaster.tables))
+if (hasQr) the('#allQrBtn').addEventListener('click', () => void saveAllTableQrs(tableMaster.tables))
 the('#areasBtn').addEventListener('click', () => void openAreas())
 
 const isHere = () => !topModal()
@@ -149,7 +153,7 @@ const onCard = () => isHere() && (document.activeElement?.matches('.table-card')
 const focused = () => tableOf(document.activeElement)
 addKeys([
   { key: 'Alt+U', label: 'Bulk Create', when: () => isHere() && tableMaster.isManager, act: '#runBtn' },
-  { key: 'Alt+Q', label: 'All Table QR', when: () => isHere() && tableMaster.isManager, act: '#allQrBtn' },
+  { key: 'Alt+Q', label: 'All Table QR', when: () => isHere() && hasQr && tableMaster.isManager, act: '#allQrBtn' },
   { key: 'Alt+O', label: 'Areas / Floors', when: isHere, act: '#areasBtn' },
   ...cardKeys(cards, isHere),
   { key: 'Enter', when: onCard, act: () => void openTable(focused()) },

@@ -1,5 +1,5 @@
 // The e-way bill of goods that the company fetches itself: below the purchase, and as the step after its payment.
-import { PurchaseEway } from '../../eway/page/documents.ts'
+import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -16,7 +16,7 @@ export function showEway({ bill, payment, settings }: Opened) {
   draw()
   payment!.offer({
     id: 'accEwayBtn',
-    label: '🚚 E-Way',
+    label: hasPortals ? '🚚 E-Way' : '🚚 Vehicle',
     key: 'Ctrl+W',
     next: ({ id }) => PurchaseEway.openVehicle(id, { isNew: true }),
   })

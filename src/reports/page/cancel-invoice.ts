@@ -6,6 +6,7 @@ import { registeredAs } from '../../billing/rules/saved-sale.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
@@ -25,7 +26,7 @@ async function registered({ at_portal }: Listed, saved: SavedInvoice | null) {
   if (!saved || (at_portal !== undefined && Number(at_portal) === 0)) return
   const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
   /** The bill's page shows them, with the button that cancels an e-way bill. */
-  const isShown = e_way_bill_enabled || e_invoice_enabled
+  const isShown = !lacks('taxPortals') && (e_way_bill_enabled || e_invoice_enabled)
   return isShown || at_portal !== undefined ? { ...registeredAs(saved), isShown } : undefined
 }
 

@@ -18,7 +18,7 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 
 export type OpenStanding = ReturnType<typeof openStanding>
 
-export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string, config: ShopConfig) {
+export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined
   let remote: ShopServer | null | undefined
   let reach = unasked

@@ -143,7 +143,11 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
       }
     },
     async openWindow(_nothing, from: Page) {
-      if (cloud.isThere) throw new Refusal('All PCs of this company work on its own database')
+      if (!cloud.base) {
+        const message = 'All PCs of this company work on its own database.'
+        void windows.warn('No Shop Server', message) // windows open it by themselves, and wait for no answer
+        return { success: false, message }
+      }
       await windows.beside('shop-network', beside, from)
       return { success: true }
     },

@@ -13,7 +13,7 @@ export interface Near {
   isOver: boolean
 }
 export interface Place {
-  cloud: string
+  cloud?: string
   shop?: Near
   /** The user wants the cloud until then. */
   cloudUntil: number
@@ -23,7 +23,7 @@ export interface Place {
 
 const isSame = (one: string | null | undefined, other: string) => one?.toUpperCase() === other.toUpperCase()
 
-const toCloud = ({ cloud }: Place) => ({ base: cloud, server: '' })
+const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
 export function route(place: Place, company: string | null | undefined, now: number) {

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
+import { comesFrom } from '../../toolkit/rules/cloud-only.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { statements } from '../operations.ts'
 import type { Outlines } from '../rules/analytics.ts'
@@ -16,9 +17,9 @@ export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statement
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))
   return {
     async getStateOutlines() {
-      if (cloud.isThere && !process.env.NIVRA_OUTLINES) throw new Refusal('The map comes with the cloud, or from the address in the setting NIVRA_OUTLINES.')
+      if (!cloud.base && !process.env.NIVRA_OUTLINES) throw new Refusal(comesFrom('The map', 'outlines'))
       try {
-        const response = await fetch(process.env.NIVRA_OUTLINES ?? `${cloud.base}state-outlines.json`, { signal: AbortSignal.timeout(PATIENCE_MS) })
+        const response = await fetch(process.env.NIVRA_OUTLINES || `${cloud.base}state-outlines.json`, { signal: AbortSignal.timeout(PATIENCE_MS) })
         if (!response.ok) throw new Error(`The outlines of the states answered ${response.status}`)
         const outlines = (await response.json()) as Outlines
         copy.write(outlines)

@@ -1,5 +1,5 @@
 // Goods that go from the user's own place to another one: a cart that is checked as it fills, and what was moved so far.
-import { StockTransferEway } from '../../eway/page/documents.ts'
+import { hasPortals, StockTransferEway } from '../../eway/page/documents.ts'
 import { shownTime } from '../../eway/rules/documents.ts'
 import type { StockLocation } from '../../organisation/operations.ts'
 import { placeName, placeNamed } from '../../organisation/rules/places.ts'
@@ -164,7 +164,7 @@ const send = once(async () => {
   drawCart()
   resetPicker()
   const id = answer.stk_trans_id
-  if (!id || !(await StockTransferEway.isEnabled())) return ui.toast('Stock transfer generated', 'success', '', 1500)
+  if (!id || !hasPortals || !(await StockTransferEway.isEnabled())) return ui.toast('Stock transfer generated', 'success', '', 1500)
   const text = 'Generate E-Way Bill for this transfer now?'
   if (!(await ui.ask({ title: 'Stock transfer generated', text, yes: '🚚 Generate E-Way Bill', no: 'Later', icon: 'success' }))) return
   await StockTransferEway.generate(id)
@@ -212,8 +212,8 @@ function ewayOf({ eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance 
   if (eway_bill_no)
     return html`<div class="ewb-card"><div class="ewb-card-h"><i class="bi bi-truck"></i><span class="ewb-title">E-Way Bill</span><span class="ewb-pill badge-soft">Generated</span></div>
       <div class="ewb-card-g"><span>EWB No</span><b>${eway_bill_no}</b><span>Valid Till</span><b>${shownTime(eway_valid_till) || '-'}</b></div></div>
-      <div class="ewb-actions">${eway_pdf && press('download', 'stViewEwbPdf', 'Download E-Way Bill')}${press('cancel', 'stViewEwbCancel', 'Cancel E-Way Bill')}</div>`
-  return html`<div class="ewb-actions">${press('openVehicle', 'stViewVehicle', 'Vehicle Details')}${press('generate', 'stViewEwbGen', '🚚 E-Way')}</div>
+      <div class="ewb-actions">${eway_pdf && press('download', 'stViewEwbPdf', 'Download E-Way Bill')}${hasPortals && press('cancel', 'stViewEwbCancel', 'Cancel E-Way Bill')}</div>`
+  return html`<div class="ewb-actions">${press('openVehicle', 'stViewVehicle', 'Vehicle Details')}${hasPortals && press('generate', 'stViewEwbGen', '🚚 E-Way')}</div>
     ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${Number(distance) > 0 && ` · ${distance} KM`}</p>`}`
 }
 

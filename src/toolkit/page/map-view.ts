@@ -20,9 +20,12 @@ const enough = 4
 
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
-  const lost = Object.assign(document.createElement('p'), { className: 'map-lost', textContent: 'Map could not load — check the internet connection.' })
+  const lost = Object.assign(document.createElement('p'), { className: 'map-lost' })
+  const note = (textContent: string) => into.append(Object.assign(lost, { textContent }))
   return {
     map,
+    /** Says why there is nothing below. */
+    note,
     layer: () => L.featureGroup().addTo(map),
     /** Lays the world below, from the first of these servers that has it. Where none has, the map says so, and works without. */
     world(servers: readonly string[], place = 0) {
@@ -35,7 +38,7 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
       })
       tiles.on('tileerror', () => {
         if (++failed !== enough || come > 0) return
-        if (!servers[place + 1] || !worlds[place + 1]) return into.append(lost)
+        if (!servers[place + 1] || !worlds[place + 1]) return note('Map could not load — check the internet connection.')
         tiles.remove()
         this.world(servers, place + 1)
       })

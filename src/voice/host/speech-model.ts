@@ -14,9 +14,9 @@ export const usualModel: readonly KnownFile[] = [
 ]
 const publicHome = 'https://huggingface.co/csukuangfj/sherpa-onnx-whisper-small/resolve/main/'
 /** The first may lie in the shop's own network: what counts is the digest. */
-export const usualSources = (cloud: string) => [
+export const usualSources = (cloud?: string) => [
   ...(process.env.VOICE_OFFLINE_MODEL_URL ? [process.env.VOICE_OFFLINE_MODEL_URL] : []),
-  `${cloud}/api/desktop-updates/voice-models/${id}/`,
+  ...(cloud ? [`${cloud}/api/desktop-updates/voice-models/${id}/`] : []),
   publicHome,
 ]
 
