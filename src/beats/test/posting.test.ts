@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { addDays, monthStart, today } from '../../toolkit/rules/calendar.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 
 /** ₹ 2,000 by UPI from a customer who owes 800 and, since later, 900. */
@@ -10,13 +11,14 @@ async function collected() {
   const { page, cloud } = nivra
   const db = cloud.books()
   const cus_id = await db.insert('cus_mas', { cus_name: 'Sharada Stores', cus_cat: 0 })
+  const coll_date = monthStart(today(new Date())) // its list begins there
   for (const [date, inv_amt] of [
-    ['2026-11-02', 800],
-    ['2026-11-20', 900],
+    [addDays(coll_date, -29), 800],
+    [addDays(coll_date, -11), 900],
   ] as const)
     await db.insert('acc_det', { acc_id: await db.insert('acc_mas', { cus_id, date, inv_amt }), in_credit: inv_amt, entry_date: date })
   const [visit] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM beat_visit')
-  const id = await db.insert('beat_collection', { visit_id: visit!.id, cus_id, coll_date: '2026-12-01', amount: 2000, pay_mode: 2, ref_no: 'UTR77' })
+  const id = await db.insert('beat_collection', { visit_id: visit!.id, cus_id, coll_date, amount: 2000, pay_mode: 2, ref_no: 'UTR77' })
   const claim = async () => (await db.query<{ post_stat: number; group_id: number }>('SELECT post_stat, group_id FROM beat_collection WHERE id = ?', id))[0]!
   const open = async () => {
     await page.waitForSelector('#collPane tr[data-rk]')
