@@ -104,6 +104,8 @@ function drawFound() {
   ])
 }
 
+const withdrawnLabel = html`<span class="badge-soft bad">${withdrawnWord}</span>`
+
 let filter: keyof typeof filters = 'all'
 function drawBills() {
   for (const chip of popup.popup.querySelectorAll<HTMLElement>('[data-filter]')) chip.ariaPressed = String(chip.dataset.filter === filter)
@@ -121,8 +123,8 @@ function drawBills() {
           : statusLabel(status)
     return [
       String(id),
-      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><strong>${rupees(grand_total)}</strong>
-        <small>Invoice #${source_inv_no || '-'} · ${isWithdrawn ? withdrawnWord : feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
+      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><strong>${isWithdrawn ? withdrawnLabel : rupees(grand_total)}</strong>
+        <small>Invoice #${source_inv_no || '-'} · ${feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
     ]
   })
 }
@@ -193,7 +195,7 @@ function drawBill(bill: BillDetail, billTo: string) {
   find('#communityBill').innerHTML = html`${update}${billCard({
     name: other_name || 'Partner',
     gstin: party_gstin || text(payload?.from_org?.gstin),
-    label: isOver ? html`<span class="badge-soft bad">${withdrawnWord}</span>` : statusLabel(status),
+    label: isOver ? withdrawnLabel : statusLabel(status),
     heads: billTo ? [...heads, ['Bill To', billTo]] : heads,
     lines: linesOf(payload),
     discounts: true,

@@ -23,7 +23,7 @@ const MOST_SHOWN = 30
 const NEW = 'new'
 
 /** Ends when every line has its product, and the user goes on. */
-export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product) => void) {
+export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product, isNew: boolean) => void) {
   const entry = `${bill.side.words.title} entry`.toLowerCase()
   const modal = addElement(
     html`<div class="modal mismatch" id="mismatchModal" tabindex="-1" aria-labelledby="mismatchTitle"><div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"></div></div></div>`,
@@ -117,7 +117,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const product = isNew ? await create(own) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
     if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
     if (product) {
-      book(asked, product)
+      book(asked, product, isNew)
       open.splice(open.indexOf(asked), 1)
       void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
     } else void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')

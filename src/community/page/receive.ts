@@ -116,7 +116,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const open = received.lines.flatMap((line, place) => (isFound(matches[place]) ? [] : { line, own: own[place]!, guess: matches[place]?.row }))
   const isWhole = open.length === 0
   if (!isWhole)
-    await settleMismatches(opened, open, ({ line, own }, product) => {
+    await settleMismatches(opened, open, ({ line, own }, entered, isNew) => {
+      const product = isNew ? { ...entered, cp: 0 } : entered // a new one has the partner's rate for its cost, which tells nothing
       meant.set(product.id, { line: own, by: 'user' })
       bill.change({ lines: [...bill.now.lines, lineOf(product, line)] })
     })

@@ -94,7 +94,7 @@ const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number a
 async function askWhich(cloud: UserCloud, { customerId, invNum, origins, totals }: PurchaseToSave['bill']) {
   const reply = await cloud.send(purchase.getpurchaseReport, { fromDate: '', toDate: '', customerId })
   const listed = purchase.getpurchaseReport.done(reply) ? purchase.getpurchaseReport.answer(reply) : []
-  const there = listed.find(({ inv_num, del_flag }) => !del_flag && inv_num.trim() === invNum.trim())
+  const there = listed.find(({ inv_num, del_flag }) => !del_flag && inv_num.trim().toLowerCase() === invNum.toLowerCase())
   if (!there) return
   const total = Number(there.grand_tot_amt)
   const other = compareMoney(total, totals.grandTotal) === 0 ? '' : ` What your partner sent comes to ₹ ${money(totals.grandTotal)}.`
