@@ -2,7 +2,7 @@
 import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
-const { query, find, insert, insertAll, update, add, remove } = cloud.books(process.argv[3])
+const { query, find, insert, insertAll, update, updateAmong, add, remove } = cloud.books(process.argv[3])
 /** Customers whose books lie elsewhere. */
 const customers = (count: number) => {
   for (let at = 0; at < count; at++) {
@@ -32,6 +32,7 @@ const calls = {
   insert,
   insertAll,
   update,
+  updateAmong,
   add,
   remove,
   misbehave: cloud.misbehave,

@@ -44,6 +44,7 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
     insert: call('insert'),
     insertAll: call('insertAll'),
     update: call('update'),
+    updateAmong: call('updateAmong'),
     add: call('add'),
     remove: call('remove'),
     transaction: work => work(books), // nobody else writes meanwhile

@@ -1,12 +1,14 @@
+import { bankBalances } from '../../src/books/banks.ts'
 import type { Database } from '../../src/books/database.ts'
 import { CAPITAL } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from '../../src/books/ledgers.ts'
-import { namesOf } from '../../src/books/statements.ts'
-import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
+import { type Ledger, namesOf } from '../../src/books/statements.ts'
+import { costOfGoods } from '../../src/server/analytics.ts'
+import { compareMoney, money, sumOf } from '../../src/toolkit/rules/inr.ts'
 import { everyYear } from './years.ts'
 
-/** Both sides of each year's statements are equal, and each ledger closes with the figure on its line. */
+/** Both sides of each year's statements are equal, goods cost what the trading account has for them, and each ledger closes with the figure on its line. */
 export async function statements(db: Database) {
   const found: string[] = []
   const nameOf = await namesOf(db)
@@ -18,6 +20,12 @@ export async function statements(db: Database) {
     const sum = (lines: { debit: number }[]) => lines.reduce((total, { debit }) => total + debit, 0)
     compare('debit and credit of the trial balance', sum(trial.filter(({ debit }) => debit > 0)), -sum(trial.filter(({ debit }) => debit < 0)))
     compare('what the balance sheet leaves and the result', sum(assets), result.profit - result.loss)
+
+    const atBank = trial.filter(({ kind, id }) => kind === 'head' && id === heads.bank)
+    const accounts = await bankBalances(db, span.to)
+    compare('Cash At Bank and the accounts', sum(atBank), sumOf(accounts.map(({ amount }) => amount)))
+    const isSpentOnGoods = ({ group: { acc_main_id, stat } }: Ledger) => acc_main_id === 2 && stat === 0
+    compare('cost of goods and its lines in the trading account', await costOfGoods(db, span), sum(trial.filter(isSpentOnGoods)))
 
     const all = await documentsIn(db, span)
     const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)

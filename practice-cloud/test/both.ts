@@ -51,6 +51,7 @@ function alike(one: Database, other: Database): Database {
       for (const row of rows) await this.insert(table, row)
     },
     update: (table, where, changes) => both(table, db => db.update(table, where, changes)),
+    updateAmong: (table, ids, changes) => both(table, db => db.updateAmong(table, ids, changes)),
     add: (table, where, amounts) => both(table, db => db.add(table, where, amounts)),
     remove: (table, where) => both(table, db => db.remove(table, where)),
     transaction: work => one.transaction(one => other.transaction(other => work(alike(one, other)))),

@@ -13,6 +13,8 @@ export interface Database {
   insertAll(table: string, rows: readonly object[]): Promise<void>
   /** Changes such rows; undefined changes are left out. Answers how many. */
   update(table: string, where: object, changes: object): Promise<number>
+  /** The same to many rows, whatever else they hold. */
+  updateAmong(table: string, ids: readonly number[], changes: object): Promise<void>
   /** Adds amounts to columns of such rows; answers how many there were. */
   add(table: string, where: object, amounts: Record<string, number>): Promise<number>
   remove(table: string, where: object): Promise<number>

@@ -1,14 +1,14 @@
 // Charts of what is sold, bought and spent, and the figures behind the ratios of the active year.
 import type { Database } from '../books/database.ts'
-import { entriesOf, type Trade, trades } from '../books/documents.ts'
+import { CAPITAL, entriesOf, type Trade, trades } from '../books/documents.ts'
 import { type GroupRole, heads } from '../books/heads.ts'
 import { returnedIn } from '../books/returns.ts'
-import { balanceSheet, type Ledger, movements, onGroupSide } from '../books/statements.ts'
+import { balanceSheet, type Ledger, movements, onGroupSide, type Span } from '../books/statements.ts'
 import { movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import type { Year } from '../books/years.ts'
 import type { Account, Analysis, Period } from '../statements/rules/analytics.ts'
 import { addDays, type Day, monthEnd, monthStart, today, weekday } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
 // ---- charts
@@ -82,13 +82,25 @@ const ofActiveYear =
     return year ? done(await answer(db, year)) : refuse('No financial year is active')
   }
 
-const inGroup = (ledgers: Ledger[], role: GroupRole, counts: (ledger: Ledger) => boolean = () => true) =>
-  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.roles.includes(role) && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
+type Counts = (ledger: Ledger) => boolean
+const isFor = ({ group }: Ledger, ...roles: GroupRole[]) => roles.some(role => group.roles.includes(role))
+/** What stands in the groups with these roles. One group may have several of them: its ledgers count once. */
+const inGroups = (ledgers: Ledger[], roles: GroupRole[], counts: Counts = () => true) =>
+  sumOf(ledgers.flatMap(ledger => (isFor(ledger, ...roles) && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : [])))
 
-async function current(db: Database, year: Year, counts?: (ledger: Ledger) => boolean) {
+async function current(db: Database, year: Year, counts?: Counts) {
   const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
-  return { assets: inGroup(ledgers, 'assets', counts), liabilities: inGroup(ledgers, 'liabilities') }
+  return { assets: inGroups(ledgers, ['assets'], counts), liabilities: inGroups(ledgers, ['liabilities']) }
 }
+
+/** What was spent on goods in a span. */
+export const costOfGoods = async (db: Database, span: Required<Span>) => inGroups(await movements(db, span), ['purchases', 'directExpenses'])
+
+// Of a group that holds loans beside capital or what else is owed, the ledgers themselves say what they are.
+const isLent: Counts = ({ kind, id }) => kind === 'investment' && id !== CAPITAL
+const isOwned: Counts = ({ kind, id }) => (kind === 'investment' && id === CAPITAL) || kind === 'surplus' || kind === 'fund'
+const isDebt: Counts = ledger => isLent(ledger) || !isFor(ledger, 'capital', 'liabilities')
+const isCapital: Counts = ledger => isOwned(ledger) || !(isLent(ledger) || isFor(ledger, 'liabilities'))
 
 async function sales(db: Database, { from_dt, to_dt }: Year) {
   const moved = await movements(db, { from: from_dt, to: to_dt })
@@ -154,8 +166,7 @@ export const analytics: Subsystem = {
     }),
     getNetSales: ofActiveYear(async (db, year) => ({ fy_id: year.id, netSales: (await sales(db, year)).netSales })),
     getCOGS: ofActiveYear(async (db, year) => {
-      const moved = await movements(db, { from: year.from_dt, to: year.to_dt })
-      return { fy_id: year.id, cogs: toPaise(inGroup(moved, 'purchases') + inGroup(moved, 'directExpenses')) }
+      return { fy_id: year.id, cogs: await costOfGoods(db, { from: year.from_dt, to: year.to_dt }) }
     }),
     getWorkingCapitalData: ofActiveYear(async (db, year) => {
       const { sales: sold, salesReturn } = await sales(db, year)
@@ -163,7 +174,7 @@ export const analytics: Subsystem = {
     }),
     getDebtEquityData: ofActiveYear(async (db, year) => {
       const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
-      return { fy_id: year.id, debt: inGroup(ledgers, 'loans'), capital: inGroup(ledgers, 'capital') }
+      return { fy_id: year.id, debt: inGroups(ledgers, ['loans'], isDebt), capital: inGroups(ledgers, ['capital'], isCapital) }
     }),
   },
 }

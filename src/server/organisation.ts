@@ -9,6 +9,7 @@ import { managers } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
+import { nameOnlyAccount } from './bank-money.ts'
 import { collection } from './collection.ts'
 import { wrongOtp } from './core.ts'
 import { columns, hasDocuments, useOf } from './tables.ts'
@@ -16,10 +17,11 @@ import { columns, hasDocuments, useOf } from './tables.ts'
 const banks = collection('org_bank', 'org_acc_no')
 const godowns = collection('godown_mas', 'godown_name')
 
-/** Changes the listed accounts, adds those without an id, drops the named ones. */
+/** Changes the listed accounts, adds those without an id, drops the named ones. The first one gets what came and went before it was entered. */
 async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
   for (const id of dropped) await banks.remove(db, id)
   for (const { id, ...bank } of given) await (id ? banks.update(db, id, bank) : banks.add(db, { ...bank, org_id }))
+  await nameOnlyAccount(db)
 }
 
 const picture = (file: { type: string; bytes: Uint8Array } | undefined) => file && `data:${file.type};base64,${Buffer.from(file.bytes).toString('base64')}`

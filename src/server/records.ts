@@ -1,5 +1,5 @@
 // Records by their fields, on whatever database keeps the books.
-import type { Database, Row, Value } from '../books/database.ts'
+import { among, type Database, type Row, type Value } from '../books/database.ts'
 import type { Table } from './tables.ts'
 
 /** The books of one company. */
@@ -33,6 +33,7 @@ function bound(value: unknown): Value {
 
 /** How many are sent at once. */
 const MOST_ROWS = 100
+const MOST_IDS = 5000
 
 export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
   /** Records come with requests: only the name of a column becomes a part of the SQL. */
@@ -97,6 +98,14 @@ export function records({ select, run, columns }: Connection): Omit<Database, 't
         `UPDATE "${table}" SET ${fields.map(({ name }) => `${name} = ?`)}`,
         fields.map(({ value }) => value),
       )
+    },
+    async updateAmong(table, ids, changes) {
+      const fields = await given(table, changes)
+      for (let at = 0; at < ids.length; at += MOST_IDS)
+        await run(
+          `UPDATE "${table}" SET ${fields.map(({ name }) => `${name} = ?`)} WHERE id IN ${among(ids.slice(at, at + MOST_IDS))}`,
+          fields.map(({ value }) => value),
+        )
     },
     async add(table, where, amounts) {
       const fields = await given(table, amounts)

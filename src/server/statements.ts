@@ -1,5 +1,6 @@
 // The statements as screens get them: each line with the marks that say which ledger it leads to.
 
+import { bankBalances } from '../books/banks.ts'
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { dayBook } from '../books/day-book.ts'
@@ -248,11 +249,6 @@ export const statements: Subsystem = {
       return done(rows)
     },
 
-    async getBankBreakup_desk({ toDate }, { db }) {
-      const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
-      const amounts = []
-      for (const bank of banks) amounts.push({ ...bank, amount: await balanceOn(db, { kind: 'bank', id: bank.id }, toDate || '2099-03-31') })
-      return done(amounts)
-    },
+    getBankBreakup_desk: async ({ toDate }, { db }) => done(await bankBalances(db, toDate || '2099-03-31')),
   },
 }

@@ -50,6 +50,7 @@ export function addTables(tables: Record<string, Table>) {
     known[name] = { columns: { ...other?.columns, ...columns }, keeps: { ...other?.keeps, ...keeps }, entered: entered || other?.entered === true }
   }
 }
+export const columnsOf = (table: string) => Object.keys(known[table]?.columns ?? {})
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
 /** The columns that name records of a master, and what to call their rows. */

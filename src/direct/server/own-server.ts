@@ -4,6 +4,7 @@ import type { Database } from '../../books/database.ts'
 import { EVERY_YEAR } from '../../books/years.ts'
 import type { Road } from '../../core/host/cloud.ts'
 import { isText, type Letter, type Request, refuse } from '../../server/answers.ts'
+import { nameOnlyAccount } from '../../server/bank-money.ts'
 import type { Books } from '../../server/records.ts'
 import { openServer } from '../../server/server.ts'
 import { subsystems } from '../../server/subsystems.ts'
@@ -25,7 +26,14 @@ async function openYears(db: Database) {
 }
 
 /** Makes the tables whole, whoever comes first to a database: what other programs have filled is taken over only then. */
-export const openTables = (books: Books) => furnish(books, { before: takeOver, after: openYears })
+export const openTables = (books: Books) =>
+  furnish(books, {
+    before: takeOver,
+    async after(db) {
+      await openYears(db)
+      await nameOnlyAccount(db)
+    },
+  })
 
 /** A database, and the code by which the company's data on this PC is told from another one's. */
 export interface Opened extends Partial<Own> {

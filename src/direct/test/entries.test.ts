@@ -321,3 +321,47 @@ test('what was brought along in an earlier year can still be corrected, as every
   expect([await open(500), await open(700)]).toMatchObject([{ success: true }, { success: true }])
   expect([await db.query('SELECT amt FROM opening_mas WHERE del_flag = 0'), await disagreements(db)]).toEqual([[{ amt: 700 }], []])
 })
+
+test('bank money that came before the first account lies on it', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, cloud, db, party } = own
+  const { saveSale, savePayment } = openSaves()
+  const sold = aSale(party, [[1, 3, 2000]], null, 0)
+  sold.bill.totals = { ...sold.bill.totals, discount: 150, grandTotal: 5850 }
+  const saved = (await saveSale(cloud, sold)) as { invoiceId: number; number: string }
+  await savePayment(cloud, { ...aPayment(sold.bill, { split: { in_cash: 0, in_bank: 0, in_credit: 5850 } }), ...saved, org_bank_id: 0 })
+  const receive = (in_cash: number, in_bank: number) => ask('saveDebtorPayment', { acc_id: 1, in_cash, in_bank, entry_date: day })
+  expect([await receive(1000, 0), await receive(0, 2500)]).toMatchObject([{ success: true }, { success: true }])
+  const banks = () => ask('getBankBreakup', day)
+  expect(await banks()).toEqual([{ id: 0, org_bank_name: 'Other bank balance', amount: 2500 }])
+
+  const canara = { org_bank_name: 'Canara', org_acc_no: '4711' }
+  expect(await ask('updateOrganisation', { org_id: 1, banks: [canara], deletedBankIds: [] })).toMatchObject({ success: true })
+  expect([await banks(), await disagreements(db)]).toEqual([[{ id: 1, org_bank_name: 'Canara', amount: 2500 }], []])
+  await expect(ask('deleteOrgBank', 1)).rejects.toThrow('used in sales')
+})
+
+test('goods cost what one group has for them, whether they were bought or brought', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const groupOf = async (role: string) => (await db.find<{ group_id: number }>('acc_role', { role }))[0]!.group_id
+  const [bought, owned] = [await groupOf('purchases'), await groupOf('capital')]
+  await db.update('acc_role', { role: 'directExpenses' }, { group_id: bought })
+  await db.update('acc_role', { role: 'loans' }, { group_id: owned })
+  await db.update('invest_type_mas', {}, { bal_map: owned })
+  await db.update('per_mas', { p_name: 'Freight Inward' }, { acc_map_id: bought })
+  const [freight] = await db.find<{ id: number }>('per_mas', { p_name: 'Freight Inward' })
+  const [year] = await db.find<{ id: number }>('fy_mas', { active: 1 })
+  for (const [per_id, per_amt] of [
+    [heads.purchases, 30_000],
+    [freight!.id, 2000],
+  ] as const)
+    await db.insert('per_mas_trans', { per_id, per_amt, fy: year!.id })
+  expect(await ask('getCOGS', undefined)).toMatchObject({ cogs: 32_000 })
+
+  for (const [invest_type, in_cash] of [
+    [1, 5000],
+    [2, 800],
+  ])
+    await db.insert('invest_mas', { invest_type, in_cash, invest_amt: in_cash, invest_date: day })
+  expect(await ask('getDebtEquityData', undefined)).toMatchObject({ debt: 800, capital: 5000 })
+})

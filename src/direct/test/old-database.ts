@@ -74,6 +74,7 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   fy_mas: ['fy from_dt to_dt active', ['2025-26', '2025-04-01', '2026-03-31', 0], ['2026-27', '2026-04-01', '2027-03-31', 1]],
   state_mas: ['st_name', ['Karnataka'], ['Kerala']],
   org_mas: ['org_name org_gst comp_inv ownership_type', ['Ravi Plates', '29ABCPR1234F1Z5', 'RP', 1]],
+  org_bank: ['org_id org_bank_name bank_active', [1, 'SBI', 1]],
   prod_mas: [
     'prod_name hsn_code uom uom_id prod_price cgst sgst tax_id prod_cat',
     ['Steel Plate', '72085110', 'Nos', 1, 100, 9, 9, 3, 0],

@@ -1,0 +1,23 @@
+// What lies on the company's bank accounts.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { postings } from './documents.ts'
+import { heads } from './heads.ts'
+
+/** Each account with its balance at the end of a day: together they are Cash At Bank. Account 0 is money that names none, and nobody knows whose it was. */
+export async function bankBalances(db: Database, to: Day) {
+  const accounts = await db.query<{ id: number; org_bank_name: string; del_flag: number }>('SELECT id, org_bank_name, del_flag FROM org_bank ORDER BY id')
+  const sums = await db.query<{ account: number; amount: number }>(
+    `SELECT COALESCE(bank, 0) AS account, SUM(amount) AS amount FROM ${postings} p WHERE head = ${heads.bank} AND day <= ? GROUP BY COALESCE(bank, 0)`,
+    to,
+  )
+  const on = new Map(sums.map(({ account, amount }) => [account, amount]))
+  const rows = accounts.flatMap(({ id, org_bank_name, del_flag }) => {
+    const amount = toPaise(on.get(id) ?? 0)
+    on.delete(id)
+    return del_flag && amount === 0 ? [] : { id, org_bank_name, amount }
+  })
+  const left = sumOf([...on.values()])
+  return left === 0 ? rows : [...rows, { id: 0, org_bank_name: 'Other bank balance', amount: left }]
+}

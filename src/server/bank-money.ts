@@ -1,0 +1,32 @@
+// Money at the bank that names no account: other programs never asked for one, and Nivra asks for none while a company has none.
+import type { Database } from '../books/database.ts'
+import { heads } from '../books/heads.ts'
+import { columnsOf, keepersOf } from './tables.ts'
+
+/** Which rows moved money there, where that isn't their `in_bank`. No other row may name an account: it would keep it from being deleted. */
+const moved: Record<string, string> = {
+  'contra_mas.from_bank': 'contra_stat <> 0',
+  'contra_mas.to_bank': 'contra_stat <> 1',
+  'jv_det.bank': `head = ${heads.bank}`,
+  'withdrawal_mas.org_bank_id': '(in_bank <> 0 OR interest <> 0)',
+}
+
+/** As long as a company has one account, such money is on it. With several nobody knows on which. */
+export async function nameOnlyAccount(db: Database) {
+  const [only, second] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE del_flag = 0 ORDER BY id LIMIT 2')
+  if (!only || second) return
+  const groups = new Set<number>()
+  for (const { table, column } of keepersOf('org_bank')) {
+    const group = columnsOf(table).includes('group_id') ? 'group_id' : '0'
+    const rows = await db.query<{ id: number; money_group: number }>(
+      `SELECT id, ${group} AS money_group FROM ${table} WHERE COALESCE(${column}, 0) = 0 AND ${moved[`${table}.${column}`] ?? 'in_bank <> 0'}`,
+    )
+    await db.updateAmong(
+      table,
+      rows.map(({ id }) => id),
+      { [column]: only.id },
+    )
+    for (const { money_group } of rows) groups.add(money_group)
+  }
+  await db.updateAmong('money_group', [...groups], { org_bank_id: only.id })
+}
