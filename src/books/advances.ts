@@ -1,12 +1,13 @@
 // Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { allocate } from '../toolkit/rules/received.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { documents, entriesOf, type Paid } from './documents.ts'
-import { heads } from './heads.ts'
+import { advanceSides, heads } from './heads.ts'
 import { type Split, writeSplit } from './money.ts'
 
 export interface Advance {
@@ -46,6 +47,13 @@ export async function findAdvance(db: Database, id: number) {
   return advance
 }
 
+/** By journals, to whom it belongs: a line on the side on which advances end. It names the last of those that it drew on. */
+export const givenBack = `(SELECT j.id AS jv_id, j.vch_no AS number, j.jv_date AS day, l.head, l.ref_party_id AS cus_id, l.ref_acc_id AS adv_id, l.amount
+  FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 WHERE l.del_flag = 0 AND l.ref_party_id > 0 AND COALESCE(l.ref_type, 0) NOT IN (1, 2)
+  AND (${Object.entries(advanceSides)
+    .map(([head, side]) => `l.head = ${head} AND l.dr_cr = ${1 - side}`)
+    .join(' OR ')}))`
+
 /** Which documents use it, in brackets. One that draws on several names the last of them: then it may be any of the party's that use some. */
 async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
   const kinds: Paid[] = per_sub_id === heads.advanceReceived ? ['sale', 'feeBill'] : ['purchase', 'expense']
@@ -55,6 +63,7 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
       const users = `SELECT h.id FROM ${documents[kind].header} h WHERE h.adv_inv_amt > 0 AND h.del_flag = 0 AND ${which}`
       found.push(...(await db.query<{ number: string }>(`SELECT number FROM ${entriesOf[kind]} e WHERE entry = 0 AND doc IN (${users}) ORDER BY doc`, value)))
     }
+    found.push(...(await db.query<{ number: string }>(`SELECT DISTINCT number FROM ${givenBack} h WHERE head = ? AND ${which}`, per_sub_id, value)))
     return found.map(({ number }) => number)
   }
   const own = await numbers('h.adv_id = ?', id)
@@ -125,6 +134,23 @@ export async function setRemainder(db: Database, id: number, amount: number, was
     advance.per_sub_id,
   )
   if (toPaise(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
+}
+
+/** Takes an amount off what a party has paid in advance, the oldest first. Answers the last advance that it drew on. */
+export async function takeOldest(db: Database, head: number, party: number, amount: number) {
+  const open = await db.query<Advance>(
+    'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',
+    head,
+    party,
+  )
+  const left = sumOf(open.map(({ rem_adv_amt }) => rem_adv_amt))
+  if (compareMoney(amount, left) > 0) throw new Refusal(`Only ₹ ${money(left)} of advances is left`)
+  const parts = allocate(
+    open.map(({ rem_adv_amt }) => rem_adv_amt),
+    amount,
+  ).filter(part => part.amount > 0)
+  for (const [place, part] of parts.entries()) await db.add('adv_pay', { id: open[place]!.id }, { rem_adv_amt: -part.amount })
+  return open[parts.length - 1]?.id ?? 0
 }
 
 /** Gives back what a bill had used: first to the advance that it names, then to the party's others, for a bill can draw on several. */

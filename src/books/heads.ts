@@ -34,6 +34,9 @@ export const heads = {
   feeCollection: 103,
 } as const
 
+/** On which side a journal's line begins an advance (1: debit); on the other one it gives money back. */
+export const advanceSides: Readonly<Record<number, 0 | 1>> = { [heads.advancePaid]: 1, [heads.advanceReceived]: 0, [heads.employeeAdvance]: 1 }
+
 /**
  * What the books need groups of the chart of accounts for. Which group does it stands in `acc_role`, for companies with books of long ago have groups of
  * their own, and one of them may do several. Those of the balance sheet carry their balances from year to year.

@@ -2,11 +2,11 @@
 import { type Day, isDay } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { advanceNumber } from './advances.ts'
+import { advanceNumber, giveBack, givenBack, takeOldest } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database, type Row } from './database.ts'
 import { documents, dueKinds, type Trade } from './documents.ts'
-import { heads } from './heads.ts'
+import { advanceSides, heads } from './heads.ts'
 import { billToSettle, idInBooks, isFeeBill, keepJournalBill, refSide } from './journal-bills.ts'
 import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
@@ -34,7 +34,6 @@ export interface Journal {
   lines: JournalLine[]
 }
 
-const advanceHeads: number[] = [heads.advancePaid, heads.advanceReceived, heads.employeeAdvance]
 const trades: Trade[] = ['sale', 'purchase', 'feeBill']
 /** Salaries are opened and settled by employee and day; that is their side in a line's reference. */
 export const SALARIES = 10
@@ -42,6 +41,9 @@ const isSalary = ({ led_src, led_id }: JournalLine) => led_src !== 'party' && le
 const opens = ({ ref_type }: JournalLine) => ref_type === 1
 const settles = ({ ref_type }: JournalLine) => ref_type === 2
 const isParty = ({ led_src }: JournalLine) => led_src === 'party'
+const isOfAdvances = ({ led_src, led_id }: JournalLine) => led_src !== 'party' && led_src !== 'bank' && led_id in advanceSides
+/** An advance goes back to whom it belongs. */
+const returns = (line: JournalLine) => isOfAdvances(line) && !opens(line) && !settles(line) && line.dr_cr !== advanceSides[line.led_id]
 /** A line whose bill is named as the books have it. */
 interface Line extends JournalLine {
   /** Whose bills a party's line opens or settles. */
@@ -185,6 +187,8 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
 }
 
 const unsettle = async (db: Database, id: number) => {
+  const returned = await db.query<{ head: number; cus_id: number; adv_id: number; amount: number }>(`SELECT * FROM ${givenBack} g WHERE jv_id = ?`, id)
+  for (const { head, cus_id, adv_id, amount } of returned) await giveBack(db, head, cus_id, adv_id, amount)
   for (const trade of trades) await db.update(documents[trade].money, { jv_id: id }, { del_flag: 1 })
   await db.update('payroll_pay', { jv_id: id }, { del_flag: 1 })
 }
@@ -217,12 +221,13 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     const id = before?.id ?? (await db.insert('jv_mas', { ...header, created_usr }))
     await needPending(db, id, lines)
     await unsettle(db, id)
+    const unnamed = (await db.find<JournalLine>('jv_det', { jv_id: id, del_flag: 0 })).filter(line => returns(line) && !line.ref_party_id)
     await db.remove('jv_det', { jv_id: id })
     let opened = await openedBy(db, id)
     for (const { trade, ...line } of lines) {
       const place = await placeOf(db, { ...line, trade })
       let { ref_acc_id } = line
-      if (opens(line) && (isParty(line) || isSalary(line) || advanceHeads.includes(line.led_id))) {
+      if (opens(line) && (isParty(line) || isSalary(line) || isOfAdvances(line))) {
         const table = trade ? documents[trade].header : isSalary(line) ? 'payroll' : 'adv_pay'
         const party = isParty(line) ? line.led_id : line.ref_party_id
         const kept = opened.find(entry => entry.id === ref_acc_id && entry.table === table && entry.party === party)
@@ -230,6 +235,10 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
         ref_acc_id = await open(db, { id, day: jvDate, vch_no }, { ...line, trade }, kept)
       } else if (settles(line) && isSalary(line)) {
         await settleWages(db, id, { emp_id: line.ref_party_id ?? 0, day: line.ref_date ?? '', amount: toPaise(line.amount), entered: jvDate })
+      } else if (returns(line) && line.ref_party_id) {
+        ref_acc_id = await takeOldest(db, line.led_id, line.ref_party_id, toPaise(line.amount))
+      } else if (returns(line) && !unnamed.some(({ led_id }) => led_id === line.led_id)) {
+        throw new Refusal(`Whose money is given back? Name it beside "${place.led_name}"`)
       } else if (settles(line) && trade) {
         const { money: rows, link } = documents[trade]
         ref_acc_id = await billToSettle(db, trade, ref_acc_id ?? 0)

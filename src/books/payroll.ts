@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
-import { advanceNumber, giveBack } from './advances.ts'
+import { advanceNumber, giveBack, takeOldest } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { heads } from './heads.ts'
@@ -144,20 +144,14 @@ export async function deletePayment(db: Database, id: number) {
 
 /** What an employee pays back of advances, the oldest first; below 0 it is given back. */
 export async function recover(db: Database, emp_id: number, amount: number) {
-  const whose = [heads.employeeAdvance, emp_id] as const
-  const open = await db.query<{ id: number; rem_adv_amt: number; adv_amt: number }>(
-    'SELECT id, rem_adv_amt, adv_amt FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 ORDER BY adv_date, id',
-    ...whose,
+  if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
+  const [all] = await db.query<{ recovered: number | null }>(
+    'SELECT SUM(adv_amt - rem_adv_amt) AS recovered FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0',
+    heads.employeeAdvance,
+    emp_id,
   )
-  const sum = toPaise(open.reduce((sum, { rem_adv_amt, adv_amt }) => sum + (amount > 0 ? rem_adv_amt : adv_amt - rem_adv_amt), 0))
-  if (compareMoney(Math.abs(amount), sum) > 0)
-    throw new Refusal(amount > 0 ? `Only ₹ ${money(sum)} of advances is left to recover` : `Only ₹ ${money(sum)} was recovered`)
-  if (amount < 0) return giveBack(db, ...whose, 0, -amount)
-  const shares = allocate(
-    open.map(({ rem_adv_amt }) => rem_adv_amt),
-    amount,
-  )
-  for (const [place, share] of shares.entries()) if (share.amount > 0) await db.add('adv_pay', { id: open[place]!.id }, { rem_adv_amt: -share.amount })
+  if (compareMoney(-amount, all!.recovered ?? 0) > 0) throw new Refusal(`Only ₹ ${money(all!.recovered)} was recovered`)
+  await giveBack(db, heads.employeeAdvance, emp_id, 0, -amount)
 }
 
 // ---- what journals and openings add

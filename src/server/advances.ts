@@ -1,5 +1,5 @@
 // Advances as their screen enters them, and whom they can be paid to.
-import { advanceKind, cancelAdvance, findAdvance, saveAdvance } from '../books/advances.ts'
+import { advanceKind, cancelAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
 import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
@@ -65,14 +65,16 @@ const kindsOf: [head: number, adv_stat: number][] = [
 /** One that a journal made has no money of its own. */
 const given = `(SELECT a.per_sub_id, a.adv_stat, a.cus_id AS party_id, CASE a.jv_id WHEN 0 THEN d.in_cash ELSE a.adv_amt END AS in_cash, d.in_bank, d.entry_date, a.adv_date
   FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 AND a.opening = 0)`
+const usedBy = (accounts: string) =>
+  `SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM ${accounts} WHERE adv_inv_amt > 0 AND del_flag = 0`
+const returned = (head: number) => `SELECT cus_id AS party_id, 0 AS adv_stat, day AS tx_date, amount FROM ${givenBack} g WHERE head = ${head}`
 const usedIn = {
-  sales: ['acc_mas', 'edu_acc_mas']
-    .map(accounts => `SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM ${accounts} WHERE adv_inv_amt > 0 AND del_flag = 0`)
-    .join(' UNION ALL '),
-  purchases: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM pur_acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
+  sales: [usedBy('acc_mas'), usedBy('edu_acc_mas'), returned(heads.advanceReceived)].join(' UNION ALL '),
+  purchases: [usedBy('pur_acc_mas'), returned(heads.advancePaid)].join(' UNION ALL '),
   expenses: `SELECT a.cus_id AS party_id, a.adv_stat, e.exp_date AS tx_date, e.adv_inv_amt AS amount
     FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.adv_inv_amt > 0 AND e.del_flag = 0`,
-  payroll: 'SELECT emp_id AS party_id, 0 AS adv_stat, pay_date AS tx_date, rfd AS amount FROM payroll WHERE rfd <> 0 AND del_flag = 0',
+  payroll: `SELECT emp_id AS party_id, 0 AS adv_stat, pay_date AS tx_date, rfd AS amount FROM payroll WHERE rfd <> 0 AND del_flag = 0
+    UNION ALL ${returned(heads.employeeAdvance)}`,
 }
 
 export const advances: Subsystem = {

@@ -1,4 +1,5 @@
 // What is open between the company and others, the receipts and payments that settle it, and how a saved one is opened again.
+import { givenBack } from '../books/advances.ts'
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
@@ -175,10 +176,12 @@ export const settlements: Subsystem = {
         const { header, date } = documents[kind]
         return `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.${date} > ?)`
       }
+      const returnedLater = `(SELECT COALESCE(SUM(g.amount), 0) FROM ${givenBack} g WHERE g.adv_id = a.id AND g.head = a.per_sub_id AND g.day > ?)`
       const rows = (trade: Trade) =>
         db.query<{ amt: number }>(
-          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(trade)} + ${usedLater('expense')}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
+          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(trade)} + ${usedLater('expense')} + ${returnedLater}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
            FROM adv_pay a WHERE a.del_flag = 0 AND a.adv_stat = 0 AND a.per_sub_id = ? AND a.adv_date <= ? ORDER BY a.adv_date, a.id`,
+          to,
           to,
           to,
           trades[trade].advance,

@@ -2,15 +2,15 @@
 import { isDay } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
-import { headReferences, refNames, refTypes } from './references.ts'
+import { asksOwner, headReferences, refNames, refTypes } from './references.ts'
 
 /** A line as it stands on the page. */
 export interface TypedLine {
   dr_cr: number
   ledger: Pick<Ledger, 'src' | 'id' | 'name' | 'group' | 'bill'> | undefined
   amount: number
-  /** Nothing on a ledger that keeps no references. */
-  ref?: { type: number; no: string; owner: number; bill?: { id: number | string; label: string; pending: number }; made: number | null }
+  /** Nothing on a ledger that keeps no references. `isUnnamed`: it was saved without its owner, and may stay so. */
+  ref?: { type: number; no: string; owner: number; isUnnamed?: boolean; bill?: { id: number | string; label: string; pending: number }; made: number | null }
 }
 
 export interface Totals {
@@ -45,7 +45,7 @@ export function usualType({ dr_cr, ledger }: Pick<TypedLine, 'dr_cr' | 'ledger'>
 function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
   const { name } = ledger!
   const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
-  const { type, owner, bill } = ref!
+  const { type, owner, isUnnamed, bill } = ref!
   const [own, other] = rule ? [sideName(rule.newOn), sideName(1 - rule.newOn)] : []
   const called = refNames[type]
   if (rule?.noAgst && type === refTypes.against)
@@ -54,7 +54,7 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
     return `On "${name}", New Ref (a new entry) goes on a ${own} line.${rule.noAgst ? '' : ` Use Agst Ref on a ${other} line to settle one.`}`
   if (rule && type === refTypes.against && dr_cr === rule.newOn)
     return `On "${name}", Agst Ref (settle a pending entry) goes on a ${other} line. Use New Ref on a ${own} line to add one.`
-  if (rule && type !== refTypes.onAccount && !owner) return `Pick the ${rule.owner} for "${name}" (${called}).`
+  if (rule && asksOwner(rule, type, dr_cr) && !owner && !(isUnnamed && type === refTypes.onAccount)) return `Pick the ${rule.owner} for "${name}" (${called}).`
   if (type !== refTypes.against) return
   if (!bill) return `Pick the ${rule?.settles?.noun ?? 'bill'} for "${name}" (Agst Ref), or change it to On Account.`
   const { label, pending } = bill

@@ -1,5 +1,5 @@
 // Heads that keep references in journals: on which side an entry begins, and whose it is. Advances are used up where they are applied, never here.
-import { heads } from '../../books/heads.ts'
+import { advanceSides, heads } from '../../books/heads.ts'
 
 export const refTypes = { newRef: 1, against: 2, onAccount: 3 } as const
 export const refNames = ['', 'New Ref', 'Agst Ref', 'On Account']
@@ -15,15 +15,22 @@ export interface HeadReference {
   owner: 'party' | 'employee' | 'student'
   /** What is settled is the owner's, too. */
   settles?: { side: number; noun: string }
+  /** On the other side money goes back to its owner, on account. */
+  returns?: true
 }
 
+const ofAdvances = (head: number) => ({ newOn: advanceSides[head]!, noAgst: true, returns: true }) as const
 export const headReferences: Record<number, HeadReference> = {
-  [heads.advancePaid]: { newOn: 1, noAgst: true, owner: 'party' },
-  [heads.advanceReceived]: { newOn: 0, noAgst: true, owner: 'party' },
-  [heads.employeeAdvance]: { newOn: 1, noAgst: true, owner: 'employee' },
+  [heads.advancePaid]: { ...ofAdvances(heads.advancePaid), owner: 'party' },
+  [heads.advanceReceived]: { ...ofAdvances(heads.advanceReceived), owner: 'party' },
+  [heads.employeeAdvance]: { ...ofAdvances(heads.employeeAdvance), owner: 'employee' },
   [heads.feeCollection]: { newOn: 0, noAgst: true, owner: 'student' }, // his own line beside it opens the bill
   [heads.netSalary]: { newOn: 0, owner: 'employee', settles: { side: billSides.salaries, noun: 'payroll date' } },
 }
+
+/** Whether a line on such a head says whose it is. */
+export const asksOwner = ({ newOn, settles, returns }: HeadReference, type: number, dr_cr: number) =>
+  type === refTypes.newRef || (type === refTypes.against ? settles !== undefined : returns === true && dr_cr !== newOn)
 
 /** A debit line opens a customer's bill and settles a supplier's; a credit line the other way round. */
 export const billSide = (ref_type: number | null, dr_cr: number) => ((ref_type === refTypes.newRef) === (dr_cr === 1) ? billSides.sales : billSides.purchases)
