@@ -392,7 +392,7 @@ const rows: Record<string, Row> = {
     'feeBill',
     'edu_acc_det',
     'saveFeeFullSettlement',
-    ({ acc_id, inv_num }) => ({ ...whole, payments: [{ acc_id, amount: 150, inv_num }] }),
+    ({ acc_id, cus_id, inv_num }) => ({ ...whole, cus_id, payments: [{ acc_id, amount: 150, inv_num }] }),
     { company: 'NIVRA4' },
   ),
 }

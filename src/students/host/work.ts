@@ -20,7 +20,10 @@ async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id
   const ids = [...new Set([...sent.students, ...now].map(({ stud_id }) => stud_id))].filter(
     id => JSON.stringify(of(sent.students, id)) !== JSON.stringify(of(now, id)),
   )
-  return ids.map(id => `${names.get(Number(id)) ?? 'Student'} (₹ ${money(of(sent.students, id)?.net_total ?? 0)}, now ₹ ${money(of(now, id)?.net_total ?? 0)})`)
+  return ids.map(id => {
+    const [was, is] = [sent.students, now].map(bills => money(of(bills, id)?.net_total ?? 0))
+    return `${names.get(Number(id)) ?? 'Student'}${was === is ? '' : ` (₹ ${was}, now ₹ ${is})`}`
+  })
 }
 
 /** One request bills a whole class, wholly or not at all: whether it has arrived, the first student's bill tells. */
@@ -29,7 +32,7 @@ const classOnce = (unfinished: Unfinished) =>
     unfinished,
     'classFees',
     {
-      word: 'fees of this class',
+      word: 'class bill',
       screen: 'fee_sheet',
       amount: ({ students }) => toPaise(students.reduce((sum, { net_total }) => sum + net_total, 0)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
