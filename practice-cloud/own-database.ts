@@ -3,7 +3,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { companiesServer } from '../src/direct/server/companies.ts'
-import { inFolder } from '../src/direct/server/mail.ts'
+import { postFor } from '../src/direct/server/mail.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
 import { runProgram } from '../src/program.ts'
 import { openDatabase } from '../src/server/mysql.ts'
@@ -43,7 +43,7 @@ if (onServer) {
   if (!existsSync(data)) mkdirSync(data)
   end = startMariaDb(data, { keep: true })
 }
-const outside = { post: inFolder(join(folder, 'letters')), newOtp: () => practiceOtp }
+const outside = { ...postFor({ mail: async () => null, hasMail: () => false }, join(folder, 'letters')), newOtp: () => practiceOtp }
 const named = (code: string) => companies.find(company => company.code === code)
 const several = () =>
   companiesServer(

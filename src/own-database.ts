@@ -1,9 +1,7 @@
 // Nivra for a company that keeps its books in a database of its own: `npm run database`.
 import { join } from 'node:path'
-import { createInterface } from 'node:readline/promises'
-import { Writable } from 'node:stream'
+import { changeUser } from './direct/server/change-user.ts'
 import { companiesServer } from './direct/server/companies.ts'
-import { setPassword } from './direct/server/login.ts'
 import { postFor } from './direct/server/mail.ts'
 import { openOwn } from './direct/server/open.ts'
 import { openTables, ownServer } from './direct/server/own-server.ts'
@@ -30,34 +28,19 @@ async function openOne(at: Settings & { name?: string }, code = at.database) {
 }
 
 /** Asks for the password of a user; a new name becomes a user. */
-async function changeUser(username: string) {
+async function openUser(username: string) {
   await openFolder(folder)
   const isOneOfSeveral = settings.profile() === 'companies'
   if (isOneOfSeveral && !settings.knows(code)) throw new Error(`Whose user is it? npm run database -- user ${username} CODE`)
   const { books } = await openOwn(await (isOneOfSeveral ? settings.of(code) : settings.own()))
   await openTables(books)
-  let isHidden = false
-  const output = new Writable({
-    write(text, _encoding, done) {
-      if (!isHidden) process.stderr.write(text)
-      done()
-    },
-  })
-  const terminal = createInterface({ input: process.stdin, output, terminal: process.stdin.isTTY })
-  const typed = terminal.question(`The new password of ${username}: `)
-  isHidden = true // what is typed now
-  const password = await typed
-  isHidden = false
-  console.error()
-  const email = isOneOfSeveral && password ? await terminal.question('Where one-time passwords go (nothing keeps the address): ') : ''
-  terminal.close()
-  if (password) await setPassword(books.db, username, password, email.trim())
-  console.log(password ? `${username} can log in now.` : 'Nothing was changed.')
+  const isDone = await changeUser(books.db, username, isOneOfSeveral, { input: process.stdin, say: text => process.stderr.write(text) })
+  console.log(isDone ? `${username} can log in now.` : 'Nothing was changed.')
   await books.close()
 }
 
 if (what === 'user' && name)
-  changeUser(name).then(
+  openUser(name).then(
     () => process.exit(),
     ({ message }) => {
       console.error(message)
@@ -65,7 +48,7 @@ if (what === 'user' && name)
     },
   )
 else {
-  const outside = { post: postFor(settings, join(folder, 'letters')) }
+  const outside = postFor(settings, join(folder, 'letters'))
   const server = severalCompanies()
     ? companiesServer({ knows: settings.knows, open: async code => openOne(await settings.of(code), code) }, outside)
     : ownServer(async () => openOne(await settings.own()), outside)

@@ -14,6 +14,8 @@ const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, 
 export const direct = {
   /** Why the database can't be used; null when it can, and wherever there is a cloud. Each question tries anew. */
   databaseFault: local<string | null>('read', message => message),
+  /** The folder where letters lie that no mail server takes; null when they leave. */
+  lettersIn: local<string | null>('read', null),
   login: local<Accepted, { username: string; password: string }>('write', refused),
 
   /** The latest days that have sales or expenses, and what is sold most. Only such a database answers this and what follows. */

@@ -36,6 +36,8 @@ export interface Road {
   fault?(): Promise<string | null>
   /** Whether it can be reached now, where that isn't a question of the internet. */
   isThere?(): Promise<boolean>
+  /** The folder where letters lie that no mail server takes; null when they leave. */
+  lettersIn?(): Promise<string | null>
 }
 
 const overNetwork = (base: string): Road => ({
@@ -84,7 +86,7 @@ type Login = LoggedIn & { secure_code: string | null }
 
 /** `road`: the address of a server, or another way to one. `ways`: where the shop has a server of its own, too. */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
-  const { base, fault, isThere, ...own } = typeof road === 'string' ? overNetwork(road) : road
+  const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road
   const carry: Send = async (...asked) => {
     const heard = await own.carry(...asked)
     return typeof heard === 'string' ? { text: heard } : heard
@@ -204,6 +206,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
     base,
     fault: async () => (await fault?.()) ?? null,
     isThere,
+    lettersIn: async () => (await lettersIn?.()) ?? null,
     commonApi,
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error', toItsOwn(payload)),

@@ -5,6 +5,7 @@ import type { direct } from '../operations.ts'
 
 export const directWork = ({ cloud, session }: Host): WorkOf<typeof direct> => ({
   databaseFault: cloud.fault,
+  lettersIn: cloud.lettersIn,
 
   async login({ username, password }) {
     const reply = await cloud.commonApi('login', { username, password })

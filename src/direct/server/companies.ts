@@ -28,6 +28,7 @@ export function companiesServer({ knows, open }: Companies, outside?: Outside) {
       const fault = await serverOf(code).reach()
       return JSON.stringify(fault ? refuse(fault, 503) : done())
     },
+    lettersIn: outside?.lettersIn,
     isThere: async () => now?.isThere() ?? true,
     close: async () => void (await Promise.all([...servers.values()].map(server => server.close()))),
   } satisfies Road & Record<string, unknown>

@@ -46,11 +46,14 @@ export function inFolder(folder: string, say: (text: string) => void = console.l
 }
 
 /** As `database.json` says at that time. */
-export function postFor({ mail }: DatabaseSettings, folder: string): Post {
+export function postFor({ mail, hasMail }: Pick<DatabaseSettings, 'mail' | 'hasMail'>, folder: string) {
   const keep = inFolder(folder)
-  return async letter => {
-    const settings = await mail()
-    return (settings ? byMail(settings) : keep)(letter)
+  return {
+    async post(letter: Letter) {
+      const settings = await mail()
+      return (settings ? byMail(settings) : keep)(letter)
+    },
+    lettersIn: async () => (hasMail() ? null : folder),
   }
 }
 

@@ -3,6 +3,7 @@ import { randomInt } from 'node:crypto'
 import type { Database } from '../../books/database.ts'
 import { EVERY_YEAR } from '../../books/years.ts'
 import type { Road } from '../../core/host/cloud.ts'
+import { noMailServer } from '../../print/rules/unsent.ts'
 import { isText, type Letter, type Request, refuse } from '../../server/answers.ts'
 import { nameOnlyAccount } from '../../server/bank-money.ts'
 import type { Books } from '../../server/records.ts'
@@ -44,11 +45,12 @@ export interface Opened extends Partial<Own> {
 /** What leaves the program. */
 export interface Outside {
   post?: Post
+  lettersIn?: Road['lettersIn']
   newOtp?: () => string
 }
 
 /** `open` is asked until it answers; then the tables are there, and it isn't asked again. */
-export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits }: Outside = {}) {
+export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined
   const reached = () => {
@@ -84,7 +86,9 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         console.error(letter.subject, error)
         if (!letter.aside) return refuse(error instanceof Refusal ? error.message : 'The mail could not be sent. Try again.', 502)
       }
-    return reply
+    // A one-time password can be read there. What was for somebody else hasn't got to him.
+    const isKept = letters.some(({ files }) => files) && (await lettersIn?.())
+    return isKept ? refuse(noMailServer, 502) : reply
   }
 
   return {
@@ -122,6 +126,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       return JSON.stringify(isText(key) && data?.desk_auth_key === kept ? { ...reply, data: { ...data, desk_auth_key: key } } : reply)
     },
 
+    lettersIn,
     fault: () => faultOf(opened()),
 
     isThere: async () =>

@@ -75,6 +75,8 @@ export function databaseSettings(folder: string, secrets: Secrets) {
     return { ...kept, profile }
   }
 
+  const hasMail = () => Boolean(read().mail?.server)
+
   /** `find` leads to the account in what the file holds, where its password is sealed. */
   async function opened(find: (kept: Kept) => Account | undefined) {
     const { server, user, password } = find(read())!
@@ -123,9 +125,10 @@ export function databaseSettings(folder: string, secrets: Secrets) {
       const place = company(code)
       return { ...(await access(kept => kept.companies![place], `the ${code}`)), name: read().companies![place]!.name }
     },
+    hasMail,
     /** None where letters aren't mailed. */
     async mail(): Promise<MailSettings | null> {
-      return read().mail?.server ? { ...(await opened(kept => kept.mail)), from: sender() } : null
+      return hasMail() ? { ...(await opened(kept => kept.mail)), from: sender() } : null
     },
     sender,
   }

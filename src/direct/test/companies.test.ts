@@ -2,17 +2,19 @@
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Letter, Request } from '../../server/answers.ts'
 import { openBooks } from '../../server/sqlite.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { changeUser } from '../server/change-user.ts'
 import { companiesServer } from '../server/companies.ts'
 import { setPassword } from '../server/login.ts'
 import { byMail, inFolder, otpLetter, type Post } from '../server/mail.ts'
 import { asCloud, password } from './own.ts'
 
-function twoCompanies(post?: Post) {
+function twoCompanies(post?: Post, lettersIn?: () => Promise<string>) {
   const letters: Letter[] = []
   const opened: string[] = []
   const names: Record<string, string> = { TEST07: 'db7', ADMINS: 'db16' }
@@ -25,7 +27,7 @@ function twoCompanies(post?: Post) {
         return { books: books[code]!, code, profile: 'companies', name: names[code] }
       },
     },
-    { post: post ?? (async letter => letters.push(letter)) },
+    { post: post ?? (async letter => letters.push(letter)), lettersIn },
   )
   onTestFinished(road.close)
   const ask = async (endpoint: string, body: object): Promise<Request> => JSON.parse(await road.carry(endpoint, { body: JSON.stringify(body) }))
@@ -77,14 +79,22 @@ test('letters go by mail with their pictures, or into a folder; one that can’t
 
   let last: Letter | undefined
   let isGone = false
-  const { ask, addUser, books } = twoCompanies(async letter => {
-    last = letter
-    if (isGone) throw new Error('The mail server is gone')
-  })
+  let keptIn = ''
+  const { ask, addUser, books } = twoCompanies(
+    async letter => {
+      last = letter
+      if (isGone) throw new Error('The mail server is gone')
+    },
+    async () => keptIn,
+  )
   await addUser('TEST07')
   const at = { secure_code: 'TEST07', email_id: 'meena', password }
   const { data } = await ask('login_desk', at)
   const { data: who } = await ask('verifyOtp_desk', { ...at, ...data, otp: /\b\d{6}\b/.exec(last!.text)![0] })
+  const order = () => ask('sendPoMail', { secure_code: 'TEST07', user_id: who.id, desk_auth_key: who.desk_auth_key, sup_mail: 'mills@nivra.test', pdf: {} })
+  expect((await order()).success).toBe(true)
+  keptIn = folder
+  expect(await order()).toMatchObject({ success: false, message: 'Not sent: no mail server is set up' })
   isGone = true
   await books.TEST07!.db.insert('email_admin', { email_id: 'accounts@nivra.test' })
   const expense = { exp_date: '2026-08-22', exp_amt: 80, exp_descr: 'Tea <hot>', per_sub_id: 7, in_cash: 80 }
@@ -94,7 +104,7 @@ test('letters go by mail with their pictures, or into a folder; one that can’t
 })
 
 test('today’s login page leads into such a company, and the PC notes in which database', async () => {
-  const { road, addUser, books, otp, letters } = twoCompanies()
+  const { road, addUser, books, otp, letters } = twoCompanies(undefined, async () => '/nivra/letters')
   await addUser('TEST07')
   await books.TEST07!.db.insert('org_mas', { org_name: 'Meena Textiles', comp_inv: 'COMP', state_code: 29 })
   const own = { road, db: books.TEST07!.db } as unknown as Parameters<typeof asCloud>[0]
@@ -110,6 +120,7 @@ test('today’s login page leads into such a company, and the PC notes in which 
   await enter('#step1', 'test07')
   await enter('#step2', 'meena', password)
   await page.waitForSelector('#step3.active')
+  expect(await page.$eval('#otpHint', hint => hint.textContent)).toContain('the newest file in /nivra/letters')
   expect(letters).toHaveLength(1)
   await page.evaluate(() => localStorage.setItem('known.products', 'of another company'))
   await enter('#step3', otp())
@@ -120,4 +131,14 @@ test('today’s login page leads into such a company, and the PC notes in which 
   kept.close()
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('::-p-text(No items added)') // with nothing that another company has left
+})
+
+test('a password and an address from a pipe make a user; one that Users & Roles would refuse doesn’t', async () => {
+  const { addUser, books } = twoCompanies()
+  await addUser('TEST07')
+  const { db } = books.TEST07!
+  const type = (...lines: string[]) => changeUser(db, 'ravi', true, { input: Readable.from([lines.join('\n')]), say: () => {} })
+  await expect(type('x', 'ravi@nivra.test')).rejects.toThrow('at least 4 characters')
+  expect([await type(''), await db.find('user_mas', { username: 'ravi' })]).toEqual([false, []])
+  expect([await type('Monsoon26', 'ravi@nivra.test'), await db.find('user_mas', { username: 'ravi' })]).toMatchObject([true, [{ email_id: 'ravi@nivra.test' }]])
 })

@@ -33,7 +33,9 @@ async function sendEditDeletePasswordOtp() {
   const { success, message } = await ask('sendEditDeletePasswordOtp')
   button.disabled = false
   if (!success) return failed(message || 'Could not send OTP')
-  ui.toast('OTP sent', 'success', message || 'Check your registered email.', 2000)
+  const folder = await ask('lettersIn')
+  if (folder) await ui.alert('No mail server is set up', `Read the OTP in the newest file in ${folder}`, 'info')
+  else ui.toast('OTP sent', 'success', message || 'Check your registered email.', 2000)
   the('#edPasswordStep2').hidden = false
   box('edOtp').focus()
 }

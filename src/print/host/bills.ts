@@ -8,6 +8,7 @@ import { oldCopies } from '../rules/old-copies.ts'
 import { hideOrgDetailsForPrint, orgOfBill, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
+import { noMailServer } from '../rules/unsent.ts'
 import type { Documents } from './documents.ts'
 import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
@@ -59,6 +60,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       const pdf = new Upload(`Invoice_${data.invoiceNo}.pdf`, 'application/pdf', bytes)
       const { success, message } = await user.userForm('sendInvoiceMail', { pdf, ...fields })
       if (success) return { success }
+      if (message === noMailServer) return { success: false, message }
       return { success: false, message: message === 'Network error' ? 'Something failed' : 'Mail failed' }
     } catch (error) {
       console.error('sendInvoiceMail', error)
@@ -86,7 +88,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)
-      if (!reply.success) void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message)
+      if (!reply.success && reply.message !== noMailServer)
+        void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message)
       return reply
     },
     share: async (template: TemplateId, data: InvoiceData) =>

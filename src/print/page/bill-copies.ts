@@ -8,6 +8,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
+import { noMailServer } from '../rules/unsent.ts'
 import { offerCopies } from './offer-copies.ts'
 import { payloadOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
@@ -39,8 +40,9 @@ export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'pa
     const settings = settingsOf(await ask('getSettings'))
     if (!settings.send_email) return
     const payload = await payloadOf(bill, settings, { pending: oldBalance, soldUnits: true })
-    const { success } = await ask(templateOf(settings.template_id).mail, payload)
+    const { success, message } = await ask(templateOf(settings.template_id).mail, payload)
     if (success) ui.toast('Mail Sent', 'success', 'Invoice mailed successfully')
+    else if (message === noMailServer) ui.toast(message, 'warning')
   }
   bill.paid.on(paid => {
     oldBalance = paid.oldBalance

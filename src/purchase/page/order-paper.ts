@@ -1,6 +1,7 @@
 // A saved order to a supplier on paper, as a PDF and by mail: always as the server has it.
 import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { paperOfOrder } from '../../print/rules/order-page.ts'
+import { noMailServer } from '../../print/rules/unsent.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
@@ -59,5 +60,6 @@ export async function emailPo(id: number) {
     sup_name: order.cus_name,
   }
   const { success, message } = await ui.busy(`Emailing ${sup_mail}...`, () => ask('poMailPdf', mail))
+  if (message === noMailServer) return { sent: false, message }
   return success ? { sent: true, message: `Emailed to ${sup_mail}` } : { sent: false, message: ['Email not sent', message].filter(Boolean).join(': ') }
 }

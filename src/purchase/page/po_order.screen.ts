@@ -1,5 +1,6 @@
 // Orders to suppliers: entered like purchases, they book nothing until the goods are there.
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -38,6 +39,8 @@ await openTradePage(purchaseOrder, {
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
     follow(bill, '#poRemarks', { read: ({ note }) => note, type: note => ({ note }) })
 
+    let mails = false
+    if (send_email) void ask('lettersIn').then(folder => (mails = folder === null))
     bill.whenChanged(({ savedId, status, party }, before) => {
       if (savedId === before.savedId && party === before.party) return
       const isSaved = savedId !== null
@@ -45,7 +48,7 @@ await openTradePage(purchaseOrder, {
       the('#poStatusBadge').textContent = statusWords[status] ?? statusWords[0]!
       if (isSaved) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
       const hint = the('#poMailHint')
-      hint.hidden = isSaved || !send_email || !party?.cus_email
+      hint.hidden = isSaved || !mails || !party?.cus_email
       hint.innerHTML = html`<i class="bi bi-envelope"></i> PDF will be emailed to ${party?.cus_email} on save`.text
     })
 

@@ -1,0 +1,41 @@
+// `npm run database -- user NAME`: what is typed, or comes from a pipe, gives a user a new password.
+import { createInterface } from 'node:readline'
+import { Writable } from 'node:stream'
+import type { Database } from '../../books/database.ts'
+import { passwordFault } from '../../organisation/rules/user.ts'
+import { setPassword } from './login.ts'
+
+type Input = NodeJS.ReadableStream & { isTTY?: boolean }
+
+/** `hasEmail`: one-time passwords go to an address. Answers whether there was a password. */
+export async function changeUser(db: Database, username: string, hasEmail: boolean, { input, say }: { input: Input; say: (text: string) => unknown }) {
+  let isHidden = false
+  const output = new Writable({
+    write(text, _encoding, done) {
+      if (!isHidden) say(String(text))
+      done()
+    },
+  })
+  const terminal = createInterface({ input, output, terminal: input.isTTY })
+  const lines = terminal[Symbol.asyncIterator]() // keeps those that come before they are asked for
+  async function answerTo(question: string, isSecret = false) {
+    terminal.setPrompt(question)
+    terminal.prompt()
+    isHidden = isSecret
+    const { value = '' } = await lines.next()
+    isHidden = false
+    if (isSecret) say('\n')
+    return String(value)
+  }
+  try {
+    const password = await answerTo(`The new password of ${username}: `, true)
+    if (!password) return false
+    const fault = passwordFault(password)
+    if (fault) throw new Error(fault)
+    const email = hasEmail ? await answerTo('Where one-time passwords go (nothing keeps the address): ') : ''
+    await setPassword(db, username, password, email.trim())
+    return true
+  } finally {
+    terminal.close()
+  }
+}
