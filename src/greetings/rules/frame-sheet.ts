@@ -6,6 +6,7 @@ const percent = (part: number) => `${Number((part * 100).toFixed(3))}%`
 const scales = flame.points.map(([at, across, up]) => `${percent(at)}{transform:scale(${across},${up})}`).join('')
 const light = shine.light.map(([colour, at]) => `${colour} ${percent(at)}`).join(',')
 
+/** The dot between phone and e-mail is drawn on a space, for that is gone at a line's end. */
 export const frameSheet = `
 @keyframes fr-turn{to{transform:rotate(1turn)}}
 @keyframes fr-flicker{${scales}}
@@ -65,7 +66,7 @@ export const frameSheet = `
 .greeting .fr-logo{flex:none;width:11.6cqw;height:11.6cqw;padding:.7cqw;border-radius:1.7cqw;background:#fff;object-fit:contain}
 .greeting .fr-initials{display:grid;place-items:center;padding:0;background:linear-gradient(150deg,#fff1b8,#e3b65a);color:var(--fc-deep);font:700 5cqw/1 var(--serif)}
 .greeting .fr-org-text{min-width:0}
-.greeting .fr-org-name{display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:2;overflow:hidden;padding-block:.3cqw;color:#fff4d8;font:700 calc(var(--nfs)*1cqw)/1.16 var(--serif);overflow-wrap:anywhere;text-wrap:balance}
+.greeting .fr-org-name{padding-block:.3cqw;color:#fff4d8;font:700 calc(var(--nfs)*1cqw)/1.16 var(--serif);overflow-wrap:anywhere;text-wrap:balance}
 .greeting .fr-greet{flex:none;max-width:100%;color:var(--greet,var(--orn2));font:700 6.6cqw/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
 .greeting .g-lg{font-size:5.6cqw}
 .greeting .g-xl{font-size:4.6cqw}
@@ -92,7 +93,10 @@ export const frameSheet = `
 .greeting .fr-title{flex:none;max-width:100%;font:700 5cqw/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
 .greeting .fr-msg{flex:none;display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:3;overflow:hidden;margin-top:-1cqw;color:var(--tx2);font-size:3cqw;line-height:1.4;text-wrap:balance;overflow-wrap:anywhere}
 .greeting .fr-foot{flex:none;max-width:88cqw;padding-top:1.4cqw;border-top:.16cqw solid color-mix(in srgb,var(--line) 55%,transparent);color:var(--tx2);font-size:2.55cqw;font-weight:500;line-height:1.55}
-.greeting .fr-foot-line{display:flex;flex-wrap:wrap;justify-content:center;column-gap:1.5cqw;overflow-wrap:anywhere}
+.greeting .fr-foot-line{text-align:center;overflow-wrap:anywhere}
+.greeting .fr-foot-line>span:not(.fr-dot){display:inline-block;max-width:100%}
+.greeting .fr-dot{font-size:0}
+.greeting .fr-dot::after{content:" ";font-size:2.55cqw;word-spacing:3cqw;background:radial-gradient(circle closest-side,currentColor 92%,transparent) center/.7cqw .7cqw no-repeat}
 .greeting .fr-dot{color:var(--line)}
 
 .greeting:is(.fs-rangoli,.fs-floral,.fs-minimal){--tx:var(--fc-deep);--tx2:var(--fc-dark);--greet:var(--fc-dark);--emblem:#fff;--halo:#fffc;background:radial-gradient(90% 70% at 50% 45%,#fff,var(--fc-soft))}

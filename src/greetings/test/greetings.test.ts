@@ -5,6 +5,8 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { FrameOptions, RenderedFrame } from '../operations.ts'
+import { frameMarkup } from '../rules/frame.ts'
+import { frameSheet } from '../rules/frame-sheet.ts'
 
 const named = 'Deepavali Shree Lakshmi Traders.png'
 /** Width and height of a PNG. */
@@ -96,4 +98,14 @@ test('a frame comes in two layers for a video, and tells what moves; one that fa
   hidden.use = use
   const tall = await render({ ...blank, event: { frame_style: 'royal' }, layer: 'front', tall: true, mediaRatio: 9 / 16 })
   expect([tall.width, tall.height, tall.ring]).toEqual([1080, 2340, null])
+})
+
+test('a long name is there whole; no dot hangs at the end of a line', async () => {
+  const { page } = await openScreen('home')
+  const org_name = 'Shree Lakshmi Venkateshwara Wholesale Provision and General Stores'
+  const org = { org_name, org_addr: '12 Market Road, Old Town', org_city: 'Mysuru', org_phone: '9845012345' }
+  const frames = ['lakshmi@nivra.test', 'lakshmi.venkateshwara.general.stores@nivra.test'].map(org_email => frameMarkup({ org: { ...org, org_email } }).text)
+  await page.setContent(`<style>body{width:640px}${frameSheet}</style>${frames.join('')}`)
+  expect(await page.$eval('.fr-org-name', name => name.scrollHeight - name.clientHeight)).toBe(0)
+  expect(await page.$$eval('.fr-dot', dots => dots.map(dot => dot.getBoundingClientRect().width > 0))).toEqual([true, false])
 })
