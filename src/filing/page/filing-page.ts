@@ -51,7 +51,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   <div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}" min="${firstMonth}" max="${thisMonth}" required>
     ${isQuarterly && html`<select class="form-select" id="retFreq" aria-label="How often" data-no-search="true"><option value="M">Monthly</option><option value="Q"${isByQuarter && html` selected`}>Quarterly (QRMP)</option></select>`}
     <button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
-<div class="return-line"><b id="orgName">${company.name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
+<div class="return-line"><span class="named"><b id="orgName">${company.name}</b> ·</span><span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <div class="filed-banner" id="filedBanner" hidden><i class="bi bi-patch-check-fill"></i><span id="filedText"></span></div>
 <p class="since-filed warn" id="sinceFiled" hidden></p>
 <section class="sheet filing"><ol class="steps" id="gfSteps"></ol><div class="panels"></div></section><section id="gfLog"></section></div>`)
@@ -176,7 +176,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
         const look = [isFailed ? 'failed' : isDone && 'done', key === current && 'current'].filter(Boolean).join(' ')
         return [
           key,
-          html`<li class="${look}"><button type="button" data-go="${key}"${key === current && html` aria-current="step"`}><span class="step-mark">${isFailed ? '✕' : isDone ? '✓' : place + 1}</span><b>${steps[key]!.title}</b><small>${noteOf(key)}</small></button></li>`,
+          html`<li class="${look}"><button type="button" data-go="${key}" title="${steps[key]!.title}"${key === current && html` aria-current="step"`}><span class="step-mark">${isFailed ? '✕' : isDone ? '✓' : place + 1}</span><b>${steps[key]!.title}</b><small>${noteOf(key)}</small></button></li>`,
         ]
       }),
     )

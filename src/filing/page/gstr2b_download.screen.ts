@@ -40,7 +40,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   const lastMonth = addMonths(now, -1).slice(0, 7)
   show(html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}">
     <button type="button" class="btn btn-quiet" id="btnCsv">CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
-<div class="return-line"><b id="orgName">${name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
+<div class="return-line"><span class="named"><b id="orgName">${name}</b> ·</span><span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark">1</span>Connect</button>
     <span class="source-step" id="got"><span class="step-mark">2</span></span><button type="button" class="btn btn-primary" id="btnDownload">Download from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnOpenSaved" hidden>Open saved copy</button><p id="savedLine" role="status"></p></div>
   <div class="inner" id="connectBox"></div></section>

@@ -1,4 +1,5 @@
 // The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
+import { hook } from '../../toolkit/page/hook.ts'
 import { shownKey } from '../../toolkit/page/key-name.ts'
 import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -31,6 +32,10 @@ function groups() {
   const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))
   return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
 }
+
+/** Told when it folds and when it is there again. */
+export const railFolds = hook<void>()
+export const railIsFolded = () => document.querySelector('.shortcut-panel.collapsed') !== null
 
 let fold = (_hidden: boolean) => {}
 /** A view whose keys stand on its buttons needs no rail beside it; without one it is as the window has room. */
@@ -83,6 +88,7 @@ export function installRail() {
     toggle.textContent = hidden ? '❮' : '❯'
     toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
     if (!hidden) drawSoon()
+    void railFolds.run()
   }
   toggle.addEventListener('click', () => fold(!isFolded()))
   small.addEventListener('change', () => fold(wanted ?? small.matches))

@@ -37,6 +37,7 @@ function fold(folded: boolean) {
   sessionStorage.setItem(remembered.folded, folded ? '1' : '0')
 }
 the('#burger').addEventListener('click', () => fold(!document.documentElement.classList.contains('hr-folded')))
+matchMedia('(max-width: 999px)').addEventListener('change', ({ matches }) => fold(matches)) // a small window needs the room itself
 
 // ---- who is looked for
 

@@ -1,6 +1,7 @@
-// The discount that lines of one GST rate share, and what they come to: in the row of the topmost of them.
+// The discount that lines of one GST rate share, in the row of the topmost of them. With several rates a low line above it says what each comes to.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../../trade/rules/bill-state.ts'
@@ -38,20 +39,32 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     return box
   }
 
+  const halves = (key: string) => key.split('_').map(Number) as [number, number]
   function says(key: string, { subtotal, cgst, sgst, total }: ReturnType<typeof groupFigures>) {
-    const [c, s] = bill.pricing().untaxed ? [0, 0] : (key.split('_').map(Number) as [number, number])
+    const [c, s] = bill.pricing().untaxed ? [0, 0] : halves(key)
     const taxes = betweenStates(bill.now) ? [`IGST (${c + s}%): ₹${money(cgst + sgst)}`] : [`CGST (${c}%): ₹${money(cgst)}`, `SGST (${s}%): ₹${money(sgst)}`]
-    return [`Subtotal: ₹${money(subtotal)}`, ...taxes, `Total: ₹${money(total)}`].join('\n')
+    return [`Subtotal: ₹${money(subtotal)}`, ...taxes, `Total: ₹${money(total)}`]
+  }
+
+  /** It lies in the row itself: rows and keys go on as without it. */
+  function showHead(row: HTMLTableRowElement, key: string, figures: string[], count: number) {
+    row.classList.add('begins-rate')
+    const [c, s] = halves(key)
+    const head = html`<div class="rate-head"><b>${c + s}%</b><span>${counted(count, 'line')}</span>${figures.map(figure => html`<span>${figure}</span>`)}</div>`
+    row.querySelector('.line-product')!.insertAdjacentHTML('beforebegin', head.text)
   }
 
   function draw() {
     const linesOf = (key: string) => bill.now.lines.filter(line => rateGroup(line) === key)
+    const isMixed = new Set(bill.now.lines.map(rateGroup)).size > 1
     const shown = new Set<string>()
     for (const row of body.rows) {
       const cell = row.querySelector<HTMLElement>('.rate-discount')
       const line = bill.now.lines[Number(row.querySelector<HTMLElement>('[data-index]')?.dataset.index)]
       if (!cell || !line) continue
       const key = rateGroup(line)
+      row.classList.remove('begins-rate')
+      row.querySelector('.rate-head')?.remove()
       if (shown.has(key)) {
         cell.replaceChildren()
         continue
@@ -62,8 +75,10 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       if (box !== typing) box.value = figures.discount ? figures.discount.toFixed(2) : ''
       if (box.parentElement !== cell) cell.replaceChildren(box)
       cell.querySelector('.second')?.remove()
-      cell.insertAdjacentHTML('beforeend', html`<span class="second">= ₹${money(figures.total)}</span>`.text)
-      cell.title = says(key, figures)
+      const told = says(key, figures)
+      if (isMixed) showHead(row, key, told, linesOf(key).length)
+      else cell.insertAdjacentHTML('beforeend', html`<span class="second">= ₹${money(figures.total)}</span>`.text)
+      cell.title = told.join('\n')
     }
     if (typing && document.activeElement !== typing) typing.focus()
   }

@@ -1,7 +1,8 @@
 // While the company's Shop Server is away, the Sales page keeps its bills on this PC, and makes invoices of them once it is back.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
-import { addElement } from '../../toolkit/page/dom.ts'
+import { inStrip } from '../../frame/page/strip.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -50,7 +51,8 @@ salesPage.on(({ bill, payment }) => {
 
   // ---- what the user sees of it
 
-  const chip = addElement(html`<button type="button" id="offlineSoChip" title="Offline Sales Orders" tabindex="-1" hidden></button>`)
+  const chip = Object.assign(document.createElement('button'), { type: 'button', id: 'offlineSoChip', title: 'Offline Sales Orders', tabIndex: -1 })
+  atEnd(() => inStrip(chip, false))
   const button = addBillAction({ id: 'offlineOrdersBtn', label: 'Offline Orders', press: openOfflineOrders })
   button.dataset.always = ''
   chip.addEventListener('click', () => void openOfflineOrders())
@@ -68,8 +70,7 @@ salesPage.on(({ bill, payment }) => {
           : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
     chip.className = tone
     chip.textContent = `🧾 ${text}`
-    chip.hidden = text === ''
-    document.documentElement.classList.toggle('has-strip', text !== '')
+    inStrip(chip, text !== '')
     if (wasAway && !isOffline && waiting > 0 && !order)
       ui.toast('Shop Server is back', 'success', `${waiting} Offline Sales Order(s) to convert`, 15_000, { label: 'Open', press: openOfflineOrders })
     wasAway = isOffline

@@ -27,7 +27,7 @@ function install() {
     button.title = `${low.length === 0 ? 'Low stock alert — all stock OK' : `${low.length} product${low.length > 1 ? 's' : ''} low on stock`} (${key})`
     setBadge('lowStockCount', low.length)
     if (enabled && low.length > 0) (await card()).remind(low)
-    else document.querySelector('#lowStockCard')?.remove()
+    else if (document.querySelector('#lowStockCard')) (await card()).remind([])
   }
 
   const look = () => void askLater('getLowStockStatus').then(show)

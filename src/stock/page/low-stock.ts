@@ -1,6 +1,8 @@
 // The products below their Low Stock Limit: the first of them on a card, all in a list, and from both to a purchase order.
 
 import { mayOpen } from '../../frame/page/menu.ts'
+import { railFolds, railIsFolded } from '../../frame/page/rail.ts'
+import { inStrip } from '../../frame/page/strip.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -29,24 +31,32 @@ function order(chosen: readonly LowProduct[]) {
   go('po_order', { from: 'lowstock' })
 }
 
-const shown = () => document.querySelector('#lowStockCard')
+const shown = () => document.querySelector<HTMLElement>('#lowStockCard')
+const putAway = (card = shown()) => card && inStrip(card, false)
+/** It takes no room from the page: it lies over the keys of the rail and, where that is folded, in the strip at the foot. */
+function place(card = shown()) {
+  if (!card) return
+  inStrip(card, railIsFolded())
+  if (!railIsFolded()) document.body.append(card)
+}
+railFolds.on(() => place())
+
 /** Once nothing lies open over it; the cursor stays where it is. */
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
 /** Unless the user has put aside all that is low: then only other products bring it back. */
 export function remind(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
-  if (ids(low).every(id => aside.has(id))) shown()?.remove()
+  if (ids(low).every(id => aside.has(id))) putAway()
   else openCard(low)
 }
 
 export function openCard(low: readonly LowProduct[]) {
-  shown()?.remove()
+  putAway()
   const more = low.length - 5
   const card = Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' })
-  the('.page').before(card)
   card.innerHTML = html`
-    <header><i class="bi bi-exclamation-diamond"></i><h2>Low Stock Alert</h2><button type="button" class="btn-close" title="Remind me later" aria-label="Remind me later"></button></header>
+    <div class="head"><i class="bi bi-exclamation-diamond"></i><h2>Low Stock Alert</h2><button type="button" class="btn-close" title="Remind me later" aria-label="Remind me later"></button></div>
     <p>${low.length} product${low.length > 1 ? 's are' : ' is'} running low — please purchase soon.</p>
     <ul>${low.slice(0, 5).map(
       product => html`<li><span title="${product.prod_name}">${product.prod_name}</span>
@@ -54,11 +64,12 @@ export function openCard(low: readonly LowProduct[]) {
         <meter max="100" value="${filled(product)}"></meter></li>`,
     )}</ul>
     ${more > 0 && html`<p class="more">+ ${more} more product${more > 1 && 's'}</p>`}
-    <footer><button type="button" class="btn btn-quiet" id="lowStockLater">Remind me later</button><button type="button" class="btn btn-quiet" id="lowStockAll">View all (${low.length})</button>
-    ${mayOrder() && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</footer>`.text
+    <div class="foot"><button type="button" class="btn btn-quiet" id="lowStockLater">Remind me later</button><button type="button" class="btn btn-quiet" id="lowStockAll">View all (${low.length})</button>
+    ${mayOrder() && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</div>`.text
+  place(card)
   const putAside = () => {
     sessionStorage.setItem(ASIDE, JSON.stringify(ids(low)))
-    card.remove()
+    putAway()
   }
   the('.btn-close', card).addEventListener('click', putAside)
   the('#lowStockLater', card).addEventListener('click', putAside)
