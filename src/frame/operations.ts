@@ -30,6 +30,7 @@ export type DashboardStats = Partial<
     | 'total_otherincome'
     | 'products'
     | 'customers'
+    | 'suppliers'
     | 'stud'
     | 'susp'
     | 'empCnt'

@@ -64,6 +64,7 @@ const figures: Record<string, string> = {
   cashRows: balance(heads.cash),
   bankRows: balance(heads.bank),
   customers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 0 AND del_flag = 0',
+  suppliers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 1 AND del_flag = 0',
   empCnt: 'SELECT COUNT(*) FROM employee_mas WHERE del_flag = 0',
   products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND ledg_stat = 0 AND del_flag = 0',
   susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,

@@ -95,7 +95,6 @@ const summary: Record<'today' | 'overall' | 'counts', Record<string, string>> = 
   },
   counts: { parties_customers_and_suppliers: 'customers', products: 'products', employees: 'empCnt', students: 'stud' },
 }
-const customerOrSupplier = [0, 1]
 const tileOf = (field: string) => tilesWith(field)[0]?.widget
 
 const day = (description: string) => ({ type: 'string', description: `${description}, YYYY-MM-DD` })
@@ -108,14 +107,14 @@ export const tools: Record<string, Tool> = {
       'Exactly the figures of the Home dashboard: today\'s (sales, purchase, expenses, other income, fees, net movement of cash and bank) and overall ones (total sales, purchase and expenses, cash balance, bank balance, amount pending from customers, payments pending, advances, stock value, counts). For questions about "today" and "total" or "overall".',
     parameters: {},
     otherwise: 'Could not load dashboard figures',
-    asks: () => ({ stats: ['getDashboardStats'], daily: ['getDailyCashBank'], closing: ['getClosingStock'], parties: ['getCustomers'] }),
-    tells({ stats, daily, closing, parties }, _given, known) {
+    asks: () => ({ stats: ['getDashboardStats'], daily: ['getDailyCashBank'], closing: ['getClosingStock'] }),
+    tells({ stats, daily, closing }, _given, known) {
       const figures: Record<string, unknown> = {
         ...stats,
         dailyCash: daily?.dailyCash ?? unknown,
         dailyBank: daily?.dailyBank ?? unknown,
         stock: closing?.stock ?? unknown,
-        customers: parties?.filter(({ cus_cat }) => customerOrSupplier.includes(Number(cus_cat))).length ?? unknown, // Home's tile leaves suppliers out
+        customers: num(stats!.customers) + num(stats!.suppliers),
       }
       const group = (name: keyof typeof summary, form: (value: unknown) => unknown) =>
         Object.fromEntries(
@@ -218,7 +217,7 @@ export const tools: Record<string, Tool> = {
     otherwise: 'Could not load customers',
     asks: () => ({ parties: ['getCustomers'] }),
     tells({ parties }, { type, search }) {
-      const categories = { customer: [0], supplier: [1] }[text(type || 'customer')] ?? customerOrSupplier
+      const categories = { customer: [0], supplier: [1] }[text(type || 'customer')] ?? [0, 1]
       return cut(
         parties!
           .filter(row => categories.includes(Number(row.cus_cat)) && (!search || says(search, row.cus_name, row.cus_phone, row.gst_num)))

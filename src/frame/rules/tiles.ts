@@ -199,7 +199,17 @@ export const tiles: Tile[] = [
     query: { pl: 1 },
     sums: ['pl', 'Balances', 'Profit & Loss'],
   },
-  { id: 'customerWidget', widget: 17, label: 'Customers', icon: 'bi-people', key: 'T', figure: ['customerCount', 'customers'], count: true, opens: 'customer' },
+  {
+    id: 'customerWidget',
+    widget: 17,
+    label: 'Customers',
+    icon: 'bi-people',
+    key: 'T',
+    figure: ['customerCount', 'customers'],
+    means: 'suppliers',
+    count: true,
+    opens: 'customer',
+  },
   { id: 'productWidget', widget: 18, label: 'Products', icon: 'bi-box-seam', key: 'P', figure: ['productCount', 'products'], count: true, opens: 'product' },
   {
     id: 'stockWidget',
