@@ -107,6 +107,8 @@ export interface DayBookRow {
   created_usr?: number | null
   /** Of a later payment that is shown as the document that it pays: what it is itself. */
   pays?: { called: string; doc: number }
+  /** Rows with the same one show the same document, each its whole amount. */
+  document?: string
 }
 
 export interface BankBalance {

@@ -160,18 +160,19 @@ interface Listed {
   credit_amt: number | null
   ref_no: string
 }
-/** Each row of money shows its whole document, and is called as that is. */
+/** Each row of money shows its whole document, and is called as that is. `document` tells which ones show the same. */
 function wholeDocuments(rows: Listed[]) {
   const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
   const documents = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
   return rows.map(row => {
     const called = later.get(row.txn_type) ?? row.txn_type
-    const document = documents.get(`${called} ${row.doc}`) ?? row
-    const amount = Math.max(document.debit, document.credit)
+    const whole = documents.get(`${called} ${row.doc}`) ?? row
+    const amount = Math.max(whole.debit, whole.credit)
     const money = { in_cash: row.cash_amt ?? 0, in_bank: row.bank_amt ?? 0, in_credit: row.credit_amt ?? 0 }
-    const whole =
-      called === row.txn_type ? {} : { txn_type: called, pass_id: document.pass_id, ref_no: document.ref_no, pays: { called: row.txn_type, doc: row.doc } }
-    return { ...row, ...money, ...whole, amount, debit: document.debit && amount, credit: document.credit && amount }
+    const named =
+      called === row.txn_type ? {} : { txn_type: called, pass_id: whole.pass_id, ref_no: whole.ref_no, pays: { called: row.txn_type, doc: row.doc } }
+    const document = `${called} ${whole.doc} ${whole.entry}`
+    return { ...row, ...money, ...named, document, amount, debit: whole.debit && amount, credit: whole.credit && amount }
   })
 }
 

@@ -5,6 +5,8 @@ import { aPayment, aSale, day } from '../../billing/test/a-sale.ts'
 import { openSaves } from '../../billing/test/saves.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { heads } from '../../books/heads.ts'
+import type { DayBookRow } from '../../ledgers/operations.ts'
+import { comesTo, dayBookEntries } from '../../ledgers/rules/day-book.ts'
 import type { Request } from '../../server/answers.ts'
 import { aCompany } from './own.ts'
 
@@ -322,7 +324,7 @@ test('what was brought along in an earlier year can still be corrected, as every
   expect([await db.query('SELECT amt FROM opening_mas WHERE del_flag = 0'), await disagreements(db)]).toEqual([[{ amt: 700 }], []])
 })
 
-test('bank money that came before the first account lies on it', async () => {
+test('bank money that came before the first account lies on it, and the day book counts a bill once', async () => {
   const own = await aCompany({ on: '' })
   const { ask, cloud, db, party } = own
   const { saveSale, savePayment } = openSaves()
@@ -332,6 +334,10 @@ test('bank money that came before the first account lies on it', async () => {
   await savePayment(cloud, { ...aPayment(sold.bill, { split: { in_cash: 0, in_bank: 0, in_credit: 5850 } }), ...saved, org_bank_id: 0 })
   const receive = (in_cash: number, in_bank: number) => ask('saveDebtorPayment', { acc_id: 1, in_cash, in_bank, entry_date: day })
   expect([await receive(1000, 0), await receive(0, 2500)]).toMatchObject([{ success: true }, { success: true }])
+  // The day book has the bill three times, each time whole.
+  const book = dayBookEntries((await ask('getDayBook')) as unknown as DayBookRow[], { from: day, to: day, type: 'ALL', user: 'ALL', search: '' })
+  expect([book.map(({ credit }) => credit), comesTo(book, 'credit'), comesTo(book.slice(0, 1), 'credit')]).toEqual([[5850, 5850, 5850], 5850, 5850])
+
   const banks = () => ask('getBankBreakup', day)
   expect(await banks()).toEqual([{ id: 0, org_bank_name: 'Other bank balance', amount: 2500 }])
 

@@ -15,7 +15,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { dayBookTypes, keyOf, type Named, namedAs } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
-import { type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
+import { comesTo, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
 import { opens, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
@@ -45,6 +45,7 @@ const plain = (name: 'debit' | 'credit', head: string): Column<DayBookEntry> => 
   head,
   kind: 'amount',
   sum: true,
+  sumOf: entries => comesTo(entries, name),
   show: entry => (entry[name] > 0 ? money(entry[name]) : '-'),
   total: money,
 })

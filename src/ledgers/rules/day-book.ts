@@ -1,7 +1,7 @@
 // The day book: which entries a filter leaves, and which of them are one line.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { records } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 
@@ -33,6 +33,8 @@ export interface DayBookEntry {
   cash: number | null
   bank: number | null
   due: number | null
+  /** The rows of it that show whole documents. */
+  whole?: DayBookRow[]
 }
 
 const all = 'ALL'
@@ -82,6 +84,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
     entry.count++
     entry.debit = toPaise(entry.debit + (Number(row.debit) || 0))
     entry.credit = toPaise(entry.credit + (Number(row.credit) || 0))
+    if (row.document) (entry.whole ??= []).push(row)
     for (const part of parts) {
       const amount = row[partsOf[part]]
       if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * Number(amount))
@@ -91,6 +94,17 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
     if (dayOf(row) < entry.date) entry.date = dayOf(row)
   }
   return entries
+}
+
+/** What entries come to. A document that several of them show whole counts once. */
+export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
+  const counted = new Set<string>()
+  const amounts = entries.map(({ whole, [side]: amount }) => {
+    if (!whole) return amount
+    const fresh = whole.filter(({ document }) => !counted.has(document!) && counted.add(document!))
+    return sumOf(fresh.map(row => Number(row[side]) || 0))
+  })
+  return sumOf(amounts)
 }
 
 export const typeText = (type: string) => type.replaceAll('_', ' ')
@@ -103,7 +117,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')
   const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0 })
-  const sum = (name: 'debit' | 'credit' | keyof typeof partsOf) => toPaise(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
+  const sum = (name: keyof typeof partsOf) => toPaise(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
   return {
     name: `Day_Book_${from || 'all'}_to_${to || 'all'}`,
@@ -127,8 +141,8 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
           kind: 'total' as const,
           cells: [
             { text: 'Total', span: 4 },
-            sum('debit'),
-            sum('credit'),
+            comesTo(entries, 'debit'),
+            comesTo(entries, 'credit'),
             ...parts.map(part => ({ text: signedText(sum(part)).replace(/^-$/, '0.00'), bad: sum(part) < 0 })),
           ],
         },

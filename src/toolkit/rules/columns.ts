@@ -21,6 +21,8 @@ export interface Column<Row> {
   second?: (row: Row) => string | null | undefined
   /** Summed below the list; prices and rates are not. The `main` sum is what the user came for. */
   sum?: true | 'main'
+  /** What the rows come to, where that isn't the sum of their cells. */
+  sumOf?: (rows: readonly Row[]) => number
   /** How its sum is shown; as an amount or count when left out. */
   total?: (sum: number) => string | Markup
   /** Never cut off: long texts take a second line. */

@@ -72,9 +72,11 @@ export function listView<Row>({ off = () => false, words, name = () => '' }: Way
   const summed = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[]) => {
     const summing = columns.filter(({ sum }) => sum)
     const sums = Object.fromEntries(summing.map(({ name }) => [name, 0]))
-    if (summing.length > 0)
-      for (const entry of entries) if (!isLine(entry) && !off(entry)) for (const column of summing) sums[column.name]! += cellAmount(column, entry)
-    return { count: recordsOf(entries).length, sums, folds: entries.some(entry => isLine(entry) && entry.key !== undefined) }
+    const records = recordsOf(entries)
+    const added = summing.filter(({ sumOf }) => !sumOf)
+    if (added.length > 0) for (const row of records) if (!off(row)) for (const column of added) sums[column.name]! += cellAmount(column, row)
+    for (const { name, sumOf } of summing) if (sumOf) sums[name] = sumOf(records.filter(row => !off(row)))
+    return { count: records.length, sums, folds: entries.some(entry => isLine(entry) && entry.key !== undefined) }
   })
   const ordered = step((entries: readonly Entry<Row>[], by: Column<Row> | undefined, down: boolean) => (by ? sorted(entries, by, down) : entries))
   const open = step((entries: readonly Entry<Row>[], opened: ReadonlySet<string> | undefined, isWhole: boolean) => {
