@@ -18,7 +18,7 @@ export const otherLedgers = {
   deposit: { debit: true },
   /** Of `owner_fund_mas`: what of the capital is set aside. */
   fund: { debit: false },
-  /** Paid in advance towards an expense; the id is that of whoever has the money. */
+  /** Paid in advance towards an expense; the id is `prepaidId`. */
   prepaid: { debit: true },
   /** What wages hold beyond their deductions and what is paid out, where a workbook said so. */
   withheld: { debit: false },
@@ -30,6 +30,10 @@ export type OtherLedger = keyof typeof otherLedgers
 export const CAPITAL = 1
 /** The income type under which deposits bear their interest. */
 export const INTEREST = 3
+
+/** Of what was paid in advance towards an expense, from `adv_pay`: who has the money. Without anybody each name is a ledger of its own, below 0. */
+export const prepaidId = (row: string) => `CASE WHEN ${row}.cus_id > 0 THEN ${row}.cus_id ELSE -COALESCE(
+  (SELECT MIN(n.id) FROM adv_pay n WHERE n.adv_stat = 1 AND COALESCE(n.cus_id, 0) = 0 AND n.adv_name = ${row}.adv_name), 0) END`
 
 /** What a document moves beside cash, bank and credit. Amounts and ids are SQL over its header `h`. */
 interface Move {
@@ -250,7 +254,7 @@ const table = {
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
       // It uses up what was paid in advance, to its supplier or towards its head.
       { head: heads.advancePaid, amount: '-h.adv_inv_amt', when: 'COALESCE(a.adv_stat, 0) = 0', and: 'LEFT JOIN adv_pay a ON a.id = h.adv_id' },
-      { ledger: ['prepaid', 'a.cus_id'], amount: '-h.adv_inv_amt', when: 'a.adv_stat = 1', and: 'JOIN adv_pay a ON a.id = h.adv_id' },
+      { ledger: ['prepaid', prepaidId('a')], amount: '-h.adv_inv_amt', when: 'a.adv_stat = 1', and: 'JOIN adv_pay a ON a.id = h.adv_id' },
     ],
   },
   // What a payment brings beyond what was owed becomes an advance too; the server makes and books that one itself.
@@ -289,7 +293,7 @@ const table = {
     ...advance,
     which: 'h.adv_stat = 1',
     flow: -1,
-    moves: [{ ledger: ['prepaid', 'h.cus_id'], amount: 'h.adv_amt' }],
+    moves: [{ ledger: ['prepaid', prepaidId('h')], amount: 'h.adv_amt' }],
   },
   otherIncome: {
     header: 'other_income',

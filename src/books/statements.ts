@@ -3,7 +3,7 @@ import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
-import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
+import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, sided } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
 import { broughtIn, capitalTaken, ownersParts } from './owners.ts'
 import { stockMoves } from './stock.ts'
@@ -97,7 +97,8 @@ const named: Record<OtherLedger, string> = {
   gain: `SELECT id, block_name AS name, ${groupsFor('indirectIncomes')} AS group_id FROM block_mas`,
   deposit: `SELECT id, deposit_type_name AS name, ${groupsFor('assets')} AS group_id FROM deposit_type_mas`,
   fund: `SELECT id, fund_name AS name, ${groupsFor('capital')} AS group_id FROM owner_fund_mas`,
-  prepaid: `SELECT cus_id AS id, MAX(adv_name) AS name, ${groupsFor('assets')} AS group_id FROM adv_pay WHERE adv_stat = 1 GROUP BY cus_id`,
+  prepaid: `SELECT id, MAX(name) AS name, ${groupsFor('assets')} AS group_id
+    FROM (SELECT ${prepaidId('a')} AS id, a.adv_name AS name FROM adv_pay a WHERE a.adv_stat = 1) a GROUP BY id`,
   withheld: `SELECT 0 AS id, 'Other Deductions from Salaries' AS name, ${groupsFor('liabilities')} AS group_id`,
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
@@ -125,7 +126,7 @@ async function othersIn(db: Database, { from = '', to }: Span, ofBalanceSheet: b
     const isDebit = otherLedgers[kind].debit
     const sum = toPaise(amount)
     if (group && (group.acc_main_id === 1) === ofBalanceSheet && sum !== 0)
-      found.push({ kind, id, name: master!.name, isDebit, debit: isDebit ? sum : -sum, group, sort: 1000 + id })
+      found.push({ kind, id, name: master!.name, isDebit, debit: isDebit ? sum : -sum, group, sort: 1000 + Math.abs(id) })
   }
   return found
 }

@@ -256,12 +256,12 @@ const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd 
   fd ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )
 
-/** Some programs never touched how bills begin and who owns the company. */
-const saveCompany =
+/** The items of fixed assets go too: their blocks hold nothing any more. */
+const emptyAssets =
   (usual: Answer): Answer =>
-  (request, at) => {
-    const { comp_inv, ownership_type, ...data } = request.data
-    return usual(at.profile === 'second' ? { ...request, data } : request, at)
+  async (request, at) => {
+    await at.db.remove('block_sub', {})
+    return usual(request, at)
   }
 
 const lacked = lackedWith({})
@@ -316,7 +316,7 @@ export const differently: Differently = {
   getDebtorsList_desk: newestFirst,
   getPurchaseCreditorsList_desk: newestFirst,
   getCreditorsList_desk: newestFirst,
-  updateOrganisation_desk: saveCompany,
+  deleteDemoData: emptyAssets,
 
   getTrialBalance_desk: changed(trialRows),
   getTradingPL_desk: changed(tradingRows),

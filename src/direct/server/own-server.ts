@@ -120,7 +120,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         answering.then(reply => sent(reply, letters)),
         signal,
       )
-      if (endpoint === 'deleteDemoData' && reply.success) await books.beginAgain?.(enteredTables())
+      if (endpoint === 'deleteDemoData' && reply.success) await books.beginAgain?.([...enteredTables(), 'block_sub'])
       const data = reply.data as { desk_auth_key?: string } | undefined
       // The user's own key goes back as it came.
       return JSON.stringify(isText(key) && data?.desk_auth_key === kept ? { ...reply, data: { ...data, desk_auth_key: key } } : reply)

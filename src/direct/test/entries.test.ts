@@ -56,8 +56,10 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect([await back(5), await back(5), await back(5, saved.mas[0].id)]).toEqual([25, 25, 25])
   expect([(await db.query('SELECT id FROM sales_return_mas WHERE del_flag = 0')).length, await disagreements(db)]).toEqual([1, []])
 
+  await db.insert('block_sub', { block_id: 1, item_name: 'Press', prod_price: 500 })
   expect(await ask('delete-data-for-demo', undefined)).toMatchObject({ success: true })
-  expect([await own.balances(), await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, 1])
+  const assets = await db.find('block_sub', {})
+  expect([await own.balances(), assets, await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, [], 1])
 })
 
 test('a bill whose goods came back with those of another one is shown with both, and neither goes back out unseen', async () => {
@@ -270,6 +272,28 @@ test('a challan takes the lines of several purchases; one that is added again re
   expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(2), (await on(1)).length]).toEqual([2, 2, [[2, 6, 50]], 2])
 })
 
+test('what was paid in advance to nobody in particular stands by its name, with a ledger of its own', async () => {
+  const { db, ask } = await aCompany({ on: '' })
+  const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 0, in_bank: 0 }
+  for (const [adv_name, in_cash] of [
+    ['Insurance', 1000],
+    ['Website', 800],
+    ['Insurance', 500],
+  ] as const)
+    await saveAdvance(db, null, { ...prepaid, adv_name, in_cash })
+  await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: 300, adv_inv_amt: 300, adv_id: 3 })
+  await db.insert('exp_det', { exp_id: 1, entry_date: day })
+  const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
+  const rows = (await ask('getBalanceSheet', [fy, 0, 0])) as unknown as Request[]
+  const lines = rows.filter(({ is_prepaid }) => is_prepaid)
+  expect(lines.map(({ p_name, per_amt, is_block }) => [p_name, per_amt, is_block])).toEqual([
+    ['Prepaid\n   Website', 800, 3],
+    ['Prepaid\n   Insurance', 1200, 3],
+  ])
+  const ledgers = await Promise.all(lines.map(({ per_id }) => ask('getParticularTransactionslprepaid', { per_id, ...year })))
+  expect(ledgers.map(({ debitTotal, creditTotal }) => debitTotal - creditTotal)).toEqual([800, 1200])
+})
+
 test('the second kind of program counts all bills together, and begins a partyâ€™s ledger with what lay before', async () => {
   const own = await aCompany({ profile: 'second', on: '' })
   const { ask, db, party } = own
@@ -278,6 +302,16 @@ test('the second kind of program counts all bills together, and begins a partyâ€
   expect(await ask('getlastinvoicenumber', {})).toBe('COMP/26-27/2')
   const ledger = await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 1, categ: 0, from: '2027-01-01', to: '2027-03-31' })
   expect(ledger.debitRows).toMatchObject([{ date: '', particulars: 'To Balance B/D', amount: 1000 }])
+
+  const organisation = async (sent: object) => {
+    await ask('updateOrganisation', { org_id: 1, banks: [], deletedBankIds: [], ...sent })
+    const [{ comp_inv, ownership_type }] = (await db.find('org_mas', { id: 1 })) as [Request]
+    return [comp_inv, ownership_type]
+  }
+  expect([await organisation({ comp_inv: 'MT', ownership_type: '2' }), await organisation({ org_name: 'Meena' })]).toEqual([
+    ['MT', '2'],
+    ['MT', '2'],
+  ])
 })
 
 test('answers about bags say what became of them, and ratios count the stock', async () => {
