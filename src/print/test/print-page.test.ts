@@ -41,6 +41,23 @@ test('a list that grows as it is scrolled is printed whole', async () => {
   expect(await page.$('.list .more')).toBeNull()
 })
 
+test('on paper the balance of a ledger stands below its last entry', async () => {
+  const { page } = await openScreen('trail_balance')
+  await page.waitForSelector('#trialList tr[data-rk]')
+  await page.$$eval('#trialList tr[data-rk]', rows => (rows.find(row => row.textContent!.includes('Sales')) as HTMLElement).click())
+  await page.waitForSelector('#sectionBsVoucherRegister .more')
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  await page.emulateMediaType('print')
+  const [last, balance, list, end] = await page.$eval('#sectionBsVoucherRegister .list', table => [
+    table.querySelector('tbody tr:last-child')!.getBoundingClientRect().bottom,
+    table.querySelector('tfoot')!.getBoundingClientRect().top,
+    table.getBoundingClientRect().bottom,
+    document.querySelector('.page')!.getBoundingClientRect().bottom,
+  ])
+  expect(balance).toBeGreaterThanOrEqual(Math.floor(last!))
+  expect(end).toBeGreaterThanOrEqual(Math.floor(list!))
+})
+
 test('a month’s sales by day lie across the page; what is wider still is offered for Excel', async () => {
   const { page } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
