@@ -5,6 +5,7 @@ import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
+import type { PermissionSet } from '../../organisation/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { seenTiles } from '../../server/frame.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
@@ -267,6 +268,8 @@ const emptyAssets =
 const lacked = lackedWith({})
 const closed = closedBy(lacked).flatMap(name => screens[name].menu ?? [])
 const off = offWithout(lacked)
+/** Nobody can be allowed what isn't there. */
+const withoutClosed = changed<PermissionSet>(set => ({ ...set, menus: set.menus.filter(({ id }) => !closed.includes(id)) }))
 
 export const differently: Differently = {
   ...entered,
@@ -280,6 +283,8 @@ export const differently: Differently = {
     return reply
   },
   getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...closed.map(menu_id => ({ menu_id, stat: 0 }))]),
+  accessPermGet_desk: withoutClosed,
+  accessPermSave_desk: withoutClosed,
   /** What needs a cloud is off, whatever older programs have kept of it. That stays as it is. */
   getSettings: changed<Record<string, string>>(kept => ({ ...kept, ...Object.fromEntries(off.map(name => [name, '0'])) })),
   saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),

@@ -17,6 +17,8 @@ test('a company without a cloud finds nothing on its pages that needs one, and i
 
   await open('billing')
   expect([await seen('#vehicleBtn'), await seen('#generateEwayBtn, #generateEinvoiceBtn')]).toEqual([1, 0])
+  await press(page, 'F9')
+  await page.waitForSelector('#vehicleModal.show')
   await open('organisation')
   await press(page, 'Alt+N')
   await page.waitForSelector('#org_gst')

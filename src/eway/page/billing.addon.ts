@@ -64,7 +64,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   actions.insertAdjacentHTML(
     'afterbegin',
     html`<div class="ewb-actions me-auto">
-      <div class="ewb-actions" id="ewayActionGroup">${button('vehicleBtn', 'Vehicle', 'F9')}${makesEway && button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button></div>
+      <div class="ewb-actions" id="ewayActionGroup">${button('vehicleBtn', 'Vehicle', 'F9')}${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
       <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F8')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)
@@ -82,12 +82,14 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const register = () => !challan() && run(flow => flow.register())
   const press = (id: string, act: () => unknown) => the(`#${id}`).addEventListener('click', () => void act())
   press('vehicleBtn', vehicle)
-  if (makesEway) press('generateEwayBtn', generate)
   press('generateEinvoiceBtn', register)
-  if (makesEway) offerAction({ id: 'generateEwayBtn', makes: 'E-Way Bill', press: generate })
-  offerAction({ id: 'generateEinvoiceBtn', makes: 'E-Invoice', press: register })
+  if (makesEway) {
+    press('generateEwayBtn', generate)
+    press('addEwayBtn', () => !challan() && run(flow => flow.byIrn()))
+    offerAction({ id: 'generateEwayBtn', makes: 'E-Way Bill', press: generate })
+  }
+  if (hasEinvoice) offerAction({ id: 'generateEinvoiceBtn', makes: 'E-Invoice', press: register })
   press('addIrnBtn', () => !challan() && run(flow => flow.enterIrn()))
-  press('addEwayBtn', () => !challan() && run(flow => flow.byIrn()))
 
   const isRegistrable = () => !bill.now.estimate && !challan()
   const [group, when] = ['This bill', () => !topModal()]

@@ -17,7 +17,7 @@ import { dayMeant } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type GoOn, isLocked, linesOf, locked, type Spoken } from './goods.ts'
-import { generate, makePaper } from './paying.ts'
+import { generate, makePaper, noEway } from './paying.ts'
 import { questions } from './questions.ts'
 import { fail, ok, say } from './say.ts'
 import { voice } from './state.ts'
@@ -97,7 +97,7 @@ const actions: Record<string, PageAction> = {
   proforma: { says: '', makes: ['addQuataion', 'Proforma invoice is not available on this bill'] },
   challan: { says: '', makes: ['addGenDc', 'Delivery challan is not available on this bill'] },
   e_invoice: { says: '', makes: ['generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'] },
-  e_way: { says: '', makes: ['generateEwayBtn', 'E-Way Bill is not enabled in Settings'] },
+  e_way: { says: '', makes: ['generateEwayBtn', noEway] },
   add_irn: { says: 'Add IRN', button: 'addIrnBtn' },
   add_e_way: { says: 'Add E-Way', button: 'addEwayBtn' },
   vehicle: { says: 'Vehicle details', button: 'vehicleBtn' },

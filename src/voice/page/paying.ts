@@ -1,6 +1,7 @@
 // From the lines to a saved bill: generated, paid and saved as the page does it. Each action is awaited; where the page objects or asks, the rest of the
 // sentence and a payment that was noted go on when the user has answered.
 import { the } from '../../toolkit/page/dom.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { PayMode, VoiceCommand } from '../rules/command.ts'
@@ -168,12 +169,14 @@ async function finish(kind: SaveKind) {
   return halt
 }
 
+export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, and this company has none' : 'E-Way Bill is not enabled in Settings'
+
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
-  const { bill, payment, settings } = desk()
+  const { bill, payment } = desk()
   const kind = kinds[action] ?? 'save'
-  if (kind === 'eway' && !settings.e_way_bill_enabled) return fail('E-Way Bill is not enabled in Settings')
+  if (kind === 'eway' && !actionOf('generateEwayBtn')) return fail(noEway)
   if (payment.onShow()) {
     await finish(kind)
     return halt
