@@ -121,7 +121,8 @@ export const advances: Subsystem = {
          ORDER BY adv_date, id`,
         name,
       )
-      const theirs = named.length > 0 ? advances.filter(({ cus_id }) => named.some(({ id }) => id === cus_id)) : advances
+      // In books of other programs an advance has no head, and is known by its name alone.
+      const theirs = advances.filter(({ cus_id }) => named.length === 0 || !cus_id || named.some(({ id }) => id === cus_id))
       return done(theirs.find(({ adv_name }) => adv_name === name) ?? theirs[0])
     },
 

@@ -67,6 +67,8 @@ test('what was paid in advance is offered under whatever name its ledger has by 
   expect([await offered('Upkeep'), await offered('Plumber')]).toEqual([first, first])
   await db.update('per_mas', { id: 116 }, { p_name: 'Repairs & Maintenance' })
   expect(await offered('Repairs & Maintenance')).toBeUndefined()
+  await db.update('adv_pay', { id: second }, { cus_id: 0 })
+  expect(await offered('Repairs & Maintenance')).toBe(second)
 })
 
 test('an expense keeps its GST when it is corrected after its rate was switched off', async () => {
