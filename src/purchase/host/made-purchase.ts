@@ -49,5 +49,6 @@ export const madePurchase: Made<PurchaseToSave> = {
     return listed.filter(({ inv_num, del_flag }) => !del_flag && (autoInvNum || inv_num === invNum))
   },
   isTakenBack: true,
+  isGone: async (cloud, invoiceId) => (await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId })) === null,
   isOwn: isNumbered,
 }

@@ -37,6 +37,8 @@ export interface Made<Asked> {
   isOwn?(cloud: UserCloud, id: number, asked: Asked): Promise<boolean>
   /** One that has not arrived is not entered anew, but taken back. */
   isTakenBack?: true
+  /** Whether it was deleted since, where the same is entered anew from what it was made of. */
+  isGone?(cloud: UserCloud, id: number): Promise<boolean>
   /** No request corrects one. Lists tell little of it: whether it is still the same, the whole request says. */
   isFinal?: boolean
   /** What a request says of how it is to be saved, and not of the entry. */
@@ -195,7 +197,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
-      if (record.now.id && made.read && !(await made.read(cloud, record.now.id, record.now.own.asked!))) return false // deleted since
+      if (record.now.id && made.isGone && (await made.isGone(cloud, record.now.id))) return false
       const found = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
       if (!found) {
         record.told(mark, '')
