@@ -1,14 +1,15 @@
+import { addressOf } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { FoundPlace, orders } from '../operations.ts'
 import { directions } from '../rules/routes.ts'
 
-/** NIVRA_TILES and NIVRA_PLACES, settings of the installation, name the servers of maps; otherwise the cloud is asked. Pages know when there is none. */
+/** NIVRA_TILES and NIVRA_PLACES, settings of the installation, name the servers of maps; otherwise the cloud is asked. */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
-  mapTiles: () => (process.env.NIVRA_TILES || `${cloud.base} ${cloud.base}`).trim().split(/\s+/),
+  mapTiles: () => addressOf('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),
   async findPlaces(text) {
-    const address = new URL('search', process.env.NIVRA_PLACES || cloud.base)
+    const address = new URL('search', addressOf('placeSearch', cloud.base))
     address.search = new URLSearchParams({ format: 'json', limit: '6', addressdetails: '0', q: text }).toString()
     const response = await fetch(address, { headers: { 'accept-language': 'en', 'user-agent': 'Nivra' } })
     if (!response.ok) throw new Error(`The place search answered ${response.status}`)

@@ -16,7 +16,7 @@ interface At {
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })
   const pins = view.layer()
-  if (lacks('map')) view.note(comesFrom('The map', 'map'))
+  if (lacks('map')) view.note(comesFrom('map'))
   else void ask('mapTiles').then(servers => view.world(servers))
   view.map.on('click', ({ latlng }) => clicked(latlng))
   new ResizeObserver(() => view.map.invalidateSize()).observe(into)
@@ -48,7 +48,7 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
         rows: typed => (typed.trim().length < 3 || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),
         text: ({ display_name }) => display_name,
         pause: 450,
-        nothing: lacks('placeSearch') ? comesFrom('The place search', 'placeSearch') : 'No place found',
+        nothing: lacks('placeSearch') ? comesFrom('placeSearch') : 'No place found',
         pick({ lat, lon }) {
           const at = { lat: Number(lat), lng: Number(lon) }
           view.map.setView(at, 14)

@@ -1,5 +1,6 @@
 // The codes that guests order by: a company's own and one for each table. From the address on both are made the same way.
 import { basename, join, win32 } from 'node:path'
+import { addressOf } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { logoWithoutGround } from '../../frame/rules/logo.ts'
@@ -63,7 +64,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       const as = cloud.asNow()
       const { token, created } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
       if (!token) return { success: true, token: null }
-      const site = process.env.STOREFRONT_ORDER_URL || `${cloud.base}order/`
+      const site = addressOf('onlineOrders', cloud.base, 'order/')
       return { success: true, token, created, ...(await drawnFrom(as, site + token)) }
     },
     async fetchTableQr({ table_id, generate }) {
@@ -72,7 +73,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       const token = tokens?.[table_id]
       if (!token) return { success: true, token: null, can_generate: Boolean(can_generate) }
       if (generate) await as.must(qrEndpoints.saveTableQrTokens, { tokens: { [table_id]: token } })
-      const url = urls?.[table_id] ?? (process.env.TABLE_ORDER_URL || `${cloud.base}table/`) + token
+      const url = urls?.[table_id] ?? addressOf('tableOrders', cloud.base, 'table/') + token
       return { success: true, token, ...(await drawnFrom(as, url)) }
     },
 

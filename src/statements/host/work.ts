@@ -1,8 +1,8 @@
 import { join } from 'node:path'
+import { addressOf } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
-import { comesFrom } from '../../toolkit/rules/cloud-only.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { statements } from '../operations.ts'
 import type { Outlines } from '../rules/analytics.ts'
@@ -17,9 +17,9 @@ export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statement
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))
   return {
     async getStateOutlines() {
-      if (!cloud.base && !process.env.NIVRA_OUTLINES) throw new Refusal(comesFrom('The map', 'outlines'))
+      const address = addressOf('outlines', cloud.base, 'state-outlines.json')
       try {
-        const response = await fetch(process.env.NIVRA_OUTLINES || `${cloud.base}state-outlines.json`, { signal: AbortSignal.timeout(PATIENCE_MS) })
+        const response = await fetch(address, { signal: AbortSignal.timeout(PATIENCE_MS) })
         if (!response.ok) throw new Error(`The outlines of the states answered ${response.status}`)
         const outlines = (await response.json()) as Outlines
         copy.write(outlines)

@@ -2,8 +2,9 @@
 import type { ScreenName } from './screens.ts'
 
 interface CloudsOwn {
-  /** The setting of the installation that brings it back without a cloud. */
+  /** The setting of the installation that brings it back without a cloud, and what it is called where it is missed. */
   setting?: string
+  called?: string
   /** Switches of the company that are off without it. */
   switches?: readonly string[]
   pages?: readonly ScreenName[]
@@ -23,16 +24,18 @@ const rows = {
   shopServer: { asks: /^shop(?!Status)/ },
   /** Who registers, and who opens many companies. */
   consoles: { asks: /^(selfReg(Send|Resend|Verify)|support_|auditor_|owner_)/ },
-  /** Where another copy of the books is. */
+  /** Books that nobody has a copy of are no place to practise. */
   demoData: {},
-  onlineOrders: { setting: 'STOREFRONT_ORDER_URL' },
-  tableOrders: { setting: 'TABLE_ORDER_URL', asks: /^guestOrder/ },
-  map: { setting: 'NIVRA_TILES' },
-  placeSearch: { setting: 'NIVRA_PLACES' },
-  outlines: { setting: 'NIVRA_OUTLINES' },
+  onlineOrders: { setting: 'STOREFRONT_ORDER_URL', called: 'The website for orders' },
+  tableOrders: { setting: 'TABLE_ORDER_URL', called: 'The page on which guests order', asks: /^guestOrder/ },
+  map: { setting: 'NIVRA_TILES', called: 'The map' },
+  placeSearch: { setting: 'NIVRA_PLACES', called: 'The place search' },
+  outlines: { setting: 'NIVRA_OUTLINES', called: 'The map' },
 } satisfies Record<string, CloudsOwn>
 
 export type CloudOnly = keyof typeof rows
+/** What a setting can bring. */
+export type Brought = { [Name in CloudOnly]: (typeof rows)[Name] extends { setting: string } ? Name : never }[CloudOnly]
 export const cloudOnly: Record<CloudOnly, CloudsOwn> = rows
 
 /** What isn't there without a cloud, by the settings of the installation. */
@@ -42,5 +45,4 @@ export const lackedWith = (settings: Record<string, string | undefined>) =>
 export const closedBy = (lacked: readonly CloudOnly[]) => lacked.flatMap(name => cloudOnly[name].pages ?? [])
 export const offWithout = (lacked: readonly CloudOnly[]) => lacked.flatMap(name => cloudOnly[name].switches ?? [])
 
-/** "The map" of what has a setting. */
-export const comesFrom = (called: string, name: CloudOnly) => `${called} comes with the cloud, or from the address in the setting ${cloudOnly[name].setting}.`
+export const comesFrom = (name: Brought) => `${cloudOnly[name].called} comes with the cloud, or from the address in the setting ${cloudOnly[name].setting}.`
