@@ -21,7 +21,7 @@ const years = [2025, 2026, 2027]
 const known: Record<Festival['type'], [name: string, ...days: string[]][]> = {
   gazetted: [
     ['Maha Shivaratri', '02-26', '02-15', '03-06'],
-    ['Holi', '03-14', '03-04', '03-23'],
+    ['Holi', '03-14', '03-04', '03-22'],
     ['Eid ul-Fitr', '03-31', '03-21', '03-10'],
     ['Ram Navami', '04-06', '03-26', '04-15'],
     ['Mahavir Jayanti', '04-10', '03-31', '04-19'],
@@ -43,7 +43,7 @@ const known: Record<Festival['type'], [name: string, ...days: string[]][]> = {
     ['Pongal', '01-14', '01-15', '01-15'],
     ['Vasant Panchami', '02-02', '01-23', '02-11'],
     ['Shivaji Jayanti', '02-19'],
-    ['Holika Dahan', '03-13', '03-03', '03-22'],
+    ['Holika Dahan', '03-13', '03-03', '03-21'],
     ['Ugadi', '03-30', '03-19', '04-07'],
     ['Gudi Padwa', '03-30', '03-19', '04-07'],
     ['Vaisakhi', '04-13', '04-14', '04-14'],
