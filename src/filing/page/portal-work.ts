@@ -77,10 +77,12 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
       Object.assign(sent, { status, errors, waits: goesOn ? `${works(step)} Nivra checks again automatically.` : byStatus })
       if (goesOn) checkLater(visit, step, CHECK_MS, attempt + 1)
       void log.refresh()
-    } else if (isQuiet) sent.waits = byStatus
-    else {
-      await reread(visit)
-      await showError(reply, 'Could not check the status')
+    } else {
+      sent.waits = byStatus
+      if (!isQuiet) {
+        await reread(visit)
+        await showError(reply, 'Could not check the status')
+      }
     }
     redraw()
   }
