@@ -69,7 +69,10 @@ export const production: Subsystem = {
       return done()
     },
     async updateBagEntry({ id, ...bag }, { db }) {
-      await db.update('bag_mas', { id: Number(id) }, bagRow(bag))
+      const [before] = await db.query<Pick<Bag, 'n_bag' | 't_bag'>>('SELECT n_bag, t_bag FROM bag_mas WHERE id = ?', Number(id))
+      const row = bagRow(bag)
+      const isCounted = row.t_bag !== before?.t_bag // the form shows what is left: unchanged, it says nothing of the bags
+      await db.update('bag_mas', { id: Number(id) }, { ...row, ...(!isCounted && before) })
       return done()
     },
     getBagSummary: async (_request, { db }) => done(await db.query(byProduct(bagSums, 'bag_mas'))),
