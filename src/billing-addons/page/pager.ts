@@ -1,6 +1,6 @@
 // Page Up and Page Down lead from one saved document to the next, and in the end to a new one. On a new one a picked day says where to begin.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { isByUser, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -27,7 +27,7 @@ export function installPager(bill: Bill, kind: Kind) {
   const invoiceId = Number(address.get('edit')) || null
   const date = the<HTMLInputElement>('#invoiceDate')
   let isPicked = false
-  for (const type of ['input', 'change']) date.addEventListener(type, event => void (isPicked ||= event.isTrusted || '__userPick' in event))
+  for (const type of ['input', 'change']) date.addEventListener(type, event => void (isPicked ||= isByUser(event)))
 
   function missing(direction: Step['direction'], day: string | undefined) {
     if (day) return `No ${one}s ${direction === 'prev' ? 'on or before' : 'after'} ${shown(day)}`

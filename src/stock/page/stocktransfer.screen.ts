@@ -5,7 +5,7 @@ import type { StockLocation } from '../../organisation/operations.ts'
 import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
-import { show, the } from '../../toolkit/page/dom.ts'
+import { isByUser, show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -250,9 +250,12 @@ for (const tab of document.querySelectorAll('.tab'))
     turnTo(tab.getAttribute('href')!.slice(1) as 'createTransfer')
   })
 
-date.addEventListener('change', () => {
-  cart = []
-  resetPicker()
+date.addEventListener('change', event => {
+  // Another day has other goods. A date that only follows the year keeps what was collected: the server looks at it again.
+  if (isByUser(event)) {
+    cart = []
+    resetPicker()
+  }
   drawCart()
   void loadProducts()
 })

@@ -123,6 +123,7 @@ test('goods move to another place by keys alone, no more than there are; what a 
   await until(page, `has only ${shop} available at Shree Lakshmi Traders.`)
   await press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.$eval('#transDate', date => date.dispatchEvent(new Event('change'))) // it follows the year: the cart stays
   await page.click('#productSearchTransfer', { clickCount: 3 })
   await press('Backspace', 'Tab', 'Tab', 'Enter')
   await until(page, 'Please select a product from the list')

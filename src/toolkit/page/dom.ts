@@ -21,6 +21,9 @@ export function addElement(markup: Markup) {
   return element
 }
 
+/** The user's own change, by hand or from a list; not one that the page has made. */
+export const isByUser = (event: Event) => event.isTrusted || '__userPick' in event
+
 /** Writes into a box as a user does: the screen's own handlers run. */
 export function write(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value

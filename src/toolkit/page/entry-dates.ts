@@ -6,7 +6,7 @@ import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
 import { watchSaves } from './ask.ts'
 import { setLimit } from './date-picker.ts'
 import { signBeside } from './date-sign.ts'
-import { write } from './dom.ts'
+import { isByUser, write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
 import { openRecord } from './open-record.ts'
@@ -33,8 +33,7 @@ export function installEntryDates() {
   let chosen = new WeakSet<EventTarget>()
   /** Boxes that have something to say for as long as they hold a day: one that is over, or the one they were moved to (`was`). */
   const told = new Map<HTMLInputElement, { day: Day; was?: Day }>()
-  for (const type of ['input', 'change'])
-    addEventListener(type, event => event.target && (event.isTrusted || '__userPick' in event) && chosen.add(event.target), true)
+  for (const type of ['input', 'change']) addEventListener(type, event => event.target && isByUser(event) && chosen.add(event.target), true)
   watchSaves(() => () => {
     chosen = new WeakSet()
     for (const [box, { was }] of told) if (was) quiet(box)
