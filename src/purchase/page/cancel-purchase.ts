@@ -1,9 +1,13 @@
 // Cancelling a saved purchase: it stays in the lists, and counts for nothing any more.
-
+import { leftAtPortals } from '../../billing/page/at-portals.ts'
+import type { Held } from '../../billing/rules/at-portals.ts'
+import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
+import { purchaseAtPortal } from './at-portal.ts'
 
 /** Why a purchase must stay. An unanswered question is no "no". */
 async function whyKept(id: number) {
@@ -15,14 +19,19 @@ async function whyKept(id: number) {
 
 /** Answers whether it was cancelled; the user knows why not. */
 export async function cancelPurchase(invoiceId: number) {
-  const why = await ui
-    .busy('Checking…', () => whyKept(invoiceId))
-    .catch((error: Error) => {
-      if (error instanceof Unanswered) return `It could not be checked whether this purchase may be cancelled. ${error.message}`
-      throw error
-    })
-  if (why) return void (await ui.alert('Cannot Delete', why))
-  const question = { title: 'Are you sure?', text: 'Do you really want to delete this Purchase?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  let held: Held
+  try {
+    const [why, atPortal] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), purchaseAtPortal(invoiceId)]))
+    if (why) return void (await ui.alert('Cannot Delete', why))
+    held = atPortal
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return void (await ui.alert('Cannot Delete', `It could not be checked whether this purchase may be cancelled. ${error.message}`))
+  }
+  const open = () => go('purchaseorder', { edit: invoiceId, unlocked: 1 })
+  const left = await leftAtPortals(held, { called: 'purchase', cancels: hasPortals && (await PurchaseEway.isEnabled()), open })
+  if (left === undefined) return
+  const question = { title: 'Are you sure?', text: `Do you really want to delete this Purchase?${left}`, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
   if (!success) return void (await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error'))

@@ -1,9 +1,11 @@
 // The e-way bill of goods that the company fetches itself: below the purchase, and as the step after its payment.
+import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
+import { purchaseAtPortal } from './at-portal.ts'
 
 publish({ PurchaseEway })
 
@@ -14,6 +16,11 @@ export function showEway({ bill, payment, settings }: Opened) {
   const draw = () => void PurchaseEway.renderStatus(place, bill.now.savedId)
   bill.whenChanged(({ savedId }, before) => savedId !== before.savedId && draw())
   draw()
+  bill.wanted.on(async () => {
+    const { savedId } = bill.now
+    const held = savedId !== null && (await purchaseAtPortal(savedId).catch(() => undefined))
+    return !held || savesBesidePortals(held)
+  })
   payment!.offer({
     id: 'accEwayBtn',
     label: hasPortals ? '🚚 E-Way' : '🚚 Vehicle',

@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import type { SavedPurchase } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
 import { purchaseDocument } from '../rules/purchase-list.ts'
@@ -18,12 +19,15 @@ async function choose(page: Page, entry: string, below = 0) {
 }
 
 test('a saved purchase is found by its supplier, shared as the copy of it, and cancelled with all that it moved', async () => {
-  const { page, cloud, desktop } = await openScreen('purchasereport')
-  await until(page, 'Showing 1 to 12 of 12')
-  await page.type('#customerSearch', 'deccan', { delay: 50 })
-  await page.waitForSelector('.suggest-row')
-  await page.keyboard.press('Enter')
-  await until(page, 'Showing 1 to 3 of 3')
+  const { page, cloud, desktop, host, windows, origin } = await openScreen('purchasereport')
+  async function find() {
+    await until(page, 'Showing 1 to 12 of 12')
+    await page.type('#customerSearch', 'deccan', { delay: 50 })
+    await page.waitForSelector('.suggest-row')
+    await page.keyboard.press('Enter')
+    await until(page, 'Showing 1 to 3 of 3')
+  }
+  await find()
 
   await choose(page, 'Share Invoice')
   await page.waitForSelector('.swal2-popup ::-p-text(Purchase invoice copied!)', { timeout: 60_000 })
@@ -31,11 +35,26 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   await page.keyboard.press('Escape')
   await page.waitForSelector('.swal2-popup', { hidden: true })
 
+  const db = cloud.books()
+  const ewayMade = (day: string) => db.update('pur_order_mas', { del_flag: 0 }, { eway_bill_no: '181000000001', eway_made: `${day} 00:00:01` })
+  await host.ask('saveSettings', { e_way_bill_enabled: '1' }, windows.main)
+  await ewayMade(today(new Date()))
   await choose(page, 'Cancel', 1) // goods of the newest went back
-  await page.waitForSelector('.swal2-popup ::-p-text(Are you sure?)')
+  await page.waitForSelector('.swal2-popup ::-p-text(The portal cancels e-way bill 181000000001 until)')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.pe-ewb-cancel')
+  await page.click('#generateInvoiceBtn')
+  await page.waitForSelector('.swal2-popup ::-p-text(this correction doesn’t get there)')
+  await page.keyboard.press('Escape')
+
+  await ewayMade('2026-01-01')
+  await page.goto(`${origin}/purchasereport`)
+  await find()
+  await choose(page, 'Cancel', 1)
+  await page.waitForSelector('.swal2-popup ::-p-text(The tax portal goes on holding its e-way bill 181000000001)')
   await page.keyboard.press('y')
   await until(page, 'Cancelled')
-  expect(await disagreements(cloud.books())).toEqual([])
+  expect(await disagreements(db)).toEqual([])
 })
 
 test('the goods of a purchase get as many labels as were bought, of the batch that they went into; the rest can be left out', async () => {

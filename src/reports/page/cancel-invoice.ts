@@ -1,7 +1,7 @@
 // Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
 
 import type { InvoiceReportRow, SavedInvoice } from '../../billing/operations.ts'
-import { cancelsUntil, heldAtPortals } from '../../billing/rules/at-portals.ts'
+import { leftAtPortals } from '../../billing/page/at-portals.ts'
 import { registeredAs } from '../../billing/rules/saved-sale.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -25,9 +25,9 @@ type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'>
 async function registered({ at_portal }: Listed, saved: SavedInvoice | null) {
   if (!saved || (at_portal !== undefined && Number(at_portal) === 0)) return
   const { e_way_bill_enabled, e_invoice_enabled } = settingsOf(await must('getSettings'))
-  /** The bill's page shows them, with the button that cancels an e-way bill. */
   const isShown = !lacks('taxPortals') && (e_way_bill_enabled || e_invoice_enabled)
-  return isShown || at_portal !== undefined ? { ...registeredAs(saved), isShown } : undefined
+  const held = registeredAs(saved)
+  return isShown || at_portal !== undefined ? { ...held, cancels: isShown && held.ewbPdfUrl !== '' } : undefined
 }
 
 /** What the web shop gets back: all that the bill took of these variants. */
@@ -63,15 +63,10 @@ export async function cancelInvoice(bill: Listed) {
     if (!(error instanceof Unanswered)) throw error
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
   }
-  const until = held?.isShown && cancelsUntil(held, new Date())
-  if (until) {
-    const text = `The portal cancels e-way bill ${held!.ewbNo} until ${until}. Do that first, on the bill: once the bill is deleted, no page leads there.`
-    const way = await ui.choose({ title: 'Cancel its e-way bill first', text, yes: 'Open the bill', other: 'Delete it anyway', no: 'Keep it' })
-    if (way === 'yes') go('billing', { edit: invoiceId, unlocked: 1 })
-    if (way !== 'other') return
-  }
-  const rest = held && heldAtPortals(held)
-  const text = `Do you really want to delete this invoice?${rest ? ` The tax portal goes on holding its ${rest}.` : ''}`
+  const open = () => go('billing', { edit: invoiceId, unlocked: 1 })
+  const left = held ? await leftAtPortals(held, { called: 'bill', cancels: held.cancels, open }) : ''
+  if (left === undefined) return
+  const text = `Do you really want to delete this invoice?${left}`
   const question = { title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message, isBack } = await ui.busy('Deleting invoice…', async () => {
