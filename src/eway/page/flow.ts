@@ -4,7 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { EwayMade } from '../operations.ts'
-import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
+import { type EwayData, shownTime, whyNotAddressed, whyNotNumbered } from '../rules/documents.ts'
 import { missingDetails } from '../rules/transport.ts'
 import { hasPortals } from './documents.ts'
 import { type EwayKind, idIn } from './kinds.ts'
@@ -117,7 +117,8 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       save: (details, stateName) => kind.saveWay(id, details, stateName),
     })
     if (!isSaved) return notDone
-    if (data.document.eway_bill_no || !hasPortals || !(await isEnabled()) || !(await hasGstin())) return { success: true, saved: true }
+    const isLast = data.document.eway_bill_no || (kind.remade && whyNotAddressed(data.document, kind.remade)) || !hasPortals
+    if (isLast || !(await isEnabled()) || !(await hasGstin())) return { success: true, saved: true }
     return sendOut(id)
   }
 
@@ -139,6 +140,11 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       if (!data) return notDone
       const { id } = data.document
       if (await isThere(data)) return { success: false, already: true }
+      const nobodys = kind.remade && whyNotAddressed(data.document, kind.remade)
+      if (nobodys) {
+        await ui.alert('Whose goods are these?', nobodys)
+        return notDone
+      }
       const tooLong = kind.remade && whyNotNumbered(data.document.inv_num, kind.remade)
       if (tooLong) {
         await ui.alert('Number too long', tooLong)

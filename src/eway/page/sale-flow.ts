@@ -69,7 +69,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const shipped = party && Object.fromEntries(Object.entries(shipTo(party)).map(([field, own]) => [field, transport[field as keyof typeof transport] || own]))
     const gone = { eway_bill_no: registered.ewbNo, eway_pdf: registered.ewbPdfUrl }
     return {
-      document: { id: savedId ?? 0, inv_num: bill.now.number, ...wayOfBill({ ...transport, ...shipped }), ...gone },
+      document: { id: savedId ?? 0, cus_id: party?.id, inv_num: bill.now.number, ...wayOfBill({ ...transport, ...shipped }), ...gone },
       items: [],
       org: {},
       from: {},

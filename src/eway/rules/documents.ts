@@ -1,4 +1,5 @@
 // The documents that goods travel with, as the server tells them for an e-way bill.
+import { walkIn } from '../../masters/rules/party.ts'
 import { isTooLong } from '../../organisation/rules/numbering.ts'
 import { createdText, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 
@@ -43,6 +44,7 @@ type Loose<Row> = { [Field in keyof Row]?: Row[Field] | string | null }
 
 export interface Travelling extends Loose<VehicleDetails> {
   id: number
+  cus_id?: number | string | null
   inv_num?: string | null
   resp_num?: string | null
   inv_date?: string
@@ -56,6 +58,8 @@ export interface Travelling extends Loose<VehicleDetails> {
   eway_bill_no?: string | null
   eway_valid_till?: string | null
   eway_pdf?: string | null
+  /** When it was made; not every server says so. */
+  eway_made?: string | null
 }
 
 export interface TravellingLine {
@@ -123,6 +127,10 @@ export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Num
 
 export const shipsElsewhere = (type: unknown) => [2, 4].includes(Number(type))
 export const leavesElsewhere = (type: unknown) => [3, 4].includes(Number(type))
+
+/** All walk-in customers share one card, whose address is nobody's. */
+export const whyNotAddressed = ({ cus_id }: Travelling, called: string) =>
+  Number(cus_id) === walkIn && `An e-way bill needs the buyer's address: enter him as a customer and choose him on this ${called}.`
 
 /** The portals must have the number that is on the paper, and take 16 characters of it. */
 export const whyNotNumbered = (number: unknown, called: string) =>

@@ -17,6 +17,7 @@ import {
   type Travelling,
   type TravellingLine,
   text,
+  whyNotAddressed,
   whyNotNumbered,
 } from './documents.ts'
 
@@ -197,6 +198,8 @@ export function ewayPayload(kind: Said, data: EwayData) {
     if (isWrong) throw new Refusal(message)
   }
   refuse(items.length === 0, `No items in this ${says.called}`)
+  const nobodys = says.remade && whyNotAddressed(document, says.remade)
+  refuse(Boolean(nobodys), nobodys || '')
   const distance = text(document.distance)
   const isReady = text(document.vehicle_no) !== '' && Number(document.trans_type) > 0 && distance !== '' && Number(distance) >= 0
   refuse(!isReady, 'Vehicle details missing — please fill Vehicle Details first')

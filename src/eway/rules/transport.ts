@@ -69,7 +69,7 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
     shippingPin: unless(way.ship_pin, pinOf(way.to_pin) || pinOf(to.pin)),
     shippingAddress: unless(way.ship_addr, to.addr),
     shippingCity: unless(way.ship_city, text(way.to_place) || to.city),
-    shippingState: unless(way.ship_state_code, stateOf(org) || ''),
+    shippingState: unless(way.ship_state_code, Number(to.state_code) || stateOf(org) || ''),
     dispatchName: text(way.disp_name),
     dispatchNumber: text(way.disp_phone),
     dispatchGst: text(way.disp_gstin),

@@ -58,6 +58,11 @@ test('a place is asked for where the master has no PIN and no other place is nam
   })
 })
 
+test('goods are shipped to the customer’s state, or to the company’s own', () => {
+  const { to, ...rest } = data()
+  expect([to, { ...to, state_code: '32' }].map(to => filledWith(usual, { ...rest, to }).shippingState)).toEqual(['29', '32'])
+})
+
 test('a bill keeps its transport under names of its own, and comes to the same', () => {
   const transport = {
     ...noTransport,

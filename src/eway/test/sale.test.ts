@@ -108,3 +108,19 @@ test('a company without a GSTIN is told so before it types a vehicle or a login;
   expect((await row(id)).vehicle_no).toBe('KA09B1207')
   expect(await page.$('#ewayLoginModal.show')).toBeNull()
 })
+
+test('goods of a walk-in customer have no address: said before a vehicle is typed, and a vehicle is all that is saved', async () => {
+  const { page, cloud, db, row, open, told } = await openCounter()
+  const [{ id }] = (await db.query("SELECT MAX(id) AS id FROM bill_mas WHERE cus_id = 1000 AND ewb_no = ''")) as [{ id: number }]
+  await open(`billing?edit=${id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await page.keyboard.press('F7')
+  expect(await told()).toContain("An e-way bill needs the buyer's address: enter him as a customer and choose him on this bill.")
+  await page.keyboard.press('F9')
+  await type(page, '#vehicleModal', 'KA09B1207')
+  await page.waitForSelector('#vehicleModal', { hidden: true })
+  expect((await row(id)).vehicle_no).toBe('KA09B1207')
+  await page.keyboard.press('F7')
+  expect(await told()).toContain('enter him as a customer')
+  expect(cloud.log.filter(({ endpoint }) => endpoint.startsWith('einvoice/'))).toEqual([])
+})
