@@ -55,6 +55,8 @@ export interface ForReturn {
   items: BillLine[]
   /** The return that this bill has, where each has one at most: it is corrected. */
   saved?: SavedReturn
+  /** The numbers of the party's bills that can only come back with such a return. */
+  returned?: string[]
 }
 
 export interface ReturnHeader {

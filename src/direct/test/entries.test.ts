@@ -71,6 +71,8 @@ test('a bill whose goods came back with those of another one is shown with both,
     return cloud.userApi('saveSalesReturn_desk', { data: { salesrt_date: day, grand_tot_amt: 200 * bills.length, items } })
   }
   await back(...bills)
+  const left = await ask('getInvoiceForSalesReturn', { invoiceId: 0, customerId: own.party })
+  expect([left.items, left.returned]).toEqual([[], ['COMP/26-27/2', 'COMP/26-27/1']])
   const { saved, items } = await ask('getInvoiceForSalesReturn', { invoiceId: bills[1], customerId: 0 })
   expect([saved.sub.length, items.map(({ bill_id }: Request) => bill_id).sort()]).toEqual([2, bills])
   expect(await back(bills[1]!)).toMatchObject({ success: false, message: expect.stringContaining('has a return already') })

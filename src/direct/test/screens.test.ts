@@ -1,0 +1,31 @@
+// What screens show of books that other programs have kept, beyond what a cloud's have.
+import { expect, test } from 'vitest'
+import { aPayment, day } from '../../billing/test/a-sale.ts'
+import { openSaves } from '../../billing/test/saves.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { aCompany, asCloud } from './own.ts'
+
+test('a customer whose bill has a return is told how to get there, and the day book’s foot has a bill once', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, cloud, party, db, sale } = own
+  await db.update('cus_mas', { id: party }, { cus_name: 'Kaveri Stores' })
+  const { saveSale, savePayment } = openSaves()
+  const sold = sale(24, 'COMP/26-27/1', 0)
+  const saved = (await saveSale(cloud, sold)) as { invoiceId: number; number: string }
+  await savePayment(cloud, { ...aPayment(sold.bill, { split: { in_cash: 0, in_bank: 0, in_credit: 2400 } }), ...saved })
+  for (const in_cash of [900, 600]) await ask('saveDebtorPayment', { acc_id: 1, in_cash, in_bank: 0, entry_date: day })
+
+  const items = [{ invoice_id: saved.invoiceId, prod_id: 1, qty: 1, price: 100, tot_price: 100, tot_cgst: 0, tot_sgst: 0 }]
+  await cloud.userApi('saveSalesReturn_desk', { data: { salesrt_date: day, grand_tot_amt: 100, items } })
+
+  const { page, origin } = await openScreen('daybook', { cloud: asCloud(own) })
+  await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length === 3)
+  expect(await page.$eval('.report-list tfoot', foot => foot.textContent)).toMatch(/entries0\.002,400\.00\+1,500\.00/)
+
+  await page.goto(`${origin}/sales_return`)
+  await page.waitForSelector('#customerSearch:focus')
+  await page.type('#customerSearch', 'Kav')
+  await page.waitForSelector('#customerDropdown [data-value]')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector('.report-list .nothing')?.textContent?.startsWith('COMP/26-27/1: returned in part'))
+})
