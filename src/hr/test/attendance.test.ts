@@ -50,7 +50,6 @@ test('three requests are answered by keys alone, the last one without a reason',
   await page.waitForSelector('#leave tr[data-rk]')
   // In a small window, too, nothing that tells of a request lies below its buttons.
   await page.setViewport({ width: 900, height: 600 })
-  await page.click('#burger')
   const hidden = () =>
     page.$$eval('#leave .row-actions', cells =>
       cells.filter(cell => cell.previousElementSibling!.getBoundingClientRect().right > cell.getBoundingClientRect().left + 1),
