@@ -95,6 +95,8 @@ export interface Booking {
   /** When the guest really came and left. */
   checked_in_at: string | null
   checked_out_at: string | null
+  /** When it was booked; not every server says it. */
+  created_at?: string
   cus_id: number
   cus_name: string
   cus_phone: string

@@ -205,7 +205,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   async function checkOut() {
     if (draft!.dirty && !(await save({ stays: true }))) return
     const { bookingId: id, bookStat, cus } = draft!
-    const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, Number(cus!.id))))
+    const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, Number(cus!.id), desk.hotel.rooms)))
     if (!found) return
     const { stay, invoices } = found
     const { beforeGst } = desk

@@ -1,6 +1,6 @@
 // What a stay puts on a bill: its nights, its facilities, and what was ordered, at the prices that the booking says.
 import type { Product } from '../../masters/operations.ts'
-import { dashedDay } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -50,9 +50,20 @@ interface Invoice {
   inv_date: string
   items: readonly Billed[]
 }
-/** Of the guest's invoices those that have his room, made since he came: from a proforma, or typed by hand. */
-export const withRoom = <Made extends Invoice>(stay: Booking, invoices: readonly Made[]) =>
-  invoices.filter(({ inv_date, items }) => inv_date.slice(0, 10) >= cameOn(stay) && items.some(({ prod_id }) => Number(prod_id) === Number(stay.room_prod_id)))
+/** From this day on a stay may be billed: who pays in advance has his invoice before he comes. */
+export const bookedOn = (stay: Pick<Booking, 'check_in' | 'checked_in_at' | 'created_at'>) =>
+  [cameOn(stay), indiaDay(stay.created_at) ?? cameOn(stay)].sort()[0]!
+
+/**
+ * Of the guest's invoices those that have his nights: made in advance, from a proforma, or typed by hand. `left`: rooms, by their products, that he
+ * has on no other booking. Who has moved has his nights there, and they count as those of the room where he is now.
+ */
+export const withNights = <Made extends Invoice>(stay: Booking, invoices: readonly Made[], left: ReadonlySet<number> = new Set()) =>
+  invoices.flatMap(invoice => {
+    const room = Number(stay.room_prod_id)
+    const items = invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item))
+    return invoice.inv_date.slice(0, 10) >= bookedOn(stay) && items.some(({ prod_id }) => Number(prod_id) === room) ? { ...invoice, items } : []
+  })
 
 /** What of a stay those invoices don't have. */
 export function chargesBeside(stay: Booking, billed: readonly Billed[]): Charge[] {

@@ -6,7 +6,7 @@ import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
-import { chargesBeside, withRoom } from '../rules/bill.ts'
+import { chargesBeside, withNights } from '../rules/bill.ts'
 import { draftOf, unbilledText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
@@ -41,7 +41,7 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     const saved = (await read(id)) as Booking
     const { bills } = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0 })) as Request
     const found = []
-    for (const one of withRoom(saved, bills)) {
+    for (const one of withNights(saved, bills)) {
       const closed = (await must('hotelBookingByBill_desk', { bill_id: one.bill_id })).data
       if (closed?.room_no !== saved.room_no && isOf(one.bill_id, id)) found.push(one)
     }
@@ -88,7 +88,7 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
       if (saved && (saved.check_out <= day || once(0.2))) await checkOut(saved.id)
     },
     async function paysFromProforma() {
-      const saved = await some(1)
+      const saved = await some(0, 1)
       if (saved && nightsOn(saved.id) === 0 && once(0.5)) await bill(saved, daysFrom(saved.check_in, saved.check_out))
     },
     async function cancelsInvoice() {

@@ -22,14 +22,16 @@ async function openHotel() {
   return { ...till, now, find, openDesk: () => openScreen('booking', { company: 'NIVRA3', cloud: till.cloud }) }
 }
 
-test('whose room is on an invoice already is billed only for what he had since; when it is cancelled, for all of it', async () => {
-  const { db, sell, find, openDesk } = await openHotel()
+test('who has paid for his nights, in advance and for another room, is billed only for what he had since; when that is cancelled, for all of it', async () => {
+  const { db, now, sell, find, openDesk } = await openHotel()
   const { id, book_no, room_id, room_rate, cus_id } = await find(INSIDE, -4, -1)
   await db.remove('hotel_booking_fac', { booking_id: id })
   await db.remove('hotel_booking_item', { booking_id: id })
   const [dish] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Masala Dosa'")
   await db.insert('hotel_booking_item', { booking_id: id, prod_id: dish!.id, qty: 2, rate: 90, kot_qty: 2 })
-  const invoice = await sell({ party: cus_id, lines: [[room_id, 3, room_rate, 12]] })
+  await db.update('hotel_booking', { id }, { created_at: `${addDays(now, -8)} 06:00:00` })
+  const [given] = await db.query<{ id: number; room_no: string }>("SELECT id, room_no FROM prod_mas WHERE room_no <> '' AND id <> ? AND room_stat = 2", room_id)
+  const invoice = await sell({ party: cus_id, lines: [[given!.id, 3, room_rate, 12]], day: addDays(now, -6) })
 
   const { page } = await openDesk()
   const has = (selector: string) => page.waitForSelector(selector)
@@ -42,7 +44,7 @@ test('whose room is on an invoice already is billed only for what he had since; 
     await press(page, 'Enter')
   }
   await openStay()
-  await has(`.swal2-popup ::-p-text(${invoice.number})`)
+  await has(`.swal2-popup ::-p-text(Room ${given!.room_no} is on ${invoice.number})`)
   await has('.option-card[value=rest] ::-p-text(Masala Dosa × 2: ₹180)')
   await press(page, '1')
   await has('.stay-says')
