@@ -8,6 +8,7 @@ import { heads } from '../../books/heads.ts'
 import type { DayBookRow } from '../../ledgers/operations.ts'
 import { comesTo, dayBookEntries } from '../../ledgers/rules/day-book.ts'
 import type { Request } from '../../server/answers.ts'
+import { gaugeText, stockGauge, verdict } from '../../statements/rules/ratios.ts'
 import { aCompany } from './own.ts'
 
 const year = { from: '2026-04-01', to: '2027-03-31' }
@@ -398,7 +399,9 @@ test('goods cost what one group has for them, whether they were bought or brough
     [freight!.id, 2000],
   ] as const)
     await db.insert('per_mas_trans', { per_id, per_amt, fy: year!.id })
-  expect(await ask('getCOGS', undefined)).toMatchObject({ cogs: 32_000 })
+  const { cogs } = await ask('getCOGS', undefined)
+  const turnover = stockGauge(cogs, { opening: 10_000, closing: 8000 })
+  expect([cogs, gaugeText(turnover), verdict(turnover)]).toEqual([32_000, expect.stringContaining('3.78'), 'low'])
 
   for (const [invest_type, in_cash] of [
     [1, 5000],
