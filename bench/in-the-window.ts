@@ -1,85 +1,107 @@
-// What a user needs stands in the window, whole and uncovered. It is looked for in the page, as it stands there.
+// What a user needs stands in the window, whole and uncovered: where the rail of keys is folded, and while a product is low.
 import type { Page } from 'puppeteer-core'
+import type { PracticeCloud } from '../practice-cloud/cloud.ts'
+import { press } from '../src/test/press.ts'
+import type { ScreenName } from '../src/toolkit/rules/screens.ts'
 
-/** A notice that no window is without: a product runs low, and where the keys have no rail it needs a place of its own. */
-export async function foldRail(page: Page) {
-  await page.evaluate(() => document.querySelector<HTMLElement>('.shortcut-panel:not(.collapsed) #shortcutToggle')?.click())
-  if (await page.$('.frame #lowStockBtn')) await page.waitForSelector('#lowStockCard', { timeout: 3000 }).catch(() => {})
+/** Its pages tell of it until somebody puts that aside. */
+export async function letRunLow(page: Page, cloud: PracticeCloud, company: string) {
+  await cloud.books(company).insert('low_stock_mas', { prod_id: 1, min_qty: 1e6 })
+  await page.evaluateOnNewDocument(() => window.parent === window && sessionStorage.removeItem('lowStock.aside'))
 }
 
-export const byPlace = (page: Page) =>
-  page.evaluate(() => {
-    interface Box {
-      around: DOMRect
-      isGone: boolean
-      clips: boolean
-      scrolls: boolean
-      dots: boolean
-      sticks: boolean
-    }
-    const known = new Map<Element, Box>()
-    function boxOf(element: Element) {
-      const old = known.get(element)
-      if (old) return old
-      const { overflowX, overflowY, textOverflow, clipPath, position, webkitLineClamp } = getComputedStyle(element)
-      const around = element.getBoundingClientRect()
-      const box = {
-        around,
-        isGone: clipPath !== 'none' || (overflowX !== 'visible' && around.width * around.height <= 1),
-        clips: overflowX !== 'visible',
-        scrolls: [overflowX, overflowY].some(way => /auto|scroll/.test(way)),
-        dots: textOverflow === 'ellipsis' || webkitLineClamp !== 'none',
-        sticks: position === 'sticky',
-      }
-      known.set(element, box)
-      return box
-    }
-    const around = (element: Element | null) => {
-      const all: Element[] = []
-      for (let one = element; one && one !== document.body; one = one.parentElement) all.push(one)
-      return all
-    }
-    const isFigure = (text: string) => /\d/.test(text) && !/\p{L}/u.test(text)
-    const isWithin = ({ left, right, top, bottom }: DOMRect, x: number, y: number) => x >= left && x <= right && y >= top && y <= bottom
-    const called = (element: Element) => `${element.tagName.toLowerCase()}${element.id && `#${element.id}`} ${element.className}`.slice(0, 60)
+/** What a page shows once it is worked with: where that is, and the key that leads there and back. */
+export async function views(name: ScreenName, cloud: PracticeCloud, company: string): Promise<[address: string, key?: string][]> {
+  const longest = async (lines: string) => {
+    const [found] = await cloud
+      .books(company)
+      .query<{ id: number }>(`SELECT bill_mas_id AS id FROM ${lines} GROUP BY bill_mas_id ORDER BY COUNT(*) DESC, bill_mas_id DESC LIMIT 1`)
+    return `${name}?edit=${found!.id}`
+  }
+  if (name === 'purchaseorder') return [[await longest('pur_order_det')]]
+  if (name === 'billing')
+    return [
+      [await longest('bill_det'), 'Alt+7'],
+      [name, 'Alt+L'],
+    ]
+  return []
+}
 
-    const content = document.querySelector('#page')!
-    const found: string[] = []
-    /** Below it a page that is higher than the window goes on. */
-    const foot = document.querySelector('#strip')?.getBoundingClientRect().top ?? innerHeight
+export async function byPlace(page: Page, key?: string) {
+  await page.evaluate(() => document.querySelector<HTMLElement>('.shortcut-panel:not(.collapsed) #shortcutToggle')?.click())
+  if (await page.$('#lowStockBtn')) await page.waitForSelector('#lowStockCard', { timeout: 3000 }).catch(() => {})
+  if (!key) return page.evaluate(look)
+  await press(page, key)
+  await page.waitForNetworkIdle({ idleTime: 150, timeout: 5000 }).catch(() => {})
+  const found = await page.evaluate(look)
+  await press(page, key)
+  return found.map(fault => `${key}: ${fault}`)
+}
 
-    for (const main of content.querySelectorAll('.with-lines :is(.grand, .btn-primary), .with-lines.pos .order footer *')) {
-      const { left, right, top, bottom, width } = main.getBoundingClientRect()
-      if (width && (top < 0 || left < 0 || bottom > foot || right > innerWidth)) found.push(`${called(main)} lies outside the window`)
+/** Runs in the page. */
+function look() {
+  const content = document.querySelector('#page')!
+  /** Below it a page that is higher than the window goes on. */
+  const foot = document.querySelector('#strip')?.getBoundingClientRect().top ?? innerHeight
+  /** What opens over a page, and closes again. */
+  const passing = '.modal, .swal2-container, [role=listbox], #cePopup'
+
+  const named = ({ id, tagName, className }: Element) => `${tagName.toLowerCase()}${id && `#${id}`} ${className}`.slice(0, 60)
+  const isFigure = (text: string) => /\d/.test(text) && !/\p{L}/u.test(text)
+  const upwards = (element: Element | null): Element[] => (element && element !== document.body ? [element, ...upwards(element.parentElement)] : [])
+
+  function readBox(element: Element) {
+    const { overflowX, overflowY, textOverflow, clipPath, position, webkitLineClamp } = getComputedStyle(element)
+    const { left, right, top, bottom, width, height } = element.getBoundingClientRect()
+    const clips = overflowX !== 'visible'
+    return {
+      shows: (x: number, y: number) => !clips || (x >= left && x <= right && y >= top && y <= bottom),
+      isForEars: clipPath !== 'none' || (clips && width * height <= 1),
+      scrolls: /auto|scroll/.test(overflowX + overflowY),
+      dots: textOverflow === 'ellipsis' || webkitLineClamp !== 'none',
+      sticks: position === 'sticky',
     }
+  }
+  const read = new Map<Element, ReturnType<typeof readBox>>()
+  function boxOf(element: Element) {
+    const box = read.get(element) ?? readBox(element)
+    read.set(element, box)
+    return box
+  }
 
-    const letter = document.createRange()
-    const texts = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
-    while (texts.nextNode()) {
-      const node = texts.currentNode as Text
-      const text = node.data.trimEnd()
-      const parent = node.parentElement!
-      if (text === '' || !parent.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue
-      letter.setStart(node, text.length - 1)
-      letter.setEnd(node, text.length)
-      const { left, right, top, bottom, width } = letter.getBoundingClientRect()
-      const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-      if (!width || x < 0 || y < 0 || x > innerWidth || y > foot) continue
-      const boxes = around(parent).map(boxOf)
-      if (boxes.some(({ isGone }) => isGone)) continue
-      const cutBy = boxes.find(box => box.clips && !isWithin(box.around, x, y))
-      if (cutBy) {
-        if (!cutBy.scrolls && !(cutBy.dots && !isFigure(text))) found.push(`"${text.trim().slice(-60)}" is cut in ${called(parent)}`)
-        continue
-      }
-      const on = document.elementFromPoint(x, y)
-      if (!on || on.contains(parent) || parent.contains(on) || on.closest('.modal, .swal2-container, #cePopup')) continue
-      if (around(on).some(one => !one.contains(parent) && boxOf(one).sticks)) continue // scrolled behind heads and sums
-      found.push(`"${text.trim().slice(-60)}" is covered by ${called(on)}`)
-    }
+  /** What is wrong with a text whose last letter stands there. */
+  function faultAt(x: number, y: number, parent: Element, text: string) {
+    const boxes = upwards(parent).map(boxOf)
+    if (boxes.some(({ isForEars }) => isForEars)) return
+    const cut = boxes.find(({ shows }) => !shows(x, y))
+    if (cut) return !cut.scrolls && !(cut.dots && !isFigure(text)) && `is cut in ${named(parent)}`
+    const on = document.elementFromPoint(x, y)
+    if (!on || on.contains(parent) || parent.contains(on) || on.closest(passing)) return
+    const isBehindHeads = upwards(on).some(one => !one.contains(parent) && boxOf(one).sticks)
+    return !isBehindHeads && `is covered by ${named(on)}`
+  }
 
-    for (const box of content.querySelectorAll('input'))
-      if (isFigure(box.value) && box.scrollWidth > box.clientWidth + 1 && box.checkVisibility({ opacityProperty: true }))
-        found.push(`"${box.value}" is cut in ${called(box)}`)
-    return found
-  })
+  const found: string[] = []
+  for (const main of content.querySelectorAll('.with-lines :is(.grand, .btn-primary)')) {
+    const { left, right, top, bottom } = main.getBoundingClientRect()
+    if (main.checkVisibility() && (top < 0 || left < 0 || bottom > foot || right > innerWidth)) found.push(`${named(main)} lies outside the window`)
+  }
+  const letter = document.createRange()
+  const texts = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text
+    const [text, parent] = [node.data.trimEnd(), node.parentElement!]
+    if (text === '' || !parent.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue
+    letter.setStart(node, text.length - 1)
+    letter.setEnd(node, text.length)
+    const { left, right, top, bottom } = letter.getBoundingClientRect()
+    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+    const isRead = right > left && bottom - top > 7 // in small drawings of a page nobody reads
+    const fault = isRead && x >= 0 && x <= innerWidth && y >= 0 && y <= foot && faultAt(x, y, parent, text)
+    if (fault) found.push(`"${text.trim().slice(-60)}" ${fault}`)
+  }
+  for (const box of content.querySelectorAll('input'))
+    if (isFigure(box.value) && box.scrollWidth > box.clientWidth + 1 && box.checkVisibility({ opacityProperty: true }))
+      found.push(`"${box.value}" is cut in ${named(box)}`)
+  return found
+}

@@ -89,7 +89,13 @@ test('a purchase is numbered by the company, keeps the paper, and lines of one r
   await till.add('Maggi', 10)
   await page.click('.group-discount')
   await page.keyboard.type('40.5', { delay: 100 })
+  expect(await page.$('.rate-head')).toBeNull()
   await till.add('Tata Salt', 1)
+  const heads = await page.$$eval('.rate-head', heads => heads.map(({ children }) => [...children].slice(0, 3).map(({ textContent }) => textContent)))
+  expect(heads).toEqual([
+    ['0%', '1 line', 'Subtotal: ₹25.50'],
+    ['18%', '1 line', 'Subtotal: ₹399.50'],
+  ])
   const total = await till.text('#roundedGrandTotal')
   await till.generate()
   await till.pay()

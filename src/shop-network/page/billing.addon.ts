@@ -1,9 +1,9 @@
 // While the company's Shop Server is away, the Sales page keeps its bills on this PC, and makes invoices of them once it is back.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
-import { inStrip } from '../../frame/page/strip.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { inStrip } from '../../toolkit/page/strip.ts'
 import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'

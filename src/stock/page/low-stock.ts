@@ -2,12 +2,12 @@
 
 import { mayOpen } from '../../frame/page/menu.ts'
 import { railFolds, railIsFolded } from '../../frame/page/rail.ts'
-import { inStrip } from '../../frame/page/strip.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { inStrip } from '../../toolkit/page/strip.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { LowProduct } from '../operations.ts'
 import { round2 } from '../rules/quantities.ts'

@@ -10,6 +10,7 @@ import { isByUser, write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
 import { openRecord } from './open-record.ts'
+import { inStrip } from './strip.ts'
 import { knownNow } from './told.ts'
 import { ui } from './ui.ts'
 
@@ -108,11 +109,10 @@ export function installEntryDates() {
     if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value, now) !== box.value) write(box, inYear(box.value, now))
   }
 
-  const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status', hidden: true })
+  const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status' })
   function showBar(day: string | undefined) {
-    bar.hidden = !day
+    inStrip(bar, day !== undefined)
     if (!day) return
-    if (!bar.isConnected) document.body.append(bar)
     const text = `🔒 Read only — this entry is dated ${slashedDay(day)} (FY ${yearLabel(startYear(day))}). Entries can be saved only in the active financial year ${yearText(now.year!)}.`
     if (bar.textContent !== text) bar.textContent = text
   }

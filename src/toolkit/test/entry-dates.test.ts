@@ -59,7 +59,7 @@ test('a saved entry of another year keeps its date and is marked as read only, u
   await page.focus('#other')
   expect((await look()).value).toBe('2025-02-15')
   await page.$eval('#payroll_date', box => ((box as HTMLInputElement).value = '2026-05-10'))
-  await page.waitForFunction(() => !document.querySelector('#fyReadOnlyBar')!.checkVisibility())
+  await page.waitForFunction(() => !document.querySelector('#fyReadOnlyBar'))
   expect(await look()).toEqual({ value: '2026-05-10', ...year })
 })
 
@@ -67,6 +67,6 @@ test('a record that is being edited is only marked', async () => {
   const { page, look } = await openPayroll('2025-02-15', { now: '2026-05-10T06:00Z', query: '?edit=7' })
   await page.waitForSelector('#fyReadOnlyBar')
   await page.$eval('#payroll_date', box => ((box as HTMLInputElement).value = '2026-05-10'))
-  await page.waitForFunction(() => !document.querySelector('#fyReadOnlyBar')!.checkVisibility())
+  await page.waitForFunction(() => !document.querySelector('#fyReadOnlyBar'))
   expect(await look()).toEqual({ value: '2026-05-10', min: '', max: '', bar: null })
 })
