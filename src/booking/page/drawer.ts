@@ -103,11 +103,11 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
         ],
         'sums',
       )}`.text
-    const buttons = buttonsOf(booking)
+    const next = { [RESERVED]: 'checkin', [INSIDE]: 'checkout' }[book_stat]
     foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && beforeGst && ' (before GST)'}</span><b>${trimmedRupees(booking.tot_amt)}</b></div>
-      ${buttons.map(
-        ([word, says, isWide], place) =>
-          html`<button type="button" class="btn ${place === buttons.length - 1 && book_stat !== BILLED ? 'btn-primary' : 'btn-quiet'} ${isWide && 'wide'}" data-word="${word}">${says}</button>`,
+      ${buttonsOf(booking).map(
+        ([word, says, isWide]) =>
+          html`<button type="button" class="btn ${word === next ? 'btn-primary' : 'btn-quiet'} ${isWide && 'wide'}" data-word="${word}">${says}</button>`,
       )}`.text
   }
   const close = () => closeModal(modal)

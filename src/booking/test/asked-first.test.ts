@@ -70,7 +70,7 @@ test('who comes early gets no room that others have, and whoever gets one that i
   await db.insert('hotel_booking', { ...other, room_id: early.room_id, check_in: now, check_out: addDays(now, 1), book_no: 'BK-TONIGHT' })
   await db.update('prod_mas', { id: tonight.room_id }, { room_stat: 1 })
   const { page } = await openDesk()
-  const checkIn = () => page.locator('.drawer.show [data-word=checkin]').click()
+  const checkIn = () => page.locator('.drawer.show [data-word=checkin].btn-primary').click()
   await page.locator('.day [data-state=cleaning]').click()
   await page.locator(`.room.cleaning [data-room="${tonight.room_id}"] ::-p-text(Arrives today)`).click()
   await checkIn()

@@ -53,9 +53,11 @@ test('an asset takes rate and tax of its sub-block; one is deleted only when it 
 
   await page.goto(`${origin}/block_assets?edit=1`) // one without a tax, but with its rates
   await said('Update Item')
+  expect(await page.$eval('.tab.active', tab => tab.textContent)).toBe('Edit asset')
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#h_tax_id')!.selectedOptions[0]?.text === '18%')
   await press(page, 'Alt+s')
   await said('Block item updated successfully')
+  await said('New asset')
   expect(await db.query('SELECT cgst, sgst FROM block_sub WHERE id = 1')).toEqual([{ cgst: 9, sgst: 9 }])
 })
 

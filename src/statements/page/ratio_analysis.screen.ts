@@ -22,14 +22,14 @@ const looks = { low: 'bad', healthy: 'good', high: 'warn' } as const
 
 function faceOf(gauge: Gauge): Face {
   const look = looks[verdict(gauge)]
-  const { title, about, value, scale, from, to, unit = '' } = gauge
+  const { title, about, value, scale, from, to, unit = '', isLoss } = gauge
   return {
     title,
     about,
     text: gaugeText(gauge),
     colours: [colour(look), colour('line')],
     at: Math.min(Math.max(value, 0), scale) / scale,
-    verdict: { text: `Healthy: ${from === to ? from : `${from} to ${to}`}${unit}`, look },
+    verdict: isLoss ? undefined : { text: `Healthy: ${from === to ? from : `${from} to ${to}`}${unit}`, look },
   }
 }
 

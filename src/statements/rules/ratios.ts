@@ -55,6 +55,8 @@ export interface Gauge {
   scale: number
   from: number
   to: number
+  /** What is lost has a colour, but is healthy at no value. */
+  isLoss?: boolean
 }
 export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : value > to ? 'high' : 'healthy')
 export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
@@ -79,8 +81,9 @@ export function grossGauge(parts: Earned, netSales: number): Gauge {
 
 export function netGauge(parts: Earned, netSales: number): Gauge {
   const result = earned(netResult(parts))
-  const [title, about] = result > 0 ? ['Net Profit Ratio', 'Net profit to net sales'] : ['Net Loss Ratio', 'Net loss to net sales']
-  return { title, about, value: share(Math.abs(result), netSales) * 100, unit: ' %', scale: 100, from: 5, to: 15 }
+  const isLoss = result <= 0
+  const [title, about] = isLoss ? ['Net Loss Ratio', 'Net loss to net sales'] : ['Net Profit Ratio', 'Net profit to net sales']
+  return { title, about, value: share(Math.abs(result), netSales) * 100, unit: ' %', scale: 100, from: 5, to: 15, isLoss }
 }
 
 export function stockGauge(cogs: number, { opening, closing }: Earned['stockData']): Gauge {

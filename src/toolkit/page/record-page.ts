@@ -247,6 +247,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     editing = record
     tellOpenRecord(record && options.list.record(record))
     record ? form.fill(record) : form.reset()
+    tabs[0]!.textContent = record ? texts.create.replace(/^New /, 'Edit ') : texts.create
     the(`#${ids.save}`).textContent = [record ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
     the(`#${ids.cancel}`).textContent = record ? 'Cancel' : (texts.clear ?? '')
     the(`#${ids.cancel}`).hidden = !record && !texts.clear
