@@ -162,10 +162,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     waiting.push(...codes)
     if (!bill.now.party) inStock.textContent = waiting.length > 0 ? `${waiting.length} scanned, waiting for the ${party}` : ''
     else {
-      const arriving = arrive(bill.arriving)
+      const arriving = arrive(bill.arriving).finally(() => {
+        if (bill.arriving === arriving) bill.arriving = undefined
+      })
       bill.arriving = arriving
       await arriving
-      if (bill.arriving === arriving) bill.arriving = undefined
     }
   }
   async function arrive(before = Promise.resolve(true)) {
