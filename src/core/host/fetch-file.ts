@@ -4,6 +4,7 @@ import { createReadStream, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { moveWhole } from '../../shell/files.ts'
+import { isFull } from '../../shell/full-disk.ts'
 
 export interface Fetching {
   /** So many milliseconds without a byte are a failure. */
@@ -131,7 +132,7 @@ export async function fetchKnown(
         return await attempt(source)
       } catch (error) {
         if (signal.aborted) throw new Error('Download cancelled')
-        if ((error as NodeJS.ErrnoException).code === 'ENOSPC') throw new Error('The disk is full')
+        if (isFull(error as Error)) throw new Error('The disk is full')
         failure = plainly(error as Error)
         if (error instanceof Refused && error.status >= 400 && error.status < 500) break
       }

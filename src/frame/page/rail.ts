@@ -58,10 +58,9 @@ export function installRail() {
 
   let drawn = ''
   let waiting = false
-  const isFolded = () => rail.classList.contains('collapsed')
   const draw = () => {
     waiting = false
-    if (isFolded()) return // to find what each key acts on, the page would be laid out again and again
+    if (railIsFolded()) return // to find what each key acts on, the page would be laid out again and again
     const { text } = html`${groups()}${moving()}`
     if (text !== drawn) body.innerHTML = drawn = text
   }
@@ -90,7 +89,7 @@ export function installRail() {
     if (!hidden) drawSoon()
     void railFolds.run()
   }
-  toggle.addEventListener('click', () => fold(!isFolded()))
+  toggle.addEventListener('click', () => fold(!railIsFolded()))
   small.addEventListener('change', () => fold(wanted ?? small.matches))
   fold(small.matches)
 }

@@ -3,6 +3,7 @@ import { accessSync, constants, existsSync, mkdirSync, mkdtempSync, renameSync, 
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { tidy, whenFree } from '../../shell/files.ts'
+import { isFull } from '../../shell/full-disk.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
 /** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
@@ -19,7 +20,7 @@ export async function replace(file: string, make: (part: string) => unknown) {
   } catch (error) {
     void tidy(part)
     const { code = '' } = error as NodeJS.ErrnoException
-    if (code === 'ENOSPC') throw new Refusal('The disk is full.')
+    if (isFull(error as Error)) throw new Refusal('The disk is full.')
     if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
     throw new Refusal(
       existsSync(file) && code !== 'EROFS'

@@ -1,6 +1,6 @@
 // What a purchase brings into the stock: one row for each product, in the units that the stock counts, at what a unit has cost.
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillingItem, piecesInUnit } from '../../trade/rules/line.ts'
 
 export interface StockRow {
   prod_id: number
@@ -17,11 +17,11 @@ type Line = Pick<
 
 /** Free goods count too: with GST in the price they are valued at their rate, else they lower what a unit has cost. */
 function stockOf(line: Line, inclusive: boolean, bearsTax: boolean) {
-  const { qty, free_qty, prod_price, productDiscount, amount, loose_stat, loose_count } = line
+  const { qty, free_qty, prod_price, productDiscount, amount } = line
   const total = qty + free_qty
   const paid = amount + (bearsTax ? line.cgstAmount + line.sgstAmount : 0)
   const value = inclusive ? Math.max(toPaise(total * prod_price) - productDiscount, 0) : paid
-  const pieces = Number(loose_stat) === 1 && Number(loose_count) > 0 ? total * Number(loose_count) : total
+  const pieces = total * piecesInUnit(line)
   return { qty: pieces, amt: pieces > 0 ? toPaise(value / pieces) : prod_price }
 }
 

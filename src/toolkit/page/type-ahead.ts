@@ -165,7 +165,7 @@ function cut(typed: readonly KeyboardEvent[]) {
 }
 
 /** Something has come between: what was typed before is no answer to it, nor is what follows without a pause. */
-export function forgetKeys() {
+function forgetKeys() {
   if (waiting.length > 0) cut(waiting.splice(0))
 }
 
