@@ -45,6 +45,16 @@ test('a month whose heads and return were reckoned by hand: each difference is n
   expect(await disagreements(db)).toEqual([])
 })
 
+test('IGST on a meal is named, and none on what is sent to another state', async () => {
+  const { db, sell } = await emptyShop()
+  await db.update('prod_mas', { prod_name: 'Fresh milk' }, { hsn_code: '996331' })
+  await sell('D', [
+    ['milk', 10, 100],
+    ['charger', 1, 1000],
+  ])
+  expect((await named(db)).map(taxes)).toEqual([['served', 0, 0, 50]])
+})
+
 test('numbers that are too long are named as the return has them, and so are those that then come twice', async () => {
   const { db, sell } = await emptyShop()
   for (const inv_num of ['MEENAKSHI/26-27/1', '26-27/1', 'MEENAKSHI/26-27/2']) {

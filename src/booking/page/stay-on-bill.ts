@@ -1,6 +1,7 @@
 // A stay becomes a bill. The guest is checked out, and his room freed, when that bill is saved.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
+import { isServedHere } from '../../masters/rules/product.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -15,10 +16,13 @@ import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
 import './stay-on-bill.css'
 
-/** A guest's card may say IGST, which belongs to no room. */
+const toMend = 'Rooms and meals have CGST and SGST: change the tax on the customer’s card.'
+/** A guest's card may say IGST, which belongs to no room and no meal. */
 function sayTax({ now: { party } }: SaleBill) {
   for (const said of document.querySelectorAll<HTMLElement>('.stay-tax')) said.hidden = Number(party?.tax_type) !== 1
 }
+
+const hasWrongTax = ({ party, lines }: SaleBill['now']) => Number(party?.tax_type) === 1 && lines.some(({ hsn_code }) => isServedHere(hsn_code ?? ''))
 
 /** Whose stay it is, above the lines; nobody prints it. */
 function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) {
@@ -26,7 +30,7 @@ function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) 
   const { type, about, nights } = stayText(stay)
   const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
     missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
-  }<span class="warn stay-tax"> · This guest has IGST. Rooms have CGST and SGST: change the tax on the customer’s card.</span>`
+  }<span class="warn stay-tax"> · This guest has IGST. ${toMend}</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
   sayTax(bill)
@@ -75,7 +79,10 @@ openers.push({
 
 const hotels: number[] = [orgTypes.hotel, orgTypes.restaurant]
 salesPage.on(async ({ bill }) => {
-  bill.whenChanged((now, before) => now.party !== before.party && sayTax(bill))
+  bill.whenChanged((now, before) => {
+    if (now.party !== before.party) sayTax(bill)
+    if (hasWrongTax(now) && !hasWrongTax(before) && !document.querySelector('.stay-tax')) ui.toast('This guest has IGST', 'warning', toMend, 8000)
+  })
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))
   if (!bill_id || !hotels.includes(Number((await ask('getOrganisation')).org_type))) return
   const stay = await must('hotelBookingByBill', bill_id).catch((error: Error) => {

@@ -1,6 +1,7 @@
 // What stands in the books and not in the GST return, or not as it should: named where a return is prepared, with the way out. It stops nobody.
 import type { TaxEntry, Taxes } from '../../books/beside-return.ts'
 import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
+import { isServedHere } from '../../masters/rules/product.ts'
 import { isTooLong, parseInvStartText, shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, shownDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -27,6 +28,10 @@ export const reasons = {
   place: {
     title: 'IGST charged within the state',
     way: 'The customer’s card names your own state, so the return has CGST and SGST. Correct the card, then the bill. For an SEZ unit change the type at the GST portal.',
+  },
+  served: {
+    title: 'Rooms and meals with IGST',
+    way: 'They have CGST and SGST, wherever the guest lives. Change the tax type on the customer’s card, then open the bill and save it.',
   },
   entry: {
     title: 'Entries on the tax heads',
@@ -92,6 +97,12 @@ const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
     return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
   })
 
+const served = (documents: readonly TaxedDocument[], ownState: string, sign: 1 | -1) =>
+  documents.flatMap((document): Beside[] => {
+    const tax = taxOf({ ...document, lines: document.lines.filter(({ hsn }) => isServedHere(hsn)) }, sign)
+    return tax.igst === 0 || document.pos.slice(0, 2) === ownState ? [] : [{ reason: 'served', ...asNamed(document), tax }]
+  })
+
 const textOf = (number: string) => parseInvStartText(number)?.prefix ?? number
 /** What the return calls documents whose numbers are too long: the first and the last of each series. */
 const shortened = (documents: readonly TaxedDocument[]) =>
@@ -145,6 +156,8 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...inputs(workbook),
   ...placed(workbook.sales, gstin.slice(0, 2), 1),
   ...placed(workbook.returns, gstin.slice(0, 2), -1),
+  ...served(workbook.sales, gstin.slice(0, 2), 1),
+  ...served(workbook.returns, gstin.slice(0, 2), -1),
   ...shortened(workbook.sales),
   ...shortened(workbook.returns),
   ...twice(workbook.sales),

@@ -154,7 +154,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
       for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || supplier)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
-      if ([orgTypes.hotel, orgTypes.restaurant].some(type => type === Number(org.org_type))) {
+      if (!supplier && [orgTypes.hotel, orgTypes.restaurant].some(type => type === Number(org.org_type))) {
         const says = 'Rooms and meals have CGST and SGST, wherever the guest lives.'
         form
           .box('tax_type')

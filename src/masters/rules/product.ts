@@ -78,6 +78,8 @@ export const composedName = (parts: string[]) =>
     .join(' ')
 
 export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
+/** Rooms and meals: they are taxed where they are given, wherever the guest lives. */
+export const isServedHere = (code: string) => code.startsWith('9963')
 
 /** Older rows don't say how they got their barcode; its form tells. */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {

@@ -153,6 +153,7 @@ test('guests pay what they have seen where prices come from the MRP, whoever the
   const [table] = await db.find<{ table_name: string }>('dining_table_mas', { id: 11 })
   await db.transaction(db => orderAtTable(db, { table_id: 11, pin: '1' }, [{ prod_id: 1, qty: 1 }]))
   const [guest] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id <> 1000 AND cus_cat = 0 AND del_flag = 0 LIMIT 1')
+  await db.update('cus_mas', { cus_name: guest!.cus_name }, { tax_type: 1 })
   const { page, lines, tapOn, serve, text, payCash } = await openRestaurant({ cloud })
   await tapOn(table!.table_name)
   await serve('Suresh')
@@ -161,6 +162,7 @@ test('guests pay what they have seen where prices come from the MRP, whoever the
   await page.keyboard.type(guest!.cus_name)
   await page.keyboard.press('Enter')
   await expect.poll(() => text('#posCustomerBtn b')).toBe(guest!.cus_name)
+  await page.waitForSelector('.say-toast ::-p-text(This guest has IGST)')
   await page.keyboard.press('F8')
   await payCash()
   await expect.poll(() => db.query('SELECT grand_tot_amt FROM bill_mas')).toEqual([{ grand_tot_amt: 168 }]) // 200, 10 more in this hall, less 20 %
