@@ -105,7 +105,6 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   isWanted(asked && opened.then(stays)) // the document itself isn't kept waiting; the next bill asks at once, for the last one has changed the stock
 
   let productEntry!: ProductBox
-  let party!: ReturnType<typeof showPartyBox>
   let payment: ReturnType<typeof takePayments> | undefined
   const end = lifetime(() => {
     showHead(bill)
@@ -114,7 +113,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     showTotals(bill)
     productEntry = showProductBox(bill, table)
     const products = showQuickProduct(bill, productEntry, product)
-    party = showPartyBox(bill, { picked: productEntry.next })
+    const party = showPartyBox(bill, { picked: productEntry.next })
     whenScanned(
       () => the(bill.view.product),
       code => (bill.view.scanned ?? productEntry.scanned)(code),
