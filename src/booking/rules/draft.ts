@@ -1,6 +1,6 @@
 // A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
 import type { Party } from '../../masters/operations.ts'
-import { addDays, type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
@@ -228,16 +228,22 @@ export function withOthers(draft: Draft, { items: saved }: Pick<Booking, 'items'
   return { ...draft, items: [...own.values()].filter(({ qty }) => qty > 0), was: quantities([...now.values()]), tried: undefined }
 }
 
-const notBilled = (nights: number, which: string) => `${counted(nights, `${which} night`)} ${nights === 1 ? 'is' : 'are'} not on the bill.`
-/** Who comes before the nights that were booked, or stays longer, has nights that no bill of the booking has; said before the check-out. */
-export function unbilledText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
+const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
+/**
+ * What the bill of a booking has otherwise than its guest: who comes before the nights that were booked, or stays longer, has more; who leaves earlier, and
+ * be it on the day on which he came, has fewer. Said before the check-out.
+ */
+export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came) return ''
   const until = left || today
   const earlier = nightsOf({ check_in: came, check_out: until < inDate ? until : inDate })
   const more = nightsOf({ check_in: came > outDate ? came : outDate, check_out: until })
+  const first = came < inDate ? inDate : addDays(came, 1)
+  const unused = nightsOf({ check_in: nearest(until, first, ''), check_out: outDate })
   return [
-    earlier > 0 && `The guest came on ${dashedDay(came)}: ${notBilled(earlier, 'earlier')}`,
-    more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${notBilled(more, 'more')}`,
+    earlier > 0 && `The guest came on ${dashedDay(came)}: ${are(earlier, 'earlier night')} not on the bill.`,
+    more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${are(more, 'more night')} not on the bill.`,
+    unused > 0 && `The stay was booked until ${dashedDay(outDate)}: ${are(unused, 'night')} on the bill that the guest doesn’t stay.`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -7,7 +7,7 @@ import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
 import { chargesBeside, withNights } from '../rules/bill.ts'
-import { draftOf, unbilledText } from '../rules/draft.ts'
+import { draftOf, nightsText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
@@ -52,7 +52,7 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     const made = rest && (await bill(saved, rest.qty))
     named.set(
       id,
-      [...unbilledText(draftOf(saved, { mode: 'edit' }), day).matchAll(/(\d+) (?:more|earlier) night/g)].reduce((sum, [, n]) => sum + Number(n), 0),
+      [...nightsText(draftOf(saved, { mode: 'edit' }), day).matchAll(/(\d+) (?:more|earlier) night/g)].reduce((sum, [, n]) => sum + Number(n), 0),
     )
     await must('hotelBookingCheckout_desk', { id, bill_id: found[0]?.bill_id ?? made, clean: whole(0, 1) })
   }

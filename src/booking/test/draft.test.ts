@@ -5,7 +5,7 @@ import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
 import { chargesOn, stayLines } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
-import { chargesOf, draftOf, isItself, lacks, newDraft, quantities, repriced, toSave, unbilledText, withDates, withItem, withOthers } from '../rules/draft.ts'
+import { chargesOf, draftOf, isItself, lacks, newDraft, nightsText, quantities, repriced, toSave, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
 import { priceOf, time } from '../rules/words.ts'
 
@@ -52,8 +52,13 @@ test('a stay is billed as it was reviewed, with GST on top or within', () => {
   ])
   const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
   expect([subtotal, Number((cgst + sgst).toFixed(2)), rounded, lost]).toEqual([5141, 652.92, 5794, []])
-  const late = (today: string) => unbilledText(draftOf(stay, { mode: 'edit' }), today)
-  expect([late('2026-12-13'), late('2026-12-15')]).toEqual(['', 'The stay was booked until 13-12-2026: 2 more nights are not on the bill.'])
+  const late = (today: string) => nightsText(draftOf(stay, { mode: 'edit' }), today)
+  expect(['2026-12-13', '2026-12-15', '2026-12-12', '2026-12-10'].map(late)).toEqual([
+    '',
+    'The stay was booked until 13-12-2026: 2 more nights are not on the bill.',
+    'The stay was booked until 13-12-2026: 1 night is on the bill that the guest doesn’t stay.',
+    'The stay was booked until 13-12-2026: 2 nights are on the bill that the guest doesn’t stay.',
+  ])
   const within = stayLines(chargesOn(stay), products, { ...pricing, inclusive: true })
   expect(billTotals(within.lines, { taxed: true, overallDiscount: 0 }).rounded).toBe(5141)
 })

@@ -10,7 +10,7 @@ import type { Host } from '../../core/host/host.ts'
 import { addDays, dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import { bookingWork } from '../host/entries.ts'
-import { draftOf, unbilledText } from '../rules/draft.ts'
+import { draftOf, nightsText } from '../rules/draft.ts'
 import { after, firstDay, openDesk } from './open-desk.ts'
 
 const now = today(new Date())
@@ -79,7 +79,7 @@ test('a guest who comes early takes no room that others have, and pays for each 
   expect([await board(on(15), taken.id), await board(on(15), next.id)]).toMatchObject([{ state: 'cleaning' }, { state: 'occupied' }])
 
   itIs(on(18))
-  expect(unbilledText(draftOf(await read(id), { mode: 'edit' }), on(18))).toBe(`The guest came on ${dashedDay(on(14))}: 2 earlier nights are not on the bill.`)
+  expect(nightsText(draftOf(await read(id), { mode: 'edit' }), on(18))).toBe(`The guest came on ${dashedDay(on(14))}: 2 earlier nights are not on the bill.`)
   await change(next.id, on(14))
   const bill = async () => (await sell({ party: 1001, lines: [[next.id, 4, 2400, 12]] })).id
   const bill_id = await bill()
