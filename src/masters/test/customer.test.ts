@@ -30,6 +30,23 @@ test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twi
   await page.type('#salesSearchInput', 'murugan')
   for (const key of ['ArrowDown', 'Enter', 'Enter'] as const) await page.keyboard.press(key) // the row, its first button
   await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Sri Murugan Stores')
+
+  // What is typed there isn't lost to a click on another row.
+  await page.type('#cus_addr', '12, Main Road')
+  const editAnother = async () => {
+    await press(page, 'CUSTOMER / SUPPLIER LIST')
+    await page.click('#salesSearchInput', { count: 3 })
+    await page.keyboard.type('kaveri')
+    await (await (await listed(page, 'Kaveri Super Market')).asElement()!.$('[data-action=edit]'))!.click()
+    await told(page, 'Discard changes?')
+  }
+  await editAnother()
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#cus_addr', { visible: true })
+  expect(await value(page, '#cus_addr')).toBe('12, Main Road')
+  await editAnother()
+  await page.keyboard.press('y')
+  await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Kaveri Super Market')
 })
 
 test('Enter leads through the boxes to the Save button; whoever types on meanwhile opens nothing in the list', async () => {

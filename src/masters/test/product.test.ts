@@ -275,6 +275,8 @@ test('a product gets a code from its name or by hand; it stays until it is chang
   await page.keyboard.type('ip1')
   await shows('"ip1" is already used')
   await (await (await row('Apple Iphone 17')).$('[data-action=edit]'))!.click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Discard changes?)')
+  await page.keyboard.press('y')
   await page.waitForFunction(() => (document.querySelector('#prod_id') as HTMLInputElement).value !== '')
   expect(await code()).toBe('ip1')
   await page.click('#prod_code', { count: 3 })

@@ -12,6 +12,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { day } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { JobSheet, JobSheetRow } from '../operations.ts'
@@ -108,7 +109,10 @@ function fill(job?: JobSheet) {
   the('#saveBtn span').textContent = job ? 'Update' : 'Save'
 }
 
+const isFree = () => mayReplace(the('#jobForm'))
+
 async function open(id: number) {
+  if (!(await isFree())) return
   const job = await ui.busy('Loading job sheet...', () => ask('getJobSheetById', id))
   if (!job) return ui.alert('Not Found', 'This job sheet could not be loaded.', 'error')
   fill(job)
@@ -205,7 +209,7 @@ search.addEventListener('input', () => {
 focusFlow('#jobForm', [{ at: 'input, select', Enter: along(formStops) }])
 const group = 'This job'
 addKeys([
-  { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: begin },
+  { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: async () => (await isFree()) && begin() },
   { key: 'Alt+1', label: 'Job date', group, when: () => !topModal(), act: '#job_date' },
   { key: 'Alt+2', label: 'Finished date', group, when: () => !topModal(), act: '#finished_date' },
   { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },

@@ -41,6 +41,16 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   await page.waitForFunction(() => document.querySelector('#jobTableBody tr[data-rk].current:only-child'))
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_name')!.value === 'Redmi Note 12')
+
+  await page.type('#naration', 'Called')
+  await press(page, 'Alt+N')
+  await page.waitForSelector('.swal2-popup ::-p-text(Discard changes?)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#jobTableBody tr[data-rk]')
+  await page.waitForSelector('.swal2-popup ::-p-text(Discard changes?)')
+  await page.keyboard.press('y')
+  await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#naration')!.value.includes('Called'))
 })
 
 test('a slip keeps the height of what is empty', () => {

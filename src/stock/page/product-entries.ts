@@ -132,7 +132,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
       const boxes = await entries.edit!(entry)
       if (!boxes) return
       closeModal(the('#entriesModal'))
-      page.change({ ...product, id: entry.id, boxes })
+      await page.change({ ...product, id: entry.id, boxes })
     }
     async function remove(entry: Entry) {
       if (!(await ui.ask({ ...entries.question, no: 'Cancel', loses: true }))) return

@@ -13,6 +13,7 @@ import { once } from './once.ts'
 import { openModal } from './open-modal.ts'
 import type { Editor } from './record-page.ts'
 import { ui } from './ui.ts'
+import { mayReplace } from './unsaved.ts'
 
 export interface RecordList<R extends { id: number }, Entry> {
   /** Begins the ids of its form, buttons and rows. */
@@ -72,8 +73,8 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       {
         name: 'edit',
         label: 'Edit',
-        act(row) {
-          open(row)
+        async act(row) {
+          if (await mayReplace(element)) open(row)
           form.focus()
         },
       },

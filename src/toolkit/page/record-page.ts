@@ -15,6 +15,7 @@ import { sending } from './record-life.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
+import { mayReplace } from './unsaved.ts'
 
 /** Runs an edit or a deletion once the company's password for it was given, where it has one. */
 export type Gate = (action: () => unknown) => Promise<unknown>
@@ -295,8 +296,16 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     dropTypedAhead()
   }
 
+  /** Whoever goes on with what he has typed is led to it. */
+  async function isFree() {
+    const may = await mayReplace(formElement)
+    if (!may) openForm()
+    return may
+  }
+
   /** Others may have changed the record since the list was read. */
   async function edit({ id }: { id?: number | string }) {
+    if (!(await isFree())) return
     const read = async () => {
       if (options.read) return (await options.read(Number(id))) ?? undefined
       const records = await reload()
@@ -397,7 +406,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     },
     edit,
     /** Changes a record that stands behind one of the list. */
-    change(record: R) {
+    async change(record: R) {
+      if (!(await isFree())) return
       openForm()
       begin(record)
     },

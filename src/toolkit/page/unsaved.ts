@@ -68,6 +68,12 @@ const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !==
 /** Whether leaving the page would lose something, or has to wait for a save. */
 export const isUnsaved = () => isDirty() || isHeld()
 
+/** Asked before another record takes the place of what was typed into a form. */
+export async function mayReplace(form: Element) {
+  if (![...marks.keys()].some(field => form.contains(field))) return true
+  return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
+}
+
 /** Nothing on the page is to be saved any more. */
 export function giveUp() {
   marks.clear()
