@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { stockOf } from '../../books/stock.ts'
+import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
@@ -123,7 +124,6 @@ test('goods move to another place by keys alone, no more than there are; what a 
   await until(page, `has only ${shop} available at Shree Lakshmi Traders.`)
   await press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
-  await page.$eval('#transDate', date => date.dispatchEvent(new Event('change'))) // it follows the year: the cart stays
   await page.click('#productSearchTransfer', { clickCount: 3 })
   await press('Backspace', 'Tab', 'Tab', 'Enter')
   await until(page, 'Please select a product from the list')
@@ -135,6 +135,38 @@ test('goods move to another place by keys alone, no more than there are; what a 
   await until(page, 'Stock transfer generated')
   expect([await left(0), await left(1)]).toEqual([shop - 3, godown + 3])
   expect(await disagreements(db)).toEqual([])
+})
+
+test.runIf(today(new Date()) < '2027-03-31')('a transfer that a new year refuses keeps its goods, and goes out under the new date', async () => {
+  const { page, cloud } = await openScreen('stocktransfer')
+  const office = await openScreen('home', { cloud, as: 2 })
+  const setClock = movingClock(page)
+  await setClock('2027-03-31T23:50+05:30')
+  await page.bringToFront()
+  await page.reload()
+  await page.waitForSelector('#toLoc option:nth-child(2)')
+  await page.focus('#transDate')
+  for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  for (const typed of ['salt', '3']) {
+    await page.keyboard.type(typed, { delay: 90 })
+    await page.keyboard.press('Enter')
+  }
+  await page.waitForSelector('#transferCartBody tr[data-rk]')
+  await setClock('2027-04-01T00:10+05:30')
+  await until(page, 'which is not added yet')
+  await office.host.ask('addFy', { start_year: 2027, make_active: true }, office.windows.main)
+  const generate = async () => {
+    await page.click('#generateTransferBtn')
+    await until(page, 'Transfer 1 product(s)')
+    await page.keyboard.press('Enter')
+  }
+  await generate()
+  await until(page, 'Financial year locked')
+  await page.keyboard.press('Enter')
+  await until(page, 'Was 31/03/2027')
+  await generate()
+  await until(page, 'Stock transfer generated')
+  expect(await cloud.books().query('SELECT stk_trans_date FROM stk_transfer_mas ORDER BY id DESC LIMIT 1')).toEqual([{ stk_trans_date: '2027-04-01' }])
 })
 
 test('while the list is read for another day, the cursor stays in the box that is typed into', async () => {
