@@ -7,25 +7,23 @@ import { press } from '../../test/press.ts'
 test('a company without a cloud finds nothing on its pages that needs one, and its goods travel all the same', async () => {
   const cloud = await alone('NIVRA3')
   const { page, origin } = await openScreen('home', { company: 'NIVRA3', cloud: cloud as unknown as PracticeCloud })
-  const seen = (selector: string) => page.$$eval(selector, found => found.filter(element => element.checkVisibility()).length)
-  const open = async (name: string) => {
+  const open = async (name: string, sign: string) => {
     await page.goto(`${origin}/${name}`)
-    await page.waitForNetworkIdle({ idleTime: 150 })
+    await page.waitForSelector(sign)
   }
+  const there = (selector: string) => page.$$eval(selector, found => found.map(({ outerHTML }) => outerHTML))
   await page.waitForSelector('.tile:not([hidden])')
-  expect(await page.$$eval('#sidebarMenu [data-menu=community]:not(.menu-role-hidden), #deletealldata:not([hidden])', found => found.length)).toBe(0)
+  expect(await there('#sidebarMenu [data-menu=community]:not(.menu-role-hidden), #deletealldata:not([hidden])')).toEqual([])
 
-  await open('billing')
-  expect([await seen('#vehicleBtn'), await seen('#generateEwayBtn, #generateEinvoiceBtn')]).toEqual([1, 0])
+  await open('billing', '#vehicleBtn')
+  expect(await there('#generateEwayBtn, #einvoiceActionGroup:not([hidden])')).toEqual([])
   await press(page, 'F9')
   await page.waitForSelector('#vehicleModal.show')
-  await open('organisation')
-  await press(page, 'Alt+N')
-  await page.waitForSelector('#org_gst')
-  expect(await seen('.fetches, [data-part=onlineOrderQr], [data-part=gstPortalLogins]')).toBe(0)
-  await open('table_master')
-  expect([await seen('#addTableBtn'), await seen('#allQrBtn, [data-does=qr]')]).toEqual([1, 0])
-  await open('route_master')
+  await open('organisation', '#org_gst')
+  expect(await there('.fetches, [data-part=onlineOrderQr], [data-part=gstPortalLogins]')).toEqual([])
+  await open('table_master', '#addTableBtn:not([hidden])')
+  expect(await there('#allQrBtn, [data-does=qr]')).toEqual([])
+  await open('route_master', '.map-lost')
   expect(await page.$eval('.map-lost', said => said.textContent)).toBe('The map comes with the cloud, or from the address in the setting NIVRA_TILES.')
 
   await press(page, 'Control+Alt+N')
