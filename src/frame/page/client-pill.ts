@@ -19,9 +19,10 @@ const leave = once(() => ask('supportBackToConsole'))
 
 function show({ mode, org_name, secure_code }: OpenClient) {
   const { who, back } = pills[mode]
+  const whose = `${who} · ${org_name || 'Client'} [${secure_code}]`
   document.body.insertAdjacentHTML(
     'beforeend',
-    html`<aside id="${ID}" class="${mode}" aria-label="Open client"><span>${who} · ${org_name || 'Client'} [${secure_code}]</span>
+    html`<aside id="${ID}" class="${mode}" aria-label="Open client"><span title="${whose}">${whose}</span>
 <button type="button" title="${KEY}">${back}</button><button type="button" title="Hide" aria-label="Hide">✕</button></aside>`.text,
   )
   const pill = the(`#${ID}`)

@@ -37,7 +37,11 @@ function fold(folded: boolean) {
   sessionStorage.setItem(remembered.folded, folded ? '1' : '0')
 }
 the('#burger').addEventListener('click', () => fold(!document.documentElement.classList.contains('hr-folded')))
-matchMedia('(max-width: 999px)').addEventListener('change', ({ matches }) => fold(matches)) // a small window needs the room itself
+/** A small window needs the room itself; what was chosen was for the other size. */
+matchMedia('(max-width: 999px)').addEventListener('change', ({ matches }) => {
+  fold(matches)
+  sessionStorage.removeItem(remembered.folded)
+})
 
 // ---- who is looked for
 
