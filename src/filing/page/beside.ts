@@ -6,19 +6,28 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { counted, few } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { FieldsOf, LogRow } from '../operations.ts'
 import { daysOf, endsQuarter, monthOf, periodLabel, periodOf, spanOf } from '../rules/portal.ts'
 import type { Portal } from './portal.ts'
 import type { Profile, Visit } from './profile.ts'
 
 type Days = Pick<Visit<unknown>, 'period' | 'from' | 'to'>
 
-/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
-export async function sentBefore<Return>({ call }: { call: Portal }, { period }: Pick<Days, 'period'>): Promise<Return | undefined> {
-  const { history = [] } = await call('history', { ret_period: period })
+/** Of the server's log. One that can't be read throws: it doesn't say that nothing was sent. */
+async function logged(call: Portal, asked: FieldsOf<'history'>) {
+  const reply = await call('history', asked)
+  if (!reply.success) throw new Error(reply.message)
+  return reply
+}
+
+async function sentIn<Return>(call: Portal, history: readonly LogRow[] = []): Promise<Return | undefined> {
   const sent = history.find(({ step, ok }) => step === 'SAVE' && ok === 1)
-  const { row } = sent ? await call('history', { id: sent.id }) : {}
+  const { row } = sent ? await logged(call, { id: sent.id }) : {}
   return JSON.parse(row?.detail || '{}').payload
 }
+
+/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
+export const sentBefore = async <Return>(call: Portal, ret_period: string) => sentIn<Return>(call, (await logged(call, { ret_period })).history)
 
 /** The month before, or the quarter. */
 function before({ from, to }: Days): Days {
@@ -48,10 +57,10 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
   /** What the books have otherwise than a return that is filed. Where nobody can tell, nothing is said. */
   async function sinceFiled(days: Days) {
     try {
-      const { history = [] } = await call('history', { ret_period: days.period })
+      const { history = [] } = await logged(call, { ret_period: days.period })
       if (!history.some(({ step, ok }) => step === 'FILE' && ok === 1)) return
       const isNil = /nil/i.test(history.find(({ step, ok }) => step === 'PROCEED' && ok === 1)?.message ?? '')
-      const found = await unlikeSent(changed, isNil ? undefined : await sentBefore({ call }, days), days)
+      const found = await unlikeSent(changed, isNil ? undefined : await sentIn(call, history), days)
       return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
     } catch (error) {
       console.error('The filed return could not be compared with the books', error)

@@ -67,7 +67,7 @@ async function fromBooks({ from, to }: Now, gstin: string) {
 /** Looks whether the portal still has what the books say. Where nobody can tell, nothing is said. */
 async function compare(page: FilingPage<Own>, now: Now) {
   try {
-    now.own.uploaded ??= await sentBefore<Gstr1Return>(page, now)
+    now.own.uploaded ??= await sentBefore<Gstr1Return>(page.call, now.period)
     now.own.changed = now.own.uploaded && (await unlikeSent(profile.changed, now.own.uploaded, now))
   } catch (error) {
     console.error('The upload could not be compared with the books', error)

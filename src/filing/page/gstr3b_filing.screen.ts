@@ -72,10 +72,10 @@ function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
 /** Looks whether the sales that were saved are still those of the books. Where nobody can tell, nothing is said. */
 async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
   try {
-    own.saved ??= await sentBefore<Gstr3bPayload>(page, { period })
+    own.saved ??= await sentBefore<Gstr3bPayload>(page.call, period)
     if (!own.saved) return
     // This PC may stand at "Monthly", and the return be that of a quarter: the GSTR-1 that was uploaded for the period has it all.
-    const declared = await sentBefore<Gstr1Return>({ call: portalOf(page.gstin) }, { period })
+    const declared = await sentBefore<Gstr1Return>(portalOf(page.gstin), period)
     own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await prepare(from, to)))) }
   } catch (error) {
     console.error('The saved return could not be compared with the books', error)

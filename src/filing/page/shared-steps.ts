@@ -189,6 +189,7 @@ interface FileStep<Own> {
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
+    const beside = page.beside.counted(now)
     return [
       { name: 'GSTIN', value: page.gstin, isFine: true },
       { name: 'Return period', value: now.label, isFine: true },
@@ -202,7 +203,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
       ...(now.isNil
         ? [{ name: 'Nil confirmed', value: now.isNilConfirmed ? 'Yes' : 'Not yet', isFine: now.isNilConfirmed, lacks: 'Confirm the Nil return' }]
         : checks(now)),
-      ...(page.beside.counted(now) ? [{ name: 'Not in this return', value: page.beside.counted(now) as string, isFine: false, isHint: true as const }] : []),
+      ...(beside ? [{ name: 'Not in this return', value: beside, isFine: false, isHint: true as const }] : []),
       isDsc()
         ? { name: 'Signing', value: hasPan ? `DSC · PAN ${panOf()}` : 'DSC · PAN missing', isFine: hasPan }
         : { name: 'EVC OTP', value: now.isSigned ? 'Sent' : 'Not sent', isFine: now.isSigned },
