@@ -1,17 +1,9 @@
-import { taxEntries } from '../../src/books/beside-return.ts'
+import { type Taxes, taxEntries, taxes, taxHeads } from '../../src/books/beside-return.ts'
 import type { Database } from '../../src/books/database.ts'
 import { postings } from '../../src/books/documents.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
-import { heads } from '../../src/books/heads.ts'
 import { besideReturn } from '../../src/gst/rules/beside-return.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
-
-const taxes = ['igst', 'cgst', 'sgst'] as const
-const sides = {
-  output: { igst: heads.igst, cgst: heads.cgst, sgst: heads.sgst },
-  input: { igst: heads.inputIgst, cgst: heads.inputCgst, sgst: heads.inputSgst },
-}
-const taxHeads = Object.values(sides).flatMap(side => Object.values(side))
 
 /**
  * What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. Month by month each tax head
@@ -32,9 +24,9 @@ export async function gstReturn(db: Database) {
   compare('goods sold to others', taxable(hsnRows(sales, returns, false)), taxable(consumerRows(sales, returns)))
 
   const explained = new Map<string, number>()
-  const explain = (day: string, side: keyof typeof sides, row: Record<(typeof taxes)[number], number>, sign = 1) => {
+  const explain = (day: string, side: keyof typeof taxHeads, row: Taxes, sign = 1) => {
     for (const tax of taxes) {
-      const key = `${day.slice(0, 7)} ${sides[side][tax]}`
+      const key = `${day.slice(0, 7)} ${taxHeads[side][tax]}`
       explained.set(key, (explained.get(key) ?? 0) + sign * row[tax])
     }
   }
@@ -46,7 +38,7 @@ export async function gstReturn(db: Database) {
 
   const moved = await db.query<{ month: string; head: number; amount: number }>(
     `SELECT SUBSTR(p.day, 1, 7) AS month, p.head, SUM(p.amount) AS amount FROM ${postings} p
-     WHERE p.head IN (${taxHeads}) AND p.kind NOT IN ('statutory', 'opening') GROUP BY SUBSTR(p.day, 1, 7), p.head`,
+     WHERE p.head IN (${Object.values(taxHeads).flatMap(side => Object.values(side))}) AND p.kind NOT IN ('statutory', 'opening') GROUP BY SUBSTR(p.day, 1, 7), p.head`,
   )
   const byMonth = new Map(moved.map(({ month, head, amount }) => [`${month} ${head}`, amount]))
   for (const key of new Set([...explained.keys(), ...byMonth.keys()])) compare(`month and tax head ${key}`, explained.get(key) ?? 0, byMonth.get(key) ?? 0)

@@ -7,7 +7,7 @@ import { documents, entriesOf, type Kind, postingsOf } from './documents.ts'
 import { isDeclared, type Span, type TaxedDocument, taxedBills, taxedFees, taxedReturns, taxesOf } from './gst.ts'
 import { heads } from './heads.ts'
 
-const taxes = ['igst', 'cgst', 'sgst'] as const
+export const taxes = ['igst', 'cgst', 'sgst'] as const
 export type Taxes = Record<(typeof taxes)[number], number>
 
 export interface TaxEntry extends Taxes {
@@ -23,8 +23,12 @@ export interface TaxEntry extends Taxes {
   isInput: boolean
 }
 
-const output: Taxes = { igst: heads.igst, cgst: heads.cgst, sgst: heads.sgst }
-const input: Taxes = { igst: heads.inputIgst, cgst: heads.inputCgst, sgst: heads.inputSgst }
+/** Where each tax stands: what customers were charged, and what suppliers have charged. */
+export const taxHeads = {
+  output: { igst: heads.igst, cgst: heads.cgst, sgst: heads.sgst },
+  input: { igst: heads.inputIgst, cgst: heads.inputCgst, sgst: heads.inputSgst },
+}
+const { output, input } = taxHeads
 
 interface Moved extends Taxes {
   doc: number

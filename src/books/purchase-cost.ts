@@ -33,7 +33,7 @@ export const worthOf = ({ tot_price, tot_cgst, tot_sgst }: Figures) => tot_price
 export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, lines.map(worthOf))
 
 /** `total`: to be paid. `bearsTax`: nobody gives back its tax, which is a part of what the goods cost. */
-export function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }: Booked & { total: number; bearsTax: boolean }) {
+function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }: Booked & { total: number; bearsTax: boolean }) {
   const lines = withoutShared(billed, booked)
   const costs = lines.map(line => (bearsTax ? worthOf(line) : line.tot_price))
   const parts = partsOff(sumOf(costs) - total + (bearsTax ? 0 : booked.tax), lines)

@@ -104,7 +104,7 @@ function shareDiscounts(lines: (Returnable & BilledLine & Row)[], trade: Trade) 
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 
 /** The headers of the return to which one belongs; none when it is gone. */
-export async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
+async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
   const { header } = returnKinds[kind]
   return db.query<Header & Row>(
     `SELECT h.* FROM ${header} o JOIN ${header} h ON h.id = o.id OR (o.group_id > 0 AND h.group_id = o.group_id)
