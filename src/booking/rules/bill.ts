@@ -65,6 +65,10 @@ export const withNights = <Made extends Invoice>(stay: Booking, invoices: readon
     return invoice.inv_date.slice(0, 10) >= bookedOn(stay) && items.some(({ prod_id }) => Number(prod_id) === room) ? { ...invoice, items } : []
   })
 
+/** Whether an invoice that names these rooms is that of the stay which it has closed, in room `closed`, and of no other. */
+export const isOfClosed = (named: readonly string[], closed: string | undefined, { room_no }: Pick<Booking, 'room_no'>) =>
+  closed !== undefined && (closed === room_no || named.length === 1 || !named.includes(closed))
+
 /** What of a stay those invoices don't have. */
 export function chargesBeside(stay: Booking, billed: readonly Billed[]): Charge[] {
   const left = new Map<number, number>()

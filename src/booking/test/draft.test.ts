@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
-import { chargesOn, stayLines } from '../rules/bill.ts'
+import { chargesOn, isOfClosed, stayLines } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
 import { chargesOf, draftOf, isItself, lacks, newDraft, nightsText, quantities, repriced, toSave, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
@@ -72,6 +72,12 @@ test('a free night is free, what the page discounts itself stays discounted, and
     { prod_price: 25, discPercentage: 18, productDiscount: 9 },
   ])
   expect(lost).toEqual([expect.stringMatching(/^AC × 3 — not a sales item/)])
+})
+
+test('an invoice that has closed another stay is only that one’s, unless it names more rooms', () => {
+  const is = (closed: string | undefined, ...named: string[]) => isOfClosed(named, closed, stay)
+  expect([is(undefined, '101'), is(undefined, '103'), is('102', '101', '102')]).toEqual([false, false, false])
+  expect([is('101', '101'), is('101', '101', '102'), is('103', '103'), is('104', '103')]).toEqual([true, true, true, true]) // the last one moved, too
 })
 
 test('dates and nights move each other', () => {
