@@ -243,7 +243,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
   return [
     earlier > 0 && `The guest came on ${dashedDay(came)}: ${are(earlier, 'earlier night')} not on the bill.`,
     more > 0 && `The stay was booked until ${dashedDay(outDate)}: ${are(more, 'more night')} not on the bill.`,
-    unused > 0 && `The stay was booked until ${dashedDay(outDate)}: ${are(unused, 'night')} on the bill that the guest doesn’t stay.`,
+    unused > 0 && `The stay was booked until ${dashedDay(outDate)}: ${are(unused, 'unused night')} on the bill.`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -56,8 +56,8 @@ test('a stay is billed as it was reviewed, with GST on top or within', () => {
   expect(['2026-12-13', '2026-12-15', '2026-12-12', '2026-12-10'].map(late)).toEqual([
     '',
     'The stay was booked until 13-12-2026: 2 more nights are not on the bill.',
-    'The stay was booked until 13-12-2026: 1 night is on the bill that the guest doesn’t stay.',
-    'The stay was booked until 13-12-2026: 2 nights are on the bill that the guest doesn’t stay.',
+    'The stay was booked until 13-12-2026: 1 unused night is on the bill.',
+    'The stay was booked until 13-12-2026: 2 unused nights are on the bill.',
   ])
   const within = stayLines(chargesOn(stay), products, { ...pricing, inclusive: true })
   expect(billTotals(within.lines, { taxed: true, overallDiscount: 0 }).rounded).toBe(5141)
