@@ -207,8 +207,7 @@ export const pos = {
   openHeldOrder: local<Claim | null, { key: string; force: boolean; newest?: true }>('aside', null),
   /** It was left as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
-  /** Then its ticket tells the kitchen. */
-  /** `guests`: who ordered by phone; what they ordered is given up, too. */
+  /** Then its ticket tells the kitchen. `guests`: who ordered by phone; what they ordered is given up, too. */
   discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
 }
 

@@ -293,8 +293,10 @@ export function openHeldOrders(
       } else {
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
-        change({ ended: [...read().ended, ...theirs] })
-        if (guests) await push().catch(console.error) // their table is free when the floor shows
+        if (guests) {
+          change({ ended: [...read().ended, ...theirs] })
+          await push().catch(console.error) // their table is free when the floor shows
+        }
       }
       open.delete(key)
       if (ticket) kitchen.take(ticket)
