@@ -22,7 +22,7 @@ import { walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { indiaClock, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -116,7 +116,7 @@ async function replaceItems(db: Database, booking_id: number, items: Pick<Item, 
   const cooked = new Map<number, Item>()
   for (const item of await db.query<Item>('SELECT * FROM hotel_booking_item WHERE booking_id = ? ORDER BY id', booking_id)) {
     const { rate, kot_qty } = cooked.get(item.prod_id) ?? { rate: item.rate, kot_qty: 0 }
-    cooked.set(item.prod_id, { prod_id: item.prod_id, rate, qty: kot_qty + item.kot_qty, kot_qty: Number((kot_qty + item.kot_qty).toFixed(3)) })
+    cooked.set(item.prod_id, { prod_id: item.prod_id, rate, qty: kot_qty + item.kot_qty, kot_qty: toThousandths(kot_qty + item.kot_qty) })
   }
   await db.remove('hotel_booking_item', { booking_id })
   for (const { prod_id, qty, rate } of items) {
@@ -247,7 +247,7 @@ export const hotel: Subsystem = {
         stay.id,
       )
       const fresh = unsent(items)
-      for (const { id, qty, kot_qty } of fresh) await db.update('hotel_booking_item', { id }, { kot_qty: Number((qty + kot_qty).toFixed(3)) })
+      for (const { id, qty, kot_qty } of fresh) await db.update('hotel_booking_item', { id }, { kot_qty: toThousandths(qty + kot_qty) })
       return done(fresh.map(({ prod_name, qty }) => ({ name: prod_name, qty })))
     },
     async hotelBookingCheckIn_desk({ id }, { db }) {

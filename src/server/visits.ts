@@ -10,7 +10,7 @@ import { dishPrice } from '../pos/rules/guests.ts'
 import { type DiningTable, extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { companyOf } from './beats.ts'
@@ -56,7 +56,7 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
     const byProduct = new Map<number, Ordered>()
     for (const { prod_id, qty, price, disc_percentage } of byOrder.get(id) ?? []) {
       const before = byProduct.get(Number(prod_id))
-      if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
+      if (before) before.qty = toThousandths(before.qty + Number(qty))
       else byProduct.set(Number(prod_id), { prod_id: Number(prod_id), qty: Number(qty), price: Number(price), disc_percentage: Number(disc_percentage) })
     }
     return [...byProduct.values()]
@@ -85,7 +85,7 @@ async function withMore(db: Database, ordered: readonly Ordered[], wanted: reado
     if (!found || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
     const before = all.find(row => row.prod_id === Number(prod_id))
     const { price, disc_percentage } = found
-    if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
+    if (before) before.qty = toThousandths(before.qty + Number(qty))
     else all.push({ prod_id: Number(prod_id), qty: Number(qty), price, disc_percentage })
   }
   return all

@@ -8,7 +8,7 @@ import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { paidTo } from '../../vouchers/rules/expense.ts'
@@ -201,7 +201,7 @@ export const tools: Record<string, Tool> = {
           .map(({ name: product, uom, loose_stat, loose_count, sales_uom_name, closing_qty, closing_amt }) => ({
             product,
             uom: Number(loose_stat) === 1 && loose_count > 0 ? sales_uom_name || 'Pcs' : uom, // loose goods are counted in pieces
-            closing_qty: Number(num(closing_qty).toFixed(3)),
+            closing_qty: toThousandths(num(closing_qty)),
             closing_value: inr(closing_amt),
           })),
       ),

@@ -1,5 +1,6 @@
 // What a customer bought before, and the words that tell it.
 import { counted } from '../../toolkit/rules/counted.ts'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 
 export interface BoughtProduct {
@@ -53,7 +54,7 @@ export function gapText(gap: number | null | undefined) {
   return `every ~${Math.round(days / 30)} months`
 }
 
-export const quantityText = (quantity: number) => String(Number(Number(quantity).toFixed(3)))
+export const quantityText = (quantity: number) => String(toThousandths(Number(quantity)))
 
 export function subtitle({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
   if (products.length === 0) return 'No earlier purchases.'

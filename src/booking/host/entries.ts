@@ -4,7 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
@@ -43,7 +43,7 @@ const saveBooking = (unfinished: Unfinished) =>
 type Sent = Record<string, number>
 const sentOf = ({ items }: Pick<Booking, 'items'>) => {
   const sent: Sent = {}
-  for (const { item_name, kot_qty } of items) sent[item_name] = Number(((sent[item_name] ?? 0) + Number(kot_qty)).toFixed(3))
+  for (const { item_name, kot_qty } of items) sent[item_name] = toThousandths((sent[item_name] ?? 0) + Number(kot_qty))
   return sent
 }
 
@@ -66,9 +66,7 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
     const { [id]: _told, ...others } = kept.read() ?? {}
     kept.write(others)
     if (!after) return both(reply) ? booking.hotelBookingKot.answer(reply) : { success: false, message: reply.message ?? '' }
-    const items = Object.entries(after).flatMap(([name, qty]) =>
-      qty > (before[name] ?? 0) ? { name, qty: Number((qty - (before[name] ?? 0)).toFixed(3)) } : [],
-    )
+    const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: toThousandths(qty - (before[name] ?? 0)) } : []))
     return items.length > 0 || both(reply) ? { success: true, items } : { success: false, message: reply.message ?? '' }
   }
 }

@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { dashedDay, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking } from '../operations.ts'
 import { cameOn } from './stay.ts'
@@ -25,7 +25,7 @@ export function chargesOn(stay: Booking): Charge[] {
   const items = new Map<string, Charge>()
   for (const { prod_id, item_name, qty, rate } of stay.items) {
     const key = `${prod_id} ${Number(rate)}`
-    items.set(key, { prod_id, name: item_name, qty: Number(((items.get(key)?.qty ?? 0) + Number(qty)).toFixed(3)), rate: Number(rate) })
+    items.set(key, { prod_id, name: item_name, qty: toThousandths((items.get(key)?.qty ?? 0) + Number(qty)), rate: Number(rate) })
   }
   return [
     { ...room, note: `Room ${room_no}${typed(room_type)} · ${dashedDay(check_in)} to ${dashedDay(check_out)}` },
@@ -76,7 +76,7 @@ export function chargesBeside(stay: Booking, billed: readonly Billed[]): Charge[
   return chargesOn(stay).flatMap(charge => {
     const known = Math.min(left.get(Number(charge.prod_id)) ?? 0, charge.qty)
     left.set(Number(charge.prod_id), (left.get(Number(charge.prod_id)) ?? 0) - known)
-    const qty = Number((charge.qty - known).toFixed(3))
+    const qty = toThousandths(charge.qty - known)
     return qty > 0 ? { ...charge, qty } : []
   })
 }

@@ -2,7 +2,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
 import { amountsOf, cameOn, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
 
@@ -54,8 +54,6 @@ export interface Draft {
   dirty: boolean
 }
 
-const exact = (qty: number) => Number(qty.toFixed(3))
-
 /** `shown` is the day of the board: who is asked for the 20th books the 20th. */
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
@@ -88,7 +86,7 @@ function merged(items: Booking['items']) {
   const lines = new Map<number, Ordered>()
   for (const { prod_id, item_name, qty, rate, kot_qty } of items) {
     const line = lines.get(prod_id) ?? { prod_id, name: item_name, rate: Number(rate), qty: 0, kot_qty: 0 }
-    lines.set(prod_id, { ...line, qty: exact(line.qty + Number(qty)), kot_qty: exact(line.kot_qty + Number(kot_qty || 0)) })
+    lines.set(prod_id, { ...line, qty: toThousandths(line.qty + Number(qty)), kot_qty: toThousandths(line.kot_qty + Number(kot_qty || 0)) })
   }
   return [...lines.values()]
 }
@@ -182,7 +180,7 @@ interface Offered {
 }
 /** `kept`: what the kitchen has can't be taken off, and the user is told so. */
 export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
-  const qty = exact(Math.max(Number.isFinite(typed) ? typed : 0, 0))
+  const qty = toThousandths(Math.max(Number.isFinite(typed) ? typed : 0, 0))
   const place = draft.items.findIndex(({ prod_id }) => prod_id === product.id)
   const line = draft.items[place]
   const items = (changed: Ordered[]) => ({ ...draft, items: changed, dirty: true })
@@ -221,9 +219,9 @@ export function withOthers(draft: Draft, { items: saved }: Pick<Booking, 'items'
   const was = hasArrived ? tried : opened
   const own = new Map(draft.items.map(line => [line.prod_id, line]))
   for (const id of new Set([...now.keys(), ...was.keys()])) {
-    const more = exact(qtyOf(id) - (was.get(id) ?? 0))
+    const more = toThousandths(qtyOf(id) - (was.get(id) ?? 0))
     const line = own.get(id) ?? now.get(id)
-    if (more !== 0 && line) own.set(id, { ...line, qty: exact(Math.max((own.get(id)?.qty ?? 0) + more, 0)), kot_qty: now.get(id)?.kot_qty ?? 0 })
+    if (more !== 0 && line) own.set(id, { ...line, qty: toThousandths(Math.max((own.get(id)?.qty ?? 0) + more, 0)), kot_qty: now.get(id)?.kot_qty ?? 0 })
   }
   return { ...draft, items: [...own.values()].filter(({ qty }) => qty > 0), was: quantities([...now.values()]), tried: undefined }
 }

@@ -1,6 +1,6 @@
 // A stay: its nights, what it comes to, which nights are free, and how a room stands on a day.
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 
 /** By their numbers, as they are stored. */
 export const bookingWords = ['Reserved', 'Checked In', 'Checked Out', 'Cancelled']
@@ -115,6 +115,6 @@ interface Ordered {
 /** Of a stay's room service, what the kitchen has not heard of. */
 export const unsent = <Item extends Ordered>(items: readonly Item[]) =>
   items.flatMap(item => {
-    const more = Number((item.qty - (Number(item.kot_qty) || 0)).toFixed(3))
+    const more = toThousandths(item.qty - (Number(item.kot_qty) || 0))
     return more > 0 ? { ...item, qty: more } : []
   })

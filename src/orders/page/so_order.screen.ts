@@ -17,6 +17,7 @@ import { printOrder, shareOrder } from './order-paper.ts'
 import { routeBox, showRoute } from './order-route.ts'
 import { type SalesOrder, salesOrder } from './sales-order.ts'
 import './orders.css'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 
 const stockModes = {
   check: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",
@@ -37,7 +38,7 @@ const checkQuantity =
     const { id, qty } = order.now.lines[place] ?? {}
     if (left >= 0 || id !== line.id || qty !== line.qty) return // it was typed anew meanwhile
     order.editCell(place, 'qty', old.qty)
-    const available = Number((left + line.qty).toFixed(3))
+    const available = toThousandths(left + line.qty)
     await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
   }
 

@@ -2,7 +2,7 @@
 
 import type { OrderLine } from '../../billing/rules/order-lines.ts'
 import type { Product } from '../../masters/operations.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -75,7 +75,7 @@ export const asBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
 /** What an open order keeps for its customer. */
 const heldBy = (items: readonly OrderItem[]) => {
   const held = new Map<number, number>()
-  for (const { prod_id, qty } of items) held.set(prod_id, Number(((held.get(prod_id) ?? 0) + Number(qty)).toFixed(3)))
+  for (const { prod_id, qty } of items) held.set(prod_id, toThousandths((held.get(prod_id) ?? 0) + Number(qty)))
   return held
 }
 

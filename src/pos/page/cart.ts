@@ -8,7 +8,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import { betweenStates, isComplete } from '../../trade/rules/bill-state.ts'
@@ -161,7 +161,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     point(keyOf(line))
     const by = Number(element.closest<HTMLElement>('[data-by]')?.dataset.by)
     if (element.closest('.remove') || (by < 0 && line.qty <= 1)) return void remove(place)
-    if (by) bill.editCell(place, 'qty', Number((line.qty + by).toFixed(3)))
+    if (by) bill.editCell(place, 'qty', toThousandths(line.qty + by))
   })
   body.addEventListener('change', ({ target }) => {
     const box = target as HTMLInputElement

@@ -1,6 +1,6 @@
 // What guests order from their phones, on the bill. Only what has grown since is added: a dish that the cashier took off doesn't come back.
 import type { Product } from '../../masters/operations.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
@@ -13,8 +13,6 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   return { paid, ...(pricing.mrpPricing ? { price: line.prod_price, disc_percentage: line.discPercentage } : { price: paid, disc_percentage: 0 }) }
 }
 
-const exact = (qty: number) => Number(qty.toFixed(3))
-
 /** `synced`: by product, how much of their order is on the bill already. `said`: how the order's prices are; nobody prices it anew. */
 export function withGuests(
   lines: readonly BillingItem[],
@@ -26,12 +24,12 @@ export function withGuests(
   const taken: Record<string, number> = { ...synced }
   let [added, lost] = [0, 0]
   for (const { prod_id, qty, price, disc_percentage } of items) {
-    const more = exact(Number(qty) - (synced[prod_id] ?? 0))
+    const more = toThousandths(Number(qty) - (synced[prod_id] ?? 0))
     if (more <= 0) continue // an answer that was overtaken says less
     taken[prod_id] = Number(qty)
     const place = now.findIndex(({ id }) => id === Number(prod_id))
     const product = products.find(({ id }) => id === Number(prod_id))
-    if (place >= 0) now[place] = editLine(now[place]!, 'qty', exact(now[place]!.qty + more), pricing).line
+    if (place >= 0) now[place] = editLine(now[place]!, 'qty', toThousandths(now[place]!.qty + more), pricing).line
     else if (product) {
       let line = newLine(product, more, null, pricing)
       if (Number(price)) {

@@ -3,7 +3,7 @@
 import { type Contact, noContact, type SaleState, type Seat, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -182,14 +182,14 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
  */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
-  const count = (id: number, qty: number) => there.set(id, Number(((there.get(id) ?? 0) + qty).toFixed(3)))
+  const count = (id: number, qty: number) => there.set(id, toThousandths((there.get(id) ?? 0) + qty))
   for (const { id, qty } of opened.lines) count(id, qty)
   for (const [id, qty] of held) count(id, qty - (opened.held.get(id) ?? 0))
   return lines.flatMap((line): BillingItem[] => {
     const old = Math.min(Math.max(there.get(line.id) ?? 0, 0), line.qty)
     if (old === 0) return [line]
     count(line.id, -old)
-    const more = Number((line.qty - old).toFixed(3))
+    const more = toThousandths(line.qty - old)
     return more > 0 ? [editLine({ ...line, free_qty: 0 }, 'qty', more, pricing).line] : []
   })
 }
@@ -200,7 +200,7 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
   for (const line of added) {
     const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
     if (place < 0) all.push(line)
-    else all[place] = editLine(all[place]!, 'qty', Number((all[place]!.qty + line.qty).toFixed(3)), pricing).line
+    else all[place] = editLine(all[place]!, 'qty', toThousandths(all[place]!.qty + line.qty), pricing).line
   }
   return all
 }

@@ -1,5 +1,6 @@
 // What the kitchen must still hear of an order: from what stands on the bill and what was sent follow the new dishes, those that nobody waits for any
 // more, and what counts as sent once they are told.
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 
 /** What the kitchen knows of an order. */
@@ -20,15 +21,14 @@ export interface Dish {
 }
 type Line = Pick<BillingItem, 'id' | 'prod_name' | 'qty' | 'free_qty' | 'isServed'>
 
-const exact = (qty: number) => Number(qty.toFixed(3))
 export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `#${number}`).join(', ')
 
 /** By product, what is to be on the table; what is given free is cooked, too. */
 function ordered(lines: readonly Line[]) {
   const dishes = new Map<string, { name: string; qty: number }>()
   for (const { id, prod_name, qty, free_qty, isServed = 0 } of lines) {
-    const more = isServed === true ? 0 : exact(qty + free_qty - isServed)
-    if (more > 0) dishes.set(String(id), { name: prod_name, qty: exact((dishes.get(String(id))?.qty ?? 0) + more) })
+    const more = isServed === true ? 0 : toThousandths(qty + free_qty - isServed)
+    if (more > 0) dishes.set(String(id), { name: prod_name, qty: toThousandths((dishes.get(String(id))?.qty ?? 0) + more) })
   }
   return dishes
 }
@@ -37,12 +37,12 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   const dishes = ordered(lines)
   const fresh: Dish[] = []
   for (const [id, { name, qty }] of dishes) {
-    const more = exact(qty - (sent[id] ?? 0))
+    const more = toThousandths(qty - (sent[id] ?? 0))
     if (more > 0) fresh.push({ id, name, qty: String(more) })
   }
   const cancelled: Dish[] = []
   for (const [id, qty] of Object.entries(sent)) {
-    const less = exact(qty - (dishes.get(id)?.qty ?? 0))
+    const less = toThousandths(qty - (dishes.get(id)?.qty ?? 0))
     if (less > 0) cancelled.push({ id, name: dishes.get(id)?.name ?? names[id] ?? `Item ${id}`, qty: String(less) })
   }
   return {
@@ -56,12 +56,12 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
 
 /** All that was sent, for an order that is given up. */
 export const allSent = ({ sent, names }: Cooking): Dish[] =>
-  Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(exact(qty)) }] : []))
+  Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(toThousandths(qty)) }] : []))
 
 /** The kitchen was told not to cook these any more. */
 export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): Cooking => ({
   ...cooking,
-  sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, exact((cooking.sent[id] ?? 0) - Number(qty))])) },
+  sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, toThousandths((cooking.sent[id] ?? 0) - Number(qty))])) },
 })
 
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))

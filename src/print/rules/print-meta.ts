@@ -1,7 +1,7 @@
 // What layouts and mails read from a bill and its company.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { plainNumber } from '../../toolkit/rules/inr.ts'
+import { plainNumber, toThousandths } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
@@ -72,7 +72,7 @@ export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} $
 
 /** A charge is no goods: it has no quantity to count. */
 export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => Number(ledg_stat) === 1
-const count = (quantity: number) => plainNumber(Number((Number(quantity) || 0).toFixed(3)))
+const count = (quantity: number) => plainNumber(toThousandths(Number(quantity) || 0))
 
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')

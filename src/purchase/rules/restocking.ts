@@ -1,5 +1,6 @@
 // What is ordered for products that run low.
 import type { Party, Product } from '../../masters/operations.ts'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { LastPurchase } from '../operations.ts'
 
 /** Where the low-stock alert leaves what the user has chosen. */
@@ -14,7 +15,7 @@ export interface Pick {
 
 /** Goods that are sold loose are missing by the piece, and bought by the box. */
 const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
-  Number(loose_stat) === 1 && loose_count > 0 ? Math.ceil(Number((need / loose_count).toFixed(3))) : Number(need.toFixed(3))
+  Number(loose_stat) === 1 && loose_count > 0 ? Math.ceil(toThousandths(need / loose_count)) : toThousandths(need)
 
 const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && Number(one.pur_id) > Number(other.pur_id)) ? one : other

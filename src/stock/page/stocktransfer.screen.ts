@@ -23,6 +23,7 @@ import { productFinder } from '../../trade/rules/find-product.ts'
 import type { Transfer, TransferProduct, TransferRow } from '../operations.ts'
 import { productChoice } from './product-choice.ts'
 import '../../toolkit/page/report-page.css'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 
 // Only an answer without a place means the main outlet: without an answer nothing can be moved.
 const [mine, places] = await needed(Promise.all([must('getMyStockLocation'), must('getStockLocations')]))
@@ -111,7 +112,7 @@ const loadProducts = latest(
 
 const choice = productChoice<TransferProduct>(search, {
   find: typed => finder.search(typed),
-  text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${Number((available_stock - inCart(id)).toFixed(3))}`,
+  text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${toThousandths(available_stock - inCart(id))}`,
   nothing: () => (date.value ? 'No match' : 'Select a Transfer Date first'),
   chose: () => quantity.focus(),
 })

@@ -33,6 +33,9 @@ export function toPaise(amount: number) {
   return (isWhole ? paise / 100 : Number(amount.toFixed(2))) + 0 // + 0 makes -0 a plain 0
 }
 
+/** Quantities are kept to a thousandth: sums of them leave more digits over. */
+export const toThousandths = (quantity: number) => Number(quantity.toFixed(3))
+
 /** Whether a quantity, a price or a discount can be booked: not below 0, and not so large that sums of it lose their paise. */
 export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 

@@ -3,6 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import { onBill } from '../rules/assets.ts'
 import { editLine, newLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
@@ -40,13 +41,13 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   if (joins === 'refused' && bill.side.fees) return void ui.toast('Already in List', 'info', 'This product is already added to the billing list.')
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
-  bill.putLine(same, editLine(line, 'qty', Number((line.qty + qty).toFixed(3)), bill.pricing()).line)
+  bill.putLine(same, editLine(line, 'qty', toThousandths(line.qty + qty), bill.pricing()).line)
   return same
 }
 
 /** What is in stock as the user sees it. The goods that an order keeps back are there for it. */
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
-  Number(((Number(available_stock) || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0))).toFixed(3))
+  toThousandths((Number(available_stock) || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
 export async function availableFor(bill: Bill, product: Product) {

@@ -1,4 +1,5 @@
 // What the quantity calculator makes of a line's quantity.
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 export const operators = {
   '+': { sign: '+', says: 'Add', of: (now: number, by: number) => now + by },
   '-': { sign: '−', says: 'Subtract', of: (now: number, by: number) => now - by },
@@ -12,6 +13,6 @@ export function calculated(now: number, operator: Operator, typed: string): numb
   const by = Number.parseFloat(typed.replaceAll(',', ''))
   if (Number.isNaN(by)) return 'Enter a number'
   if (operator === '/' && by === 0) return 'Cannot divide by 0'
-  const quantity = Number(operators[operator].of(now, by).toFixed(3))
+  const quantity = toThousandths(operators[operator].of(now, by))
   return quantity > 0 ? quantity : 'Qty must be greater than 0'
 }

@@ -1,5 +1,6 @@
 // How many of a product are meant by "500 gram", "24 bottles" or "a dozen": its own unit, or what its name says of its packs, decides.
 import { uqcCode } from '../../books/portal-units.ts'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { VoiceCommand } from './command.ts'
 
 const listed = (text: string) => text.split(/\s+/)
@@ -92,12 +93,12 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
       : inDozens && uqcCode(sold.unit) === 'DOZ'
         ? qty
         : byPiece(inDozens ? qty * 12 : qty, inDozens ? 'pieces' : unit, sold)
-  const rounded = count && Number(count.toFixed(3))
+  const rounded = count && toThousandths(count)
   return rounded && rounded >= 0.005 ? rounded : undefined
 }
 
 /** What stands on the bill after a command; `was`: what stood there. Nothing where it isn't sold so. */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined
-  return count === undefined || !change ? count : Number((change === 'more' ? was + count : was - count).toFixed(3))
+  return count === undefined || !change ? count : toThousandths(change === 'more' ? was + count : was - count)
 }
