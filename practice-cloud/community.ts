@@ -195,7 +195,7 @@ async function push(at: CloudAt, request: Request) {
 
 async function setPayment(at: CloudAt, { cash, bank, credit, ...source }: Request) {
   const txn = (await shared(at, source))?.txn
-  if (!txn) return done({ updated: false })
+  if (!txn || txn.status === 'rejected') return done({ updated: false })
   const into = txn.has_update ? 'update_payload' : 'payload'
   await change(at.exchange, txn, { [into]: JSON.stringify({ ...content(txn[into]), payment: { cash, bank, credit } }) })
   return done({ updated: true })

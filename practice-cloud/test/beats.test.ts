@@ -105,7 +105,7 @@ test('a visit that nobody ended counts as one once its day is over, in every rep
   const states = [2, 2, 2, 3, 1]
   const visits = []
   for (const [place, visit_stat] of states.entries())
-    visits.push(await db.insert('beat_visit', { run_id, cus_id: shops[place]!, visit_stat, check_in: `${date} 10:0${place}:00` }))
+    visits.push(await db.insert('beat_visit', { run_id, cus_id: shops[place]!, visit_stat, end_lat: null, end_lng: null, check_in: `${date} 10:0${place}:00` }))
   const asked = { from: date, to: date, salesman_id: 0, beat_id: data.id, cus_id: 0 }
   expect((await must('beatReport_desk', { ...asked, kind: 'salesman' })).data).toMatchObject([{ visited: 4, not_available: 1, missed: 1, coverage: 83 }])
   expect((await must('beatReport_desk', { ...asked, kind: 'visits' })).data.at(-1)).toMatchObject({ visit_stat: 2, minutes: null })
@@ -113,4 +113,8 @@ test('a visit that nobody ended counts as one once its day is over, in every rep
   expect((await must('beatVisitGet_desk', { visit_id: visits.at(-1) })).data.visit).toMatchObject({ visit_stat: 2, check_out: null })
   expect((await must('beatCustomerInfo_desk', { cus_id: shops[4] })).data.facts.last_visit).toBe(date)
   expect(await db.query('SELECT visit_stat FROM beat_visit WHERE run_id = ? ORDER BY id', run_id)).toEqual(states.map(visit_stat => ({ visit_stat }))) // it is read so
+
+  // Ended the morning after, it has taken no night, and wasn't left from where he is now.
+  expect((await must('beatVisitEnd_desk', { visit_id: visits.at(-1), visit_stat: 2, lat: 12.3, lng: 76.6, acc: 20 })).data).toEqual({ end_tracked: true })
+  expect((await must('beatReport_desk', { ...asked, kind: 'visits' })).data.at(-1)).toMatchObject({ visit_stat: 2, minutes: null, end_loc: null })
 })

@@ -221,8 +221,13 @@ export interface BeatProduct
   tax: number
   stock: number
 }
-export interface FieldOrder {
+/** What a salesman enters in a shop. */
+export interface OfVisit {
   visit_id: number
+  /** For the list of what isn't finished: the server knows it by the visit. */
+  cus_name?: string
+}
+export interface FieldOrder extends OfVisit {
   items: { prod_id: number; qty: number; free_qty: number; rate: number; mrp: number; disc_per: number; disc_amt: number }[]
   spec_note: string
   /** The salesman knows that there isn't enough. */
@@ -238,8 +243,7 @@ export interface FieldOrderView {
   items: { prod_name: string; qty: number; free_qty: number; price: number; tot_price: number; tot_cgst: number; tot_sgst: number }[]
 }
 
-export interface CollectionToSave {
-  visit_id: number
+export interface CollectionToSave extends OfVisit {
   amount: number
   pay_mode: number
   ref_no: string
@@ -267,8 +271,7 @@ export interface CollectionRow {
 }
 export type Claim = Pick<CollectionRow, 'id' | 'cus_id' | 'amount' | 'pay_mode' | 'ref_no' | 'salesman_name' | 'coll_date'>
 
-export interface ReturnToSave {
-  visit_id: number
+export interface ReturnToSave extends OfVisit {
   items: { prod_id: number; qty: number; reason: string }[]
   inv_ref: string
   remarks: string
@@ -483,7 +486,7 @@ export const beats = {
   beatReturnList: read<ReturnRequestRow[], RunPeriod & { ret_stat: number | '' }>('beatReturnList_desk', { done: both, otherwise: [] }),
   beatReturnSetStatus: set<{ id: number; ret_stat: number; proc_note: string }>('beatReturnSetStatus_desk'),
 
-  beatPhotoAdd: added<{ id: number }, { visit_id: number; image: string; caption: string }>('beatPhotoAdd_desk'),
+  beatPhotoAdd: added<{ id: number }, OfVisit & { image: string; caption: string }>('beatPhotoAdd_desk'),
   beatPhotoGet: read<{ image: string; caption: string } | null, { id: number }>('beatPhotoGet_desk', { done: both, otherwise: null }),
   beatPhotoDelete: set<{ id: number }>('beatPhotoDelete_desk'),
 

@@ -221,6 +221,10 @@ async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Re
 }
 export const nowhere = { start_lat: null, start_lng: null, start_acc: null, end_lat: null, end_lng: null, end_acc: null }
 
+/** What the end of a visit or a run tells. Whoever ends it the day after hasn't stood there all night: when he left, and from where, nobody knows. */
+const endedNow = (date: Day, moment: 'check_out' | 'completed_at', end: ReturnType<typeof placeIn>) =>
+  date < today() ? {} : { [moment]: clock(), ...placed('end', end) }
+
 async function runFor(db: Database, { id: me, user_type }: User, plan: unknown) {
   const [run] = await db.query<Request & { id: number }>('SELECT * FROM beat_run WHERE id = ? AND del_flag = 0', Number(plan) || 0)
   if (!run || (user_type === salesPerson && run.salesman_id !== me)) throw new Refusal('This beat was not started')
@@ -286,11 +290,10 @@ export const beats: Subsystem = {
     },
     beatPlanStart_desk: async (request, { db, user }) => done({ plan_id: (await startRun(db, user, request)).id }),
     async beatPlanComplete_desk({ plan_id, remarks, ...sent }, { db, user }) {
-      const { id, plan_stat } = await runFor(db, user, plan_id)
+      const { id, plan_stat, date } = await runFor(db, user, plan_id)
       if (plan_stat === completed) return done(true)
-      const completed_at = clock()
-      await db.update('beat_visit', { run_id: id, visit_stat: 1, del_flag: 0 }, { visit_stat: visited, check_out: completed_at })
-      await db.update('beat_run', { id }, { plan_stat: completed, completed_at, remarks, ...placed('end', placeIn(sent)) })
+      await db.update('beat_visit', { run_id: id, visit_stat: 1, del_flag: 0 }, { visit_stat: visited, ...endedNow(date, 'check_out', null) })
+      await db.update('beat_run', { id }, { plan_stat: completed, remarks, ...endedNow(date, 'completed_at', placeIn(sent)) })
       return done(true)
     },
 
@@ -313,11 +316,11 @@ export const beats: Subsystem = {
       })
     },
     async beatVisitEnd_desk({ visit_id, visit_stat, no_order_reason, notes, ...sent }, { db, user }) {
-      const { id } = await visitFor(db, user, visit_id)
+      const { id, date } = await visitFor(db, user, visit_id)
       const end = placeIn(sent)
       const stat = Number(visit_stat) === notAvailable ? notAvailable : visited
-      await db.update('beat_visit', { id }, { visit_stat: stat, check_out: clock(), no_order_reason, notes, ...placed('end', end) })
-      return done({ end_tracked: end !== null })
+      await db.update('beat_visit', { id }, { visit_stat: stat, no_order_reason, notes, ...endedNow(date, 'check_out', end) })
+      return done({ end_tracked: end !== null || date < today() })
     },
     async beatVisitNote_desk({ visit_id, notes, no_order_reason }, { db, user }) {
       const { id } = await visitFor(db, user, visit_id)

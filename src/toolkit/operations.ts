@@ -43,6 +43,8 @@ export interface Leftover {
   amounts: { place: number; what: string }[]
   /** The document is complete but for these. Until then the books differ by more than them. */
   isWhole: boolean
+  /** The server refused it: nothing of this save stands. */
+  isRefused: boolean
 }
 
 export type Completed =
@@ -71,6 +73,8 @@ export const toolkit = {
   /** Saves that were cut off, of this company. */
   getUnfinished: local<Leftover[]>('read', []),
   completeUnfinished: local<Completed, string>('write', message => ({ success: false, message })),
+  /** One that was refused, and won't be entered any more. */
+  forgetUnfinished: local<Accepted, string>('write', refused),
   /** What only the user could tell of a save: the page asks it, and sends its request once more. */
   answerDoubt: local<void, { save: string; about: string; way: string }>('read', undefined),
   /** The user has looked: the movement is missing and is booked now, or it is there. */

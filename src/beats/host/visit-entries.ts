@@ -4,15 +4,18 @@ import { masters } from '../../masters/operations.ts'
 import { type OnceKind, savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import { beats, type CollectionToSave, type FieldCustomer, type FieldOrder, type ReturnToSave, type VisitRecord } from '../operations.ts'
+import type { Forwarded } from '../../toolkit/rules/operations.ts'
+import { beats, type CollectionToSave, type FieldCustomer, type FieldOrder, type OfVisit, type ReturnToSave, type VisitRecord } from '../operations.ts'
 import { cancelledOrder } from '../rules/runs.ts'
 
-interface OfVisit {
-  visit_id: number
-}
 const screen = 'beat_today'
 /** Two shops may have the same entry. */
-const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id } as const
+const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id, party: ({ cus_name = '' }: OfVisit) => cus_name } as const
+/** The server knows the customer by the visit. */
+const unnamed = <Asked extends OfVisit, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
+  ...row,
+  send: ({ cus_name: _name, ...sent }) => row.send(sent as Asked),
+})
 const visitOf = async (cloud: UserCloud, { visit_id }: OfVisit) => (await cloud.must(beats.beatVisitGet, { visit_id }))!
 const text = (...values: unknown[]) => JSON.stringify(values)
 
@@ -37,7 +40,7 @@ const order = (unfinished: Unfinished) =>
         return saved ? goods(saved.items) : ''
       },
     },
-    beats.beatOrderSave,
+    unnamed(beats.beatOrderSave),
     undefined,
     async (cloud, so_mas_id) => {
       const { so_num, grand_tot_amt } = (await cloud.must(beats.beatOrderGet, { so_mas_id }))!.so
@@ -59,7 +62,7 @@ const listed = <Asked extends OfVisit>(
     unfinished,
     name,
     { ...ofVisit, amount: () => 0, ...kind, like: async (cloud, asked) => kind.there(await visitOf(cloud, asked)) },
-    save,
+    unnamed(save),
     undefined,
     async (_cloud, id) => ({ success: true, id }),
   )
@@ -105,7 +108,7 @@ export const visitEntries = (unfinished: Unfinished) => ({
     stays: () => 'The first one stands too: if this one was meant to correct it, the office can reject the first.',
     there: ({ returns }) => returns.map(({ id, line_count, inv_ref }) => ({ id, holds: text(line_count, inv_ref) })),
   }),
-  beatPhotoAdd: listed<{ visit_id: number; image: string; caption: string }>(unfinished, 'fieldPhoto', beats.beatPhotoAdd, {
+  beatPhotoAdd: listed<OfVisit & { image: string; caption: string }>(unfinished, 'fieldPhoto', beats.beatPhotoAdd, {
     word: 'photo',
     contentOf: ({ caption }) => text(caption),
     takeBack: (cloud, id) => cloud.send(beats.beatPhotoDelete, { id }),

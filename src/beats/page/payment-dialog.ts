@@ -25,11 +25,11 @@ export function paymentDialog(day: Day) {
       const [ref_no, remarks] = [box('ref_no').value, box('remarks').value]
       if (!(amount > 0)) return missing('Enter the amount', 'amount')
       if (pay_mode !== cash && !ref_no.trim()) return missing('Enter the reference number', 'ref_no')
-      const { outstanding, visit } = call.shop
+      const { cus_name, outstanding, visit } = call.shop
       const owed = Math.max(Number(outstanding) || 0, 0)
       const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
       if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' }))) return
-      const answer = await ui.busy('Saving...', () => ask('beatCollectionSave', { visit_id: visit!.id, amount, pay_mode, ref_no, remarks }))
+      const answer = await ui.busy('Saving...', () => ask('beatCollectionSave', { visit_id: visit!.id, cus_name, amount, pay_mode, ref_no, remarks }))
       if (!answer.success) return notDone(answer.message)
       ui.toast(`₹${money(amount)} collected`)
       void day.load()

@@ -36,7 +36,7 @@ export function photosOf(day: Day) {
       no: 'Cancel',
     })
     if (!chosen) return
-    const answer = await ui.busy('Uploading photo...', () => ask('beatPhotoAdd', { visit_id: at.shop.visit!.id, image, ...chosen }))
+    const answer = await ui.busy('Uploading photo...', () => ask('beatPhotoAdd', { visit_id: at.shop.visit!.id, cus_name: at.shop.cus_name, image, ...chosen }))
     if (!answer.success) return notDone(answer.message)
     ui.toast('Photo saved')
     await day.load()

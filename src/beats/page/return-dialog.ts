@@ -38,7 +38,8 @@ export function returnDialog(day: Day) {
     async submit() {
       const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: Number(qty), reason }))
       if (items.length === 0 || !items.every(({ qty }) => qty > 0)) return ui.alert('Add products with quantity')
-      const sent = { visit_id: call.shop.visit!.id, items, inv_ref: box('inv_ref').value.trim(), remarks: box('remarks').value }
+      const { cus_name, visit } = call.shop
+      const sent = { visit_id: visit!.id, cus_name, items, inv_ref: box('inv_ref').value.trim(), remarks: box('remarks').value }
       const answer = await ui.busy('Saving...', () => ask('beatReturnSave', sent))
       if (!answer.success) return notDone(answer.message)
       ui.toast('Return request saved')

@@ -23,8 +23,9 @@ export const productOf = ({ rate, tax, stock, ...known }: BeatProduct): Product 
   available_stock: Number(stock) || 0,
 })
 
-export const fieldOrderRecord = ({ visitId, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
+export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
   visit_id: visitId,
+  cus_name: party?.cus_name,
   items: lines.map(({ id, qty, free_qty, prod_price, mrp, discPercentage, productDiscount }) => ({
     prod_id: id,
     qty,

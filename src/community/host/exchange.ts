@@ -104,14 +104,13 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
       read(community.communityCustomers, undefined),
     ])
     const partner = customers.find(({ id }) => Number(id) === bill.cus_id)?.community_code
-    const isSent = sent.some(
-      ({ to_code, direction, status, source_inv_no, txn_date: day }) =>
-        to_code === partner &&
-        direction === bill.direction &&
-        status !== 'rejected' &&
-        source_inv_no === bill.source_inv_no &&
-        startYear(day ?? txn_date) === startYear(txn_date),
+    const listed = sent.find(
+      ({ to_code, direction, source_inv_no, txn_date: day }) =>
+        to_code === partner && direction === bill.direction && source_inv_no === bill.source_inv_no && startYear(day ?? txn_date) === startYear(txn_date),
     )
+    // Only the latest are listed. An older one takes a payment, one that was never sent doesn't.
+    const { source_inv_no: _number, ...source } = bill
+    const isSent = listed ? listed.status !== 'rejected' : (await read(community.communityTxnSetPayment, { ...source, cash: 0, bank: 0, credit: 0 })).updated
     if (!isSent || (now && Number(now.customer_id) === bill.cus_id && !Number(now.est_stat))) return { status: 200 }
     return user.quietly(community.communityPush, { ...bill, txn_date, doc_type: 'invoice', grand_total: 0, payload: { items: [], totals: null, note: '' } })
   }

@@ -8,6 +8,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import { openExchange } from '../host/exchange.ts'
+import { community } from '../operations.ts'
 
 async function openCounter() {
   const { cloud, db, host, ask, sell } = await openTill()
@@ -75,6 +76,8 @@ test('a cancelled bill is gone at once, and its partner hears of it when he can,
     numbers.push(number)
   }
   cloud.behave()
+  // Those that are sent meanwhile take all the room of the list.
+  for (let sent = 0; sent < 200; sent++) await host.must(community.communityPush, { ...bill, source_ref: 10_000 + sent, source_inv_no: `NEW/${sent}` })
   await open().communityInbox()
   const status = async () => {
     const { recent, updates } = await ask('communityInbox_desk')

@@ -22,9 +22,9 @@ let left: Leftover[] = []
 const amountRow = ({ place, what }: Leftover['amounts'][number]) =>
   html`<li><span>${what}</span><button type="button" class="btn btn-row" data-missing="${place}">Book it now</button><button type="button" class="btn btn-row" data-there="${place}">It is there</button></li>`
 
-const card = ({ name, screen, party, number, amount, why, isWhole, amounts }: Leftover) => html`<article data-save="${name}">
+const card = ({ name, screen, party, number, amount, why, isWhole, isRefused, amounts }: Leftover) => html`<article data-save="${name}">
 <header><b>${party || screens[screen].title}</b><span class="amount">₹ ${money(amount)}</span></header>
-<div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && html`<br>${why || 'Its save was cut off.'}`}</small>${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
+<div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && html`<br>${isRefused && 'Not saved. '}${why || 'Its save was cut off.'}`}</small>${isRefused && html`<button type="button" class="btn btn-quiet" data-forget>Remove</button>`}${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
 ${
   isWhole &&
   html`<p>It is saved, but the server did not answer these. Look whether they are in the books: a ledger that lacks one differs by it from the sum of its entries, and goods can be counted.</p><ul>${amounts.map(amountRow)}</ul>`
@@ -48,6 +48,13 @@ async function complete({ name, screen }: Leftover): Promise<unknown> {
   return ui.alert('Not Completed', done.message)
 }
 
+async function forget({ name }: Leftover) {
+  const text = 'It was not saved, and this PC forgets what was entered.'
+  if (!(await ui.ask({ title: 'Remove this entry?', text, yes: 'Remove', no: 'Back', loses: true }))) return
+  const { success, message } = await ask('forgetUnfinished', name)
+  if (!success) await ui.alert('Not Removed', message)
+}
+
 list.addEventListener('click', async ({ target }) => {
   const button = (target as Element).closest('button')
   const save = left.find(({ name }) => name === button?.closest<HTMLElement>('[data-save]')?.dataset.save)
@@ -56,7 +63,8 @@ list.addEventListener('click', async ({ target }) => {
   if (missing ?? there) {
     const { success, message } = await ask('settleAmount', { name: save.name, place: Number(missing ?? there), isMissing: missing !== undefined })
     if (!success) await ui.alert('Not Booked', message)
-  } else await complete(save)
+  } else if (button.dataset.forget !== undefined) await forget(save)
+  else await complete(save)
   await draw()
 })
 

@@ -372,7 +372,10 @@ export function openUnfinished(
       record.end()
       return { success: true, message: 'It stands as it was entered on the other PC.' }
     }
-    const done = await kind.complete(user, record as never)
+    const done = await kind.complete(user, record as never).catch(error => {
+      if (error instanceof Refusal && !(error instanceof Doubtful) && entries.has(record.name)) record.change({ why: error.message })
+      throw error
+    })
     if (!done.success) record.change({ why: done.message })
     else if (entries.has(record.name) && !record.isBegun()) record.end()
     return done
@@ -451,13 +454,23 @@ export function openUnfinished(
         const isNew = entry.seenBy !== user_id
         entry.seenBy = user_id
         const { kind, party, number, amount, why } = now
-        const isWhole = now.notes.every(({ fate }) => fate === 'open' || fate === 'refused')
+        const isRefused = now.notes.every(({ fate }) => fate === 'refused')
+        const isWhole = !isRefused && now.notes.every(({ fate }) => fate === 'open' || fate === 'refused')
         const amounts = unanswered().flatMap(({ place, what, again }) => (again ? { place, what } : []))
-        return { name, screen: kinds.get(kind)!.screen, party, number, amount, why, isNew, isWhole, amounts }
+        return { name, screen: kinds.get(kind)!.screen, party, number, amount, why, isNew, isWhole, isRefused, amounts }
       })
     },
 
     complete: (name: string) => inItsTurn(async user => complete(user, entryOf(name, user).record)),
+
+    /** What the server refuses for good would stand in the list for ever. */
+    forget: (name: string): Promise<Accepted> =>
+      inItsTurn(async user => {
+        const { record } = entryOf(name, user)
+        if (record.isBegun()) return refused('Some of it may be in the books: complete it first.')
+        record.end()
+        return { success: true }
+      }),
 
     /** The user has answered what nothing else could tell. */
     answer(name: string, about: string, way: string) {

@@ -45,6 +45,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
 
     getUnfinished: unfinished.list,
     completeUnfinished: unfinished.complete,
+    forgetUnfinished: unfinished.forget,
     answerDoubt: ({ save, about, way }) => unfinished.answer(save, about, way),
     settleAmount: ({ name, place, isMissing }) => unfinished.settle(name, place, isMissing),
   }
