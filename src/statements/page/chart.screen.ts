@@ -86,7 +86,8 @@ const chosen = (): Choices => {
 
 // ---- charts of one row of values
 
-const palette = ['#0b7a6f', '#d98a1f', '#3a6ea8', '#b0506a', '#6f8f3a', '#7b62a3', '#4a9da0', '#8b7b68']
+/** White figures can be read on each. */
+const palette = ['#0b7a6f', '#a8640c', '#3a6ea8', '#b0506a', '#5d7c2b', '#7b62a3', '#2b7f95', '#7d6d5a']
 const sliceColour = (place: number) => palette[place % palette.length]!
 const isRound = (style: Style) => style === 'pie' || style === 'doughnut'
 const rupees = (value: number) => ` ₹ ${money(value)}`

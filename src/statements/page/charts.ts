@@ -47,7 +47,7 @@ export function draw<Type extends ChartType>(canvas: HTMLCanvasElement, config: 
   new Chart(canvas, config)
 }
 
-/** Writes each value above the end of its bar, or into the middle of its slice. */
+/** Writes each value above the end of its bar, or into the middle of its slice, whose colour goes with it where a ring is narrower. */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
   afterDatasetsDraw(chart) {
@@ -55,6 +55,8 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
     ctx.save()
     ctx.font = `600 11px ${Chart.defaults.font.family}`
     ctx.textAlign = 'center'
+    ctx.lineJoin = 'round'
+    ctx.lineWidth = 4
     for (const [place, { data }] of chart.data.datasets.entries())
       for (const [index, element] of chart.getDatasetMeta(place).data.entries()) {
         const isSlice = element instanceof ArcElement
@@ -65,6 +67,10 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
         if (x === null || y === null || width > room) continue
         ctx.fillStyle = isSlice ? '#fff' : colour('ink')
         ctx.textBaseline = isSlice ? 'middle' : 'bottom'
+        if (isSlice) {
+          ctx.strokeStyle = element.options.backgroundColor
+          ctx.strokeText(words, x, y)
+        }
         ctx.fillText(words, isSlice ? x : Math.min(x, chart.width - width / 2), isSlice ? y : y - 3)
       }
     ctx.restore()
