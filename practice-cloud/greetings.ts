@@ -4,6 +4,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve } from 'node:path'
 import { jsonFile, writeWhole } from '../src/core/host/json-file.ts'
 import type { Greeting, Media } from '../src/greetings/operations.ts'
+import { festivalsOn } from '../src/greetings/rules/festivals.ts'
+import { draftFor } from '../src/greetings/rules/planner.ts'
 import { done, type Request, refuse } from '../src/server/answers.ts'
 import { organisation } from '../src/server/organisation.ts'
 import { addDays, isDay, storedTime, today } from '../src/toolkit/rules/calendar.ts'
@@ -17,44 +19,54 @@ const types: Record<string, string> = { '.webp': 'image/webp', '.png': 'image/pn
 const typeOf = (name: string) =>
   types[extname(name).toLowerCase()] ?? (/\.mov$/i.test(name) ? 'video/quicktime' : /\.webm$/i.test(name) ? 'video/webm' : 'video/mp4')
 
-/** Around today, so that some are new and some are over whenever practice begins. */
+/** What is wished on festivals of the whole year. */
+const wishes: Record<string, string> = {
+  'New Year’s Day': 'Happy New Year',
+  Pongal: 'இனிய பொங்கல் நல்வாழ்த்துக்கள்',
+  'Republic Day': 'Happy Republic Day',
+  'Maha Shivaratri': 'Happy Maha Shivaratri',
+  Holi: 'होली की हार्दिक शुभकामनाएँ',
+  Ugadi: 'Happy Ugadi',
+  'Eid ul-Fitr': 'Eid Mubarak',
+  'Akshaya Tritiya': 'Happy Akshaya Tritiya',
+  'Buddha Purnima': 'Happy Buddha Purnima',
+  'Rath Yatra': 'Happy Rath Yatra',
+  'Independence Day': 'Happy Independence Day',
+  Onam: 'Happy Onam',
+  'Ganesh Chaturthi': 'Happy Ganesh Chaturthi',
+  'Gandhi Jayanti': 'Remembering the Father of the Nation',
+  Dussehra: 'Happy Dussehra',
+  Diwali: 'दीपावली की हार्दिक शुभकामनाएँ',
+  'Guru Nanak Jayanti': 'Happy Gurpurab',
+  Christmas: 'Merry Christmas',
+}
+const pictures = [['fireworks.webp', 'fireworks-tall.webp'], ['wide.mp4'], ['tall.mp4']]
+
+/** The calendar's next four festivals, and one that is over, whenever practice begins. */
 function first(): Published[] {
   const created_at = storedTime(new Date())
-  const day = (days: number) => addDays(today(new Date()), days)
-  const media = (id: number, name: string) => ({
-    id,
-    url_path: files + name,
-    media_type: typeOf(name).startsWith('video') ? 'video' : 'image',
-    orig_name: name,
-    created_at,
-  })
-  const event = (id: number, days: number, of: Omit<Greeting, 'media'>, ...media: Published['media']): Published => ({
-    id,
-    event_date: day(days),
-    category: 'festival',
-    greeting: '',
-    description: '',
-    frame_style: 'royal',
-    frame_color: '#b45309',
-    ...of,
-    media,
+  const on = (days: number) => {
+    const event_date = addDays(today(new Date()), days)
+    const festival = festivalsOn(event_date).find(({ name }) => wishes[name])
+    return festival ? [{ ...draftFor(festival), greeting: wishes[festival.name]!, event_date }] : []
+  }
+  const days = Array.from({ length: 365 }, (_, day) => day + 1)
+  const found = [...days.flatMap(on).slice(0, 4), ...days.flatMap(day => on(-3 - day)).slice(0, 1)]
+  let id = 0
+  return found.map((festival, place) => ({
+    ...festival,
+    id: place + 1,
+    description: 'Our best wishes to you and your family.',
+    media: (pictures[place] ?? []).map(name => ({
+      id: ++id,
+      url_path: files + name,
+      media_type: typeOf(name).startsWith('video') ? 'video' : 'image',
+      orig_name: name,
+      created_at,
+    })),
     created_at,
     updated_at: created_at,
-  })
-  const wish = 'May every lamp you light bring joy, health and prosperity to your home.'
-  return [
-    event(
-      1,
-      2,
-      { title: 'Deepavali', greeting: 'Happy Deepavali', description: wish, frame_color: '#7c2d12' },
-      media(1, 'lamps.webp'),
-      media(2, 'lamps-tall.webp'),
-    ),
-    event(2, 9, { title: 'Dasara', greeting: 'Happy Dasara', frame_style: 'floral', frame_color: '#be123c' }, media(3, 'wide.mp4')),
-    event(3, 16, { title: '', greeting: 'दीपावली की हार्दिक शुभकामनाएँ', frame_style: 'diya' }, media(4, 'tall.mp4')),
-    event(4, 33, { title: 'Republic Day', greeting: 'Happy Republic Day', category: 'national', frame_style: 'tricolour', frame_color: '#1e3a8a' }),
-    event(5, -6, { title: 'பொங்கல்', greeting: 'இனிய பொங்கல் நல்வாழ்த்துக்கள்', frame_style: 'rangoli', frame_color: '#be185d' }),
-  ]
+  }))
 }
 
 export type PublishedGreetings = ReturnType<typeof openGreetings>

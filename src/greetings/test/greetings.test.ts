@@ -8,7 +8,6 @@ import type { FrameOptions, RenderedFrame } from '../operations.ts'
 import { frameMarkup } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 
-const named = 'Deepavali Shree Lakshmi Traders.png'
 /** Width and height of a PNG. */
 const sizeOf = (png: Buffer) => [png.readUInt32BE(16), png.readUInt32BE(20)]
 
@@ -28,8 +27,11 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   expect(await page.$('#cePopup.here')).toBeNull()
   expect(await page.$eval('#eventsTitlebarCount', count => (count as HTMLElement).hidden)).toBe(true)
   await press(page, 'ArrowDown')
-  expect(await text('.greet-stage b')).toBe('Dasara')
+  const second = await text('.greet-stage b')
   await press(page, 'ArrowUp')
+  const [title, wish] = [await text('.greet-stage b'), await text('.greet-stage .fr-greet')]
+  expect(title).not.toBe(second)
+  const named = `${title} Shree Lakshmi Traders.png`
   await page.click('.greet-styles [data-style=minimal]')
   expect(await page.$eval('.greet-stage .frame', ({ className }) => className)).toContain('fs-minimal')
 
@@ -42,7 +44,7 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   const [, shared] = desktop.asked.at(-1) as [string, string]
   expect(shared).toContain(join('nivra_event_share', named))
   await page.click('[data-target=whatsapp]')
-  await expect.poll(() => desktop.asked.at(-1)).toEqual(['message', 'whatsapp', 'Happy Deepavali — Shree Lakshmi Traders'])
+  await expect.poll(() => desktop.asked.at(-1)).toEqual(['message', 'whatsapp', `${wish} — Shree Lakshmi Traders`])
 
   await press(page, 'Escape')
   await page.waitForFunction(() => !document.querySelector('#ceOverlay'))
@@ -62,14 +64,15 @@ test('a company that wants no greetings is offered none, from the moment on that
 })
 
 test('a video is saved whole, with the frame around it and its own sound', async () => {
-  const { page, folder } = await openScreen('customer_events?id=2')
+  const { page, folder, cloud } = await openScreen('customer_events?id=2')
+  const { title } = cloud.greetings.all()[1]!
   const said: string[] = []
   page.on('console', message => void said.push(message.text()))
   await page.waitForSelector('.greet-stage video')
   await page.click('#greetSave')
   await page.waitForSelector('.say-toast.success')
   expect(said).toEqual([]) // of a worker that failed: the page would have made it all the same
-  const file = readFileSync(join(folder, 'Dasara Shree Lakshmi Traders.mp4'))
+  const file = readFileSync(join(folder, `${title} Shree Lakshmi Traders.mp4`))
   const input = new Input({ source: new BufferSource(file), formats: ALL_FORMATS })
   const [pictures, sound] = [(await input.getPrimaryVideoTrack())!, (await input.getPrimaryAudioTrack())!]
   expect([await pictures.getCodec(), await pictures.getDisplayWidth(), await pictures.getDisplayHeight()]).toEqual(['avc', 1080, 1350])
