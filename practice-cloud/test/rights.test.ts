@@ -39,7 +39,7 @@ test('Home tells of each figure those who see its tile', async () => {
     const replies = ['getDashboardStats_desk', 'getDailyCashBank_desk', 'getClosingStock_desk', 'getReserveFundTotal_desk', 'getDashboardPeriodBalances_desk']
     return Object.keys(Object.assign({}, ...(await Promise.all(replies.map(async endpoint => (await ask(endpoint, today, as)).data)))))
   }
-  expect(await sees(5)).toEqual(['total_sales', 'daily_sales', 'debtamt', 'customers', 'products'])
+  expect(await sees(5)).toEqual(['total_sales', 'daily_sales', 'debtamt', 'customers', 'suppliers', 'products'])
   expect(await sees(1)).toEqual(expect.arrayContaining(['bankRows', 'invest', 'dailyCash', 'stock', 'total', 'cash', 'pl']))
   await db.insert('widget_access', { user_type: 5, widg_id: 15, stat: 1 })
   expect(await sees(5)).toEqual(expect.arrayContaining(['bankRows', 'dailyBank', 'bank']))
