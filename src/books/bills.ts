@@ -8,7 +8,7 @@ import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
-import { needUnsettled } from './settled-by.ts'
+import { needBillUnsettled } from './settled-by.ts'
 import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -128,7 +128,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const { header, lines } = rowsOf(sent)
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
-  if (saved) await needUnsettled(db, trade, saved.id)
+  if (saved) await needBillUnsettled(db, trade, saved.id)
   if (saved && trade === 'sale') await nameStock(db, saved)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.

@@ -4,7 +4,7 @@ import { rebook } from './balances.ts'
 import { findBill } from './bills.ts'
 import type { Database } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
-import { needUnsettled } from './settled-by.ts'
+import { needBillUnsettled } from './settled-by.ts'
 import { undoGroup } from './settlements.ts'
 import { nameStock, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
@@ -13,7 +13,7 @@ import { needOpenYear } from './years.ts'
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)
   await needOpenYear(db, bill.inv_date)
-  await needUnsettled(db, trade, id)
+  await needBillUnsettled(db, trade, id)
   const { advance } = trades[trade]
   if (trade === 'sale') await nameStock(db, bill)
   if (trade !== 'feeBill') await unbookStock(db, trade, 'doc = ?', id)

@@ -32,7 +32,13 @@ export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown)
   return accounts ? settledBy(db, trade, accounts.id) : ''
 }
 
-export async function needUnsettled(db: Database, trade: Trade, inv_id: number) {
+/** Refuses to change what money has settled later: `why`, and what helps. */
+export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
+  const by = await settledBy(db, kind, doc)
+  if (by) throw new Refusal(`${why}. ${by}`)
+}
+
+export async function needBillUnsettled(db: Database, trade: Trade, inv_id: number) {
   const by = await billSettledBy(db, trade, inv_id)
   if (by) throw new Refusal(`A payment is already adjusted against this invoice. ${by}`)
 }

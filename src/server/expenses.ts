@@ -5,18 +5,12 @@ import type { Database } from '../books/database.ts'
 import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
-import { settledBy } from '../books/settled-by.ts'
+import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
-
-/** Money that came or went later keeps a document as it is. */
-export async function needUnsettled(db: Database, kind: Paid, id: unknown, why: string) {
-  const by = await settledBy(db, kind, Number(id))
-  if (by) throw new Refusal(`${why}. ${by}`)
-}
 
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
@@ -119,7 +113,7 @@ export const expenses: Subsystem = {
     },
     async deleteExpense_desk({ id }, { db }) {
       const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
-      await needUnsettled(db, 'expense', id, 'This expense was paid later and stays')
+      await needUnsettled(db, 'expense', Number(id), 'This expense was paid later and stays')
       await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
       await useAdvance(db, adv_id, -adv_inv_amt)
       return done()

@@ -3,12 +3,12 @@ import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { INTEREST } from '../books/documents.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
-import { settledBy } from '../books/settled-by.ts'
+import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
-import { findEntry, needUnsettled } from './expenses.ts'
+import { findEntry } from './expenses.ts'
 
 /** Booked by discounts that suppliers give; nobody renames or deletes it. */
 const DISCOUNT_RECEIVED = 1
@@ -85,7 +85,7 @@ export const otherIncome: Subsystem = {
     },
     async deleteOtherIncome_desk({ id }, { db }) {
       await findEntry(db, 'otherIncome', id)
-      await needUnsettled(db, 'otherIncome', id, 'A payment for this income has come in: it stays')
+      await needUnsettled(db, 'otherIncome', Number(id), 'A payment for this income has come in: it stays')
       await rebook(db, 'otherIncome', Number(id), () => db.update('other_income', { id: Number(id) }, { del_flag: 1 }))
       return done()
     },
