@@ -71,7 +71,7 @@ const pages = {
   sales_return: { title: 'Sales Return', kind: 'entry', group: 'Sales', menu: 29, dates: ['returnDate'], document: true, ownExport: true },
   dc: { title: 'Delivery Challan', kind: 'entry', dates: ['invoiceDate'], document: true },
   jobsheet: { title: 'Job Sheet', kind: 'entry', group: 'Sales', menu: 32, days: ['job_date', 'finished_date'], document: true, ownExport: true },
-  booking: { title: 'Room Booking', kind: 'entry', group: 'Sales', menu: 33, only: ['hotel', 'restaurant'], document: true },
+  booking: { title: 'Room Booking', kind: 'entry', group: 'Sales', menu: 33, only: ['hotel', 'restaurant'], days: ['boardDate'], document: true },
   beat: { title: 'Beat Management', kind: 'master', group: 'Sales', menu: 34 },
   beat_today: { title: "Today's Beat", kind: 'entry', group: 'Sales', menu: 35 },
 
