@@ -58,9 +58,13 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
   async function sinceFiled(days: Days) {
     try {
       const { history = [] } = await logged(call, { ret_period: days.period })
-      if (!history.some(({ step, ok }) => step === 'FILE' && ok === 1)) return
-      const isNil = /nil/i.test(history.find(({ step, ok }) => step === 'PROCEED' && ok === 1)?.message ?? '')
-      const found = await unlikeSent(changed, isNil ? undefined : await sentIn(call, history), days)
+      const done = (name: string) => history.find(({ step, ok }) => step === name && ok === 1)
+      if (!done('FILE')) return
+      const proceeded = done('PROCEED')
+      const isNil = /nil/i.test(proceeded?.message ?? '')
+      const sent = isNil ? undefined : await sentIn(call, history)
+      if (!sent && !isNil && (proceeded || done('OFFSET'))) return // it was uploaded on the portal's own pages
+      const found = await unlikeSent(changed, sent, days)
       return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
     } catch (error) {
       console.error('The filed return could not be compared with the books', error)
