@@ -88,7 +88,7 @@ test('what a user saves is no system step, whatever it is: opening stock, invest
   const { db, must } = await openTill()
   const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
   await must('addInvestor_desk', { name: 'Ravi', perc: '10' })
-  expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Add investor: Ravi' })
+  expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Investor Ravi' })
   await must('saveSettings', { opening_stock_enabled: '1', mrp_enabled: '', terms_rtf: '<p>Pay soon</p>' })
   expect(await newest()).toMatchObject({ mod: 'Settings', msg: 'Settings changed', chg: ['Opening Stock: Off → On', 'Invoice terms changed'] })
   await inThePast(db, () => db.remove('stock_mas', { kind: 'opening', prod_id: 1 }))

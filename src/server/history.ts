@@ -43,6 +43,9 @@ for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
 const called: [endpoint: RegExp, module: string, act: string, says: string][] = [
   [/^logout_desk$/, 'Login', 'Logged Out', 'Logged out'],
   [/^deletePartyOpening/, 'Openings', 'Deleted', 'Opening balance deleted'],
+  [/^completeSelfReg/, 'Organisation', 'Created', 'Company set up'],
+  [/^sendEditDeletePasswordOtp/, 'Organisation', 'Saved', 'Code sent to change the password for edits and deletions'],
+  [/^setEditDeletePassword/, 'Organisation', 'Updated', 'Password for edits and deletions changed'],
   [/^deleteDemoData$/, 'Company', 'Deleted', 'Demo data deleted'],
   [/^save.*(Payment|Settlement)/, 'Payments', 'Payment Saved', 'Payment saved'],
   [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
@@ -60,89 +63,154 @@ const called: [endpoint: RegExp, module: string, act: string, says: string][] = 
   [/^harloLeave(Decide|Cancel)/, 'Leave', 'Updated', 'Leave decided or cancelled'],
   [/^harloLeaveBalance/, 'Leave', 'Updated', 'Leave balance changed'],
 ]
-/** Tables that have no versions: what the trail calls them, and by what people know a row. */
-const modules: Record<string, [module: string, title?: string]> = {
-  user_mas: ['Users', 'f_name'],
-  user_type_mas: ['Users'],
-  menu_access: ['Users'],
-  org_mas: ['Organisation'],
-  org_bank: ['Organisation', 'org_bank_name'],
-  app_settings: ['Settings'],
-  fy_mas: ['Financial Years', 'fy'],
-  tax_mas: ['Taxes'],
-  godown_mas: ['Godowns', 'godown_name'],
-  low_stock_mas: ['Stock'],
-  beat_run: ['Beats'],
-  beat_visit: ['Beats'],
-  cus_place: ['Beats'],
-  beat_collection: ['Collections'],
-  beat_return: ['Return Requests'],
-  payroll: ['Payroll'],
-  payroll_auto: ['Payroll'],
-  emp_profile: ['Employee'],
-  payable_mas: ['Statutory', 'name'],
-  opening_mas: ['Openings'],
-  department_mas: ['HR', 'dept_name'],
-  designation_mas: ['HR', 'desig_name'],
-  emp_type_mas: ['HR', 'type_name'],
-  branch_mas: ['HR', 'branch_name'],
-  shift_mas: ['HR', 'shift_name'],
-  harlo_holiday: ['HR', 'hol_name'],
-  harlo_document: ['HR', 'doc_name'],
-  harlo_setting: ['HR'],
-  harlo_role: ['HR'],
-
-  harlo_attendance: ['Attendance'],
-  harlo_correction: ['Attendance'],
-  harlo_roster: ['Attendance'],
-  harlo_leave: ['Leave'],
-  harlo_leave_balance: ['Leave'],
-  harlo_job: ['Recruitment', 'job_title'],
-  harlo_candidate: ['Recruitment', 'cand_name'],
-  harlo_interview: ['Recruitment', 'round_name'],
-  harlo_onboard_task: ['Onboarding', 'task_name'],
-  harlo_goal: ['Performance', 'goal_title'],
-  harlo_review: ['Performance', 'cycle'],
-  harlo_increment: ['Performance'],
-  harlo_training: ['Training', 'title'],
-  harlo_training_emp: ['Training'],
-  harlo_asset: ['Company assets', 'asset_name'],
-  harlo_asset_alloc: ['Company assets'],
-  harlo_claim: ['HR', 'descr'],
-  harlo_adv_req: ['HR', 'reason'],
-  harlo_salary_struct: ['HR'],
-  harlo_letter_tpl: ['HR', 'tpl_name'],
-  harlo_letter: ['HR', 'letter_no'],
-  harlo_exit: ['HR'],
-  deposit_mas: ['Deposits', 'depositor_name'],
-  deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'],
-  withdrawal_mas: ['Withdrawals', 'owner_name'],
-  investor_mas: ['Investors', 'investor_name'],
-  investor_share: ['Investors'],
-  owner_fund_mas: ['Investors', 'fund_name'],
-  reserve_fund_mas: ['Reserve Funds', 'fund_name'],
-  reserve_fund: ['Reserve Funds'],
-  per_mas: ['Ledgers', 'p_name'],
-  per_sub: ['Ledgers', 'per_sub_name'],
-  income_mas: ['Ledgers', 'income_name'],
-
-  block_sub: ['Fixed Assets', 'item_name'],
-  waranty_return_mas: ['Warranty Returns'],
-  production_entry: ['Production'],
-  hotel_facility: ['Room Booking', 'fac_name'],
-  edu_bill_mas: ['Fees', 'inv_num'],
-  dining_table_mas: ['Tables', 'table_name'],
-  dining_area_mas: ['Tables', 'area_name'],
+const acts: [endpoint: RegExp, act: string][] = [
+  [/^(delete|remove)/i, 'Deleted'],
+  [/^(add|insert)/, 'Created'],
+  [/^update/, 'Updated'],
+]
+/** Tables that have no versions: where the trail has them, what it calls a row, and by which column people know it. The first that was written tells. */
+const modules: Record<string, [module: string, row: string, title?: string]> = {
+  user_mas: ['Users', 'User', 'f_name'],
+  user_type_mas: ['Users', 'User type', 'user_type_name'],
+  menu_access: ['Users', 'Menu'],
+  widget_access: ['Users', 'Home'],
+  org_mas: ['Organisation', 'Organisation', 'org_name'],
+  org_bank: ['Organisation', 'Bank account', 'org_bank_name'],
+  fy_mas: ['Financial Years', 'Financial year', 'fy'],
+  tax_mas: ['Taxes', 'Tax', 'tax_name'],
+  godown_mas: ['Godowns', 'Godown', 'godown_name'],
+  low_stock_mas: ['Stock', 'Low stock limit'],
+  production_entry: ['Production', 'Production'],
+  bag_mas: ['Production', 'Bag', 'b_name'],
+  beat_photo: ['Beats', 'Photo', 'caption'],
+  beat_visit: ['Beats', 'Visit'],
+  beat_run: ['Beats', 'Day on the beat'],
+  beat_schedule: ['Beats', 'Days of a beat'],
+  cus_place: ['Beats', 'Place'],
+  route_mas: ['Beats', 'Route', 'route_name'],
+  beat_collection: ['Collections', 'Collection'],
+  beat_return: ['Return Requests', 'Return request'],
+  payroll: ['Payroll', 'Wages'],
+  payroll_auto: ['Payroll', 'Automatic payroll'],
+  payroll_auto_emp: ['Payroll', 'Automatic payroll'],
+  payroll_fill: ['Payroll', 'Payroll filled by itself'],
+  employee_mas: ['Employee', 'Employee', 'employeeName'],
+  attendance_mas: ['Attendance', 'Attendance'],
+  payable_mas: ['Statutory', 'Statutory payment', 'name'],
+  statutory_mas: ['Statutory', 'Statutory head', 'descr'],
+  nature_mas: ['Statutory', 'Statutory head', 'descr'],
+  opening_mas: ['Openings', 'Opening balance'],
+  department_mas: ['HR', 'Department', 'dept_name'],
+  designation_mas: ['HR', 'Designation', 'desig_name'],
+  emp_type_mas: ['HR', 'Employment type', 'type_name'],
+  branch_mas: ['HR', 'Branch', 'branch_name'],
+  shift_mas: ['HR', 'Shift', 'shift_name'],
+  harlo_holiday: ['HR', 'Holiday', 'hol_name'],
+  harlo_document: ['HR', 'Document', 'doc_name'],
+  harlo_setting: ['HR', 'Settings of HR'],
+  harlo_role: ['HR', 'Role in HR', 'role'],
+  harlo_attendance: ['Attendance', 'Attendance'],
+  harlo_correction: ['Attendance', 'Correction'],
+  harlo_roster: ['Attendance', 'Roster'],
+  harlo_leave: ['Leave', 'Leave'],
+  harlo_leave_type: ['Leave', 'Leave type', 'lt_name'],
+  harlo_leave_balance: ['Leave', 'Leave balance'],
+  harlo_job: ['Recruitment', 'Job', 'job_title'],
+  harlo_candidate: ['Recruitment', 'Candidate', 'cand_name'],
+  harlo_resume: ['Recruitment', 'Resume'],
+  harlo_interview: ['Recruitment', 'Interview', 'round_name'],
+  harlo_onboard_task: ['Onboarding', 'Task', 'task_name'],
+  harlo_goal: ['Performance', 'Goal', 'goal_title'],
+  harlo_review: ['Performance', 'Review', 'cycle'],
+  harlo_increment: ['Performance', 'Increment'],
+  harlo_training: ['Training', 'Training', 'title'],
+  harlo_training_emp: ['Training', 'Training'],
+  harlo_asset: ['Company assets', 'Asset', 'asset_name'],
+  harlo_asset_alloc: ['Company assets', 'Asset in use'],
+  harlo_claim: ['HR', 'Claim', 'descr'],
+  harlo_adv_req: ['HR', 'Advance asked for'],
+  harlo_salary_struct: ['HR', 'Salary structure'],
+  harlo_letter_tpl: ['HR', 'Letter template', 'tpl_name'],
+  harlo_letter: ['HR', 'Letter', 'letter_no'],
+  harlo_exit: ['HR', 'Exit'],
+  deposit_mas: ['Deposits', 'Deposit', 'depositor_name'],
+  deposit_type_mas: ['Deposits', 'Deposit type', 'deposit_type_name'],
+  deposit_withdrawal_mas: ['Deposits', 'Deposit withdrawal'],
+  withdrawal_mas: ['Withdrawals', 'Withdrawal', 'owner_name'],
+  invest_type_mas: ['Investors', 'Investment type', 'invest_type_name'],
+  investor_mas: ['Investors', 'Investor', 'investor_name'],
+  investor_share: ['Investors', 'Shares'],
+  owner_fund_mas: ['Investors', 'Fund', 'fund_name'],
+  reserve_fund_mas: ['Reserve Funds', 'Reserve fund', 'fund_name'],
+  reserve_fund: ['Reserve Funds', 'Entry'],
+  per_mas: ['Ledgers', 'Ledger', 'p_name'],
+  per_sub: ['Ledgers', 'Particular', 'per_sub_name'],
+  income_mas: ['Ledgers', 'Income type', 'income_name'],
+  block_sub: ['Fixed Assets', 'Asset', 'item_name'],
+  waranty_return_mas: ['Warranty Returns', 'Warranty return'],
+  hotel_facility: ['Room Booking', 'Facility', 'fac_name'],
+  edu_bill_mas: ['Fees', 'Fee bill', 'inv_num'],
+  class_fee: ['Fees', 'Fees of a class'],
+  prd_freq: ['Fees', 'Fee', 'descr'],
+  fee_plan: ['Fees', 'Fee plan'],
+  class_mas: ['Students', 'Class', 'class_name'],
+  batch_mas: ['Students', 'Batch', 'batch_name'],
+  academic_year_mas: ['Students', 'Academic year', 'academic_year'],
+  uom_mas: ['Product', 'Unit', 'uom_name'],
+  menu_category_mas: ['Tables', 'Menu category', 'category'],
+  menu_detail_mas: ['Tables', 'Dish'],
+  dining_table_mas: ['Tables', 'Table', 'table_name'],
+  dining_area_mas: ['Tables', 'Area', 'area_name'],
+  table_visit_mas: ['Tables', 'Guests'],
+  setup_mas: ['Organisation', 'First steps'],
+  emp_profile: ['Employee', 'HR profile'],
+  app_settings: ['Settings', 'Settings'],
+}
+/** Whose a row is that has no name of its own; an opening balance says in which table its ledger stands. */
+const owners: [column: string, table: string, name: string, ledger?: string][] = [
+  ['ledger_id', 'per_mas', 'p_name', 'head'],
+  ['ledger_id', 'org_bank', 'org_bank_name', 'bank'],
+  ['ledger_id', 'block_mas', 'block_name', 'block'],
+  ['ledger_id', 'owner_fund_mas', 'fund_name', 'fund'],
+  ['emp_id', 'emp_mas', 'emp_name'],
+  ['cus_id', 'cus_mas', 'cus_name'],
+  ['prod_id', 'prod_mas', 'prod_name'],
+  ['investor_id', 'investor_mas', 'investor_name'],
+  ['deposit_id', 'deposit_mas', 'depositor_name'],
+  ['fund_id', 'reserve_fund_mas', 'fund_name'],
+  ['beat_id', 'beat_mas', 'beat_name'],
+  ['table_id', 'dining_table_mas', 'table_name'],
+  ['class_id', 'class_mas', 'class_name'],
+  ['user_type', 'user_type_mas', 'user_type_name'],
+]
+async function rowName(db: Database, row: string, title: string | undefined, now: Request) {
+  if (title && now[title]) return `${row} ${now[title]}`
+  for (const [column, table, name, ledger] of owners) {
+    const [owner] = Number(now[column]) && now.ledger === ledger ? await db.find<Request>(table, { id: Number(now[column]) }) : []
+    if (owner?.[name]) return `${row} of ${owner[name]}`
+  }
+  return row
 }
 /** Their money. */
 const figures = { amt: 'Amount', fund_amt: 'Amount', amount: 'Amount', in_cash: 'Cash', in_bank: 'Bank', interest: 'Interest', invest_perc: 'Share' }
 const figuresOf = (row: Request) =>
   Object.entries(figures).flatMap(([column, label]): Particulars => (column in row ? [[label, Number(row[column]) ? money(row[column]) : '']] : []))
 /** What is written behind a save, and what is no entry of the books. */
-const isPosting = (table: string) =>
-  /^(per_mas_trans|stock_(mas|use_mas|worth)|(pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|block_mas|money_group|harlo_before|(sticky|pos|ecom)_.*)$/.test(
-    table,
-  )
+const postings: [tables: RegExp, says: string][] = [
+  [/^((pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|money_group)$/, 'Payment noted'],
+  [/^(stock_(mas|use_mas|worth)|stk_transfer_det|ecom_.*)$/, 'Stock moved'],
+  [/^per_mas_trans$/, 'Ledger balance moved'],
+  [/^block_mas$/, 'Worth of fixed assets moved'],
+  [/^pos_/, 'Order kept at the counter'],
+  [/^sticky_/, 'Note kept'],
+  [/^harlo_before$/, 'What held before kept'],
+]
+/** What a step did that made no version and no entry of its own. */
+function stepName(written: string[]) {
+  const [, says] = postings.find(([tables]) => written.some(table => tables.test(table))) ?? []
+  const link = written.map(table => links.get(table)).find(Boolean)
+  return says ?? (link ? `${kinds[link.kind]!.name} updated` : 'Payment noted')
+}
 
 interface Entry {
   module: string
@@ -349,15 +417,14 @@ export function watched(db: Database, user: User) {
       } else if (payment) return
       else if (module) await note(db, user, { module, act: act!, msg: says!, chg: settled })
       else if (written.length > 0) {
-        const table = written.find(table => modules[table])
-        const [own = 'Books', title = ''] = table ? modules[table]! : []
+        const isStep = written.every(table => postings.some(([tables]) => tables.test(table)) || links.has(table) || moneyTables.has(table))
+        const table = Object.keys(modules).find(table => tables.has(table))
         const { before, now = {} } = others.get(table ?? '') ?? {}
-        const words = endpoint.replace(/^harlo|_desk$/g, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
-        const msg = [words.charAt(0).toUpperCase() + words.slice(1), now[title]].filter(Boolean).join(': ')
-        const isStep = written.every(table => isPosting(table) || links.has(table) || moneyTables.has(table))
+        const [own, row, title] = modules[table ?? ''] ?? ['Books', isStep ? stepName(written) : endpoint]
+        const msg = await rowName(db, row, title, now)
         const held = figuresOf(now)
         const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
-        const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : /^(add|insert)/.test(endpoint) ? 'Created' : /^update/.test(endpoint) ? 'Updated' : 'Saved'
+        const act = Number(now.del_flag) ? 'Deleted' : (acts.find(([pattern]) => pattern.test(endpoint))?.[1] ?? 'Saved')
         await note(db, user, { module: own, act, msg, info, chg: [...settled, ...(before ? changesBetween(figuresOf(before), held) : [])], isStep })
       }
     },
