@@ -8,6 +8,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { few } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
@@ -15,6 +16,7 @@ import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
 import { dayAndTime, guestsOf, moment } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
+import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
 
 export const badge = (stat: number) => html`<span class="badge-soft ${['reserved-badge', '', 'good', 'off'][stat] ?? ''}">${bookingWords[stat]}</span>`
@@ -156,8 +158,11 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       return changed()
     },
     async cancel() {
-      const { id, book_no, room_no, cus_name } = booking
-      const text = `${book_no} · Room ${room_no} · ${cus_name}`
+      const { id, book_no, room_no, cus_name, cus_id } = booking
+      const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, cus_id, desk.hotel.rooms)))
+      if (!found) return
+      const paid = few(found.invoices.map(({ inv_num }) => inv_num))
+      const text = html`${book_no} · Room ${room_no} · ${cus_name}${paid && html`<br>Billed already: <b>${paid}</b>. If that is for these nights, cancel it, too, or enter a sales return.`}`
       if (!(await ui.ask({ title: 'Cancel booking?', text, yes: 'Yes, Cancel Booking', no: 'No', loses: true }))) return
       if (!(await doneOr('Cancelling...', () => ask('hotelBookingCancel', id)))) return
       close()

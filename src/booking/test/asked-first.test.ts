@@ -64,11 +64,12 @@ test('who has paid for his nights, in advance and for another room, is billed on
 })
 
 test('who comes early gets no room that others have, and whoever gets one that isn’t ready is asked first', async () => {
-  const { db, now, find, openDesk } = await openHotel()
+  const { db, now, sell, find, openDesk } = await openHotel()
   const [early, tonight] = [await find(RESERVED, 2, 4), await find(RESERVED, 0, 3)]
   const { id: _id, ...other } = (await db.find<{ id: number }>('hotel_booking', { id: tonight.id }))[0]!
   await db.insert('hotel_booking', { ...other, room_id: early.room_id, check_in: now, check_out: addDays(now, 1), book_no: 'BK-TONIGHT' })
   await db.update('prod_mas', { id: tonight.room_id }, { room_stat: 1 })
+  const invoice = await sell({ party: early.cus_id, lines: [[early.room_id, 2, early.room_rate, 12]] })
   const { page } = await openDesk()
   const checkIn = () => page.locator('.drawer.show [data-word=checkin].btn-primary').click()
   await page.locator('.day [data-state=cleaning]').click()
@@ -83,4 +84,7 @@ test('who comes early gets no room that others have, and whoever gets one that i
   await page.locator(`#bookings tr ::-p-text(${early.book_no})`).click()
   await checkIn()
   await page.waitForSelector('.swal2-popup ::-p-text(Room already reserved by)')
+  await press(page, 'Escape')
+  await page.locator('.drawer.show [data-word=cancel]').click()
+  await page.waitForSelector(`.swal2-popup ::-p-text(${invoice.number})`) // who gives up his booking has paid for it
 })
