@@ -98,11 +98,9 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
       if (!row.done(reply)) throw new Refusal(reply.message ?? '')
       return row.answer(reply)
     }
-    const [now, sent, { customers }] = await Promise.all([
-      read(billing.getInvoiceById, { invoiceId: bill.source_ref }),
-      read(community.communityOutbox, undefined),
-      read(community.communityCustomers, undefined),
-    ])
+    const now = await read(billing.getInvoiceById, { invoiceId: bill.source_ref })
+    if (now && Number(now.customer_id) === bill.cus_id && !Number(now.est_stat)) return { status: 200 }
+    const [sent, { customers }] = await Promise.all([read(community.communityOutbox, undefined), read(community.communityCustomers, undefined)])
     const partner = customers.find(({ id }) => Number(id) === bill.cus_id)?.community_code
     const listed = sent.find(
       ({ to_code, direction, source_inv_no, txn_date: day }) =>
@@ -111,7 +109,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     // Only the latest are listed. An older one takes a payment, one that was never sent doesn't.
     const { source_inv_no: _number, ...source } = bill
     const isSent = listed ? listed.status !== 'rejected' : (await read(community.communityTxnSetPayment, { ...source, cash: 0, bank: 0, credit: 0 })).updated
-    if (!isSent || (now && Number(now.customer_id) === bill.cus_id && !Number(now.est_stat))) return { status: 200 }
+    if (!isSent) return { status: 200 }
     return user.quietly(community.communityPush, { ...bill, txn_date, doc_type: 'invoice', grand_total: 0, payload: { items: [], totals: null, note: '' } })
   }
   const withdrawals = untilHeard<Lost>(join(folder, 'withdrawn-bills'), (user, bill) =>

@@ -60,17 +60,22 @@ test('what was booked of a partner’s bill is told until the server knows it, a
   expect(await whyNot()).toBe('This invoice of your partner is booked already.')
 })
 
-test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; what he rejected stays rejected', async () => {
+test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; what he rejected or still has stays as it is', async () => {
   const { cloud, host, sell, source, bill, open } = await openCounter()
   const { ask } = await openTill({ company: 'NIVRA2', near: { cloud, base: cloud.base, headers: {} } })
   const work = open()
+  const kept = await sell({ party: source.cus_id, lines: [[8, 1, 100, 0]] })
+  await work.communityPush({ ...bill, source_ref: kept.id, source_inv_no: kept.number })
+  await work.communityTxnSetPayment({ ...source, source_ref: kept.id, cash: 100, bank: 0, credit: 0 })
+  cloud.misbehave('communityOutbox_desk', 'silent')
+  cloud.misbehave('markInvoiceDeleted_desk', 'refuse', 1)
+  await expect(work.markInvoiceDeleted({ invoiceId: kept.id, was: await host.must(billing.getInvoiceById, { invoiceId: kept.id }) })).rejects.toThrow()
   const numbers: string[] = []
   for (const action of ['accept', 'reject']) {
     const { id: invoiceId, number } = await sell({ party: source.cus_id, lines: [[8, 1, 100, 0]] })
     await work.communityPush({ ...bill, source_ref: invoiceId, source_inv_no: number })
     const txn = (await ask('communityInbox_desk')).data.find(({ source_inv_no }: { source_inv_no: string }) => source_inv_no === number)
     await ask('communityRespondTxn_desk', { txn_id: txn.id, action })
-    cloud.misbehave('communityOutbox_desk', 'silent')
     await work.markInvoiceDeleted({ invoiceId, was: await host.must(billing.getInvoiceById, { invoiceId }) })
     expect(await host.must(billing.getInvoiceById, { invoiceId })).toBeNull()
     numbers.push(number)
@@ -90,4 +95,6 @@ test('a cancelled bill is gone at once, and its partner hears of it when he can,
     ['accepted', true],
     ['rejected', false],
   ])
+  const { id: txn_id } = (await ask('communityInbox_desk')).data.find(({ source_inv_no }: { source_inv_no: string }) => source_inv_no === kept.number)
+  expect((await ask('communityTxnDetail_desk', { txn_id })).data.payload.payment.cash).toBe(100)
 })
