@@ -7,6 +7,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { Company } from '../../trade/page/company.ts'
 import { availableFor } from '../../trade/page/line-entry.ts'
@@ -17,7 +18,6 @@ import { printOrder, shareOrder } from './order-paper.ts'
 import { routeBox, showRoute } from './order-route.ts'
 import { type SalesOrder, salesOrder } from './sales-order.ts'
 import './orders.css'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
 
 const stockModes = {
   check: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",

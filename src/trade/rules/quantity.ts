@@ -1,5 +1,6 @@
 // What the quantity calculator makes of a line's quantity.
 import { toThousandths } from '../../toolkit/rules/inr.ts'
+
 export const operators = {
   '+': { sign: '+', says: 'Add', of: (now: number, by: number) => now + by },
   '-': { sign: '−', says: 'Subtract', of: (now: number, by: number) => now - by },
