@@ -222,7 +222,12 @@ const rows: Record<string, Row> = {
     table: 'stock_mas',
     asked: { id: null, prod_id: '1', qty: 5, amt: 10, date: day },
   },
-  bagEntry: { save: 'insertBagEntry', table: 'bag_mas', asked: { id: null, b_name: 'B1', prod_id: 1, t_plate: '10', t_bag: '2', n_bag: '2', b_date: day } },
+  bagEntry: {
+    fixed: ['n_bag'],
+    save: 'insertBagEntry',
+    table: 'bag_mas',
+    asked: { id: null, b_name: 'B1', prod_id: 1, t_plate: '10', t_bag: '2', n_bag: '2', b_date: day },
+  },
   production: {
     fixed: ['prod_id'],
     save: 'insertProductionEntry',
