@@ -91,6 +91,8 @@ test('what a user saves is no system step, whatever it is: opening stock, invest
   expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Investor Ravi' })
   await must('saveSettings', { opening_stock_enabled: '1', mrp_enabled: '', terms_rtf: '<p>Pay soon</p>' })
   expect(await newest()).toMatchObject({ mod: 'Settings', msg: 'Settings changed', chg: ['Opening Stock: Off → On', 'Invoice terms changed'] })
+  await must('saveTax_desk', { tax_name: '40%', tax_val: '40' })
+  expect(await newest()).toMatchObject({ mod: 'Taxes', msg: 'Tax 40%' })
   await inThePast(db, () => db.remove('stock_mas', { kind: 'opening', prod_id: 1 }))
   await must('saveOpeningStockBulk_desk', { rows: [{ prod_id: 1, qty: 7 }] })
   expect(await newest()).toMatchObject({ mod: 'Product', act: 'Updated', chg: [expect.stringMatching(/^Opening stock: .* → 7.00$/)] })

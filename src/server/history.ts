@@ -147,6 +147,7 @@ const modules: Record<string, [module: string, row: string, title?: string]> = {
   per_sub: ['Ledgers', 'Particular', 'per_sub_name'],
   income_mas: ['Ledgers', 'Income type', 'income_name'],
   block_sub: ['Fixed Assets', 'Asset', 'item_name'],
+  block_sub_mas: ['Fixed Assets', 'Sub-block', 'block_sub_name'],
   waranty_return_mas: ['Warranty Returns', 'Warranty return'],
   hotel_facility: ['Room Booking', 'Facility', 'fac_name'],
   edu_bill_mas: ['Fees', 'Fee bill', 'inv_num'],
@@ -382,6 +383,13 @@ export function watched(db: Database, user: User) {
     }
   }
 
+  /** Of a record something changed that its versions don't tell, such as the facilities of a booking. */
+  function besideRecord(): [module: string, row: string] | undefined {
+    const record = [...records.values()].find(({ before }) => before)
+    const { name } = kinds[record?.kind ?? ''] ?? {}
+    return name && record?.before ? [name, `${name} ${record.before.title}`] : undefined
+  }
+
   return {
     db: watching(db),
     hasWritten: () => [...tables].some(table => !untold.includes(table)),
@@ -420,7 +428,7 @@ export function watched(db: Database, user: User) {
         const isStep = written.every(table => postings.some(([tables]) => tables.test(table)) || links.has(table) || moneyTables.has(table))
         const table = Object.keys(modules).find(table => tables.has(table))
         const { before, now = {} } = others.get(table ?? '') ?? {}
-        const [own, row, title] = modules[table ?? ''] ?? ['Books', isStep ? stepName(written) : endpoint]
+        const [own, row, title] = modules[table ?? ''] ?? (isStep ? ['Books', stepName(written)] : (besideRecord() ?? ['Books', endpoint]))
         const msg = await rowName(db, row, title, now)
         const held = figuresOf(now)
         const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
