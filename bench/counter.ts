@@ -70,7 +70,6 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
   let next = 0
   const scanned = () => page.evaluate(scan, codes[next++]!.barcode)
   const open = async (address: string) => {
-    await page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
     await page.goto(`${origin}/${address}`)
     await page.bringToFront()
   }

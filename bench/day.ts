@@ -13,7 +13,7 @@ async function until(selector: string) {
 }
 
 /** A page on which bills are made and paid, one after the other. */
-async function openCounter({ page, origin, cloud, host }: Trial) {
+async function openCounter({ page, origin, cloud, host, quiet }: Trial) {
   const codes = await cloud.books().query<{ barcode: string }>("SELECT barcode FROM prod_batch WHERE barcode <> '' GROUP BY prod_id ORDER BY id LIMIT ?", SCANS)
   await page.goto(`${origin}/billing`)
   await page.bringToFront()
@@ -44,7 +44,7 @@ async function openCounter({ page, origin, cloud, host }: Trial) {
     },
     /** In MB. */
     async memory() {
-      await page.waitForNetworkIdle()
+      await quiet()
       const console = await page.createCDPSession()
       await console.send('HeapProfiler.collectGarbage')
       await console.detach()

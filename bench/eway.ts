@@ -51,7 +51,7 @@ export function goodsOnTheirWay(trial: Trial): Row[] {
         cloud.behave()
         await page.locator('.swal2-confirm').click()
         await page.waitForSelector('.swal2-popup', { hidden: true })
-        await page.waitForNetworkIdle()
+        await trial.quiet()
         await cloud.books().update('bill_mas', {}, { ewb_no: '' })
         await page.evaluate(() => {
           const bill = window as unknown as { einvoiceMeta: object }

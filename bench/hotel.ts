@@ -13,7 +13,6 @@ const PHOTO_BYTES = 10 * 1024 * 1024
 let opened: Promise<Trial> | undefined
 /** Opened when its first row is measured. */
 const hotel = () => (opened ??= open())
-export const closeHotel = async () => (await opened)?.close()
 
 async function open() {
   const trial = await openTrial({ company: 'NIVRA3' })

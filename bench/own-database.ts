@@ -67,7 +67,6 @@ async function openOwn(): Promise<Cloud> {
 let opened: Promise<Trial> | undefined
 /** It takes its time, so only who measures these rows waits for it. */
 const own = () => (opened ??= openTrial({ cloud: openOwn() }))
-export const closeOwn = async () => (await opened)?.close()
 
 export function onOwnDatabase(large: Trial): Row[] {
   if (!hasMariaDb) return []

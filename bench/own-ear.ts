@@ -29,10 +29,8 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
     known = { lines: [], justAdded: false, product: async name => atOnce(resolve({ action: 'add_item', name }, shelf)) }
     shop = { products, customers: products }
   }
-  const leave = () => page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
   const opening = (isChosen: boolean) => async () => {
     await page.bringToFront()
-    await leave()
     await page.goto(`${origin}/blank`)
     await page.evaluate(isChosen => localStorage.setItem('voiceBillingOffline', isChosen ? '1' : ''), isChosen)
     await page.goto(`${origin}/billing`)

@@ -8,7 +8,6 @@ import { atCloud } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 let opened: Promise<Trial> | undefined
-export const closePeople = async () => (await opened)?.close()
 
 /** The company with at least so many people. */
 async function company(many: number) {

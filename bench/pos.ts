@@ -28,7 +28,6 @@ async function open() {
   await trial.stocked() // this PC has its copy
   return trial
 }
-export const closeRestaurant = async () => (await opened)?.close()
 
 /** Gives up what is on the page. */
 async function leave({ page }: Trial) {

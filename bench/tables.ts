@@ -8,7 +8,6 @@ const ANSWER_MS = 50
 
 let opened: Promise<Trial> | undefined
 const restaurant = () => (opened ??= open())
-export const closeTables = async () => (await opened)?.close()
 
 async function open() {
   const trial = await openTrial({ company: 'NIVRA3' })
@@ -46,6 +45,8 @@ async function open() {
   return trial
 }
 
+const table = '.floor .table-card[data-table="1"]'
+
 export const tablesOfARestaurant: Row[] = [
   {
     what: `A refresh of ${TABLES} tables, half of them taken, that changes nothing`,
@@ -63,7 +64,8 @@ export const tablesOfARestaurant: Row[] = [
     async go() {
       const { page, cloud } = await restaurant()
       await page.bringToFront()
-      await (await page.waitForSelector('.floor .table-card[data-table="1"]'))!.click()
+      await page.waitForSelector(table)
+      await page.$eval(table, card => (card as HTMLElement).click()) // by a hand it would be the second tap there, which counts for nothing
       await page.waitForSelector('.option-card[value=add]')
       cloud.misbehave('*', 'far')
       const time = await page.evaluate(async lines => {
@@ -74,7 +76,7 @@ export const tablesOfARestaurant: Row[] = [
       }, LINES)
       cloud.behave()
       await page.evaluate(() => (window as unknown as { PosMode: { discardBill(): void } }).PosMode.discardBill())
-      await page.waitForSelector('.floor .table-card[data-table="1"]')
+      await page.waitForSelector(table)
       return time
     },
     against: { what: 'one answer', go: async () => ANSWER_MS },

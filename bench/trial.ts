@@ -1,6 +1,8 @@
 // A shop to measure in, with a user who is logged in and one window.
 import { fork } from 'node:child_process'
-import type { KeyInput } from 'puppeteer-core'
+import { mkdirSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
+import type { HTTPRequest, KeyInput, Page } from 'puppeteer-core'
 import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import type { Database } from '../src/books/database.ts'
 import type { Road } from '../src/core/host/cloud.ts'
@@ -61,6 +63,58 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
   }
 }
 
+const opened = new Set<Trial>()
+/** The window that a row has used last. */
+let inUse: Page | undefined
+let usedAt = 0
+
+/** What a row does with its window goes through this. Whatever was typed on a page is given up when it leads on. */
+function usedByRows(page: Page): Page {
+  const goto: Page['goto'] = async (...to) => {
+    await page.evaluate(giveUp)
+    return page.goto(...to)
+  }
+  return new Proxy(page, {
+    get(_, name) {
+      inUse = page
+      usedAt = Date.now()
+      const its = name === 'goto' ? goto : Reflect.get(page, name, page)
+      return typeof its === 'function' ? its.bind(page) : its
+    },
+  })
+}
+/** Runs in the page. */
+const giveUp = () => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.()
+
+/** After a row that has stopped: a picture of its window, and a fresh start for the next one. Answers where the picture lies. */
+export async function startAfresh(what: string) {
+  const page = inUse
+  const picture = `build/bench/${what.replace(/\W+/g, '-')}.png` as const
+  mkdirSync('build/bench', { recursive: true })
+  const isTaken = await inTime(10_000, page?.screenshot({ path: picture })).then(Boolean, () => false)
+  for (const trial of opened) trial.behaves()
+  await inTime(10_000, page?.evaluate(giveUp)).catch(() => {})
+  await inTime(30_000, page?.reload()).catch(() => {}) // ends what still waits in the page
+  return isTaken ? picture : 'no picture'
+}
+
+/** Fails when a row has done nothing with any window for so long: what it waits for won't come. */
+export async function inTime<Found>(ms: number, found: Found) {
+  usedAt = Date.now()
+  const ended = new AbortController()
+  async function stopped(): Promise<never> {
+    while (Date.now() - usedAt < ms) await setTimeout(500, undefined, ended)
+    throw new Error(`Nothing came for ${ms / 1000} s`)
+  }
+  try {
+    return await Promise.race([found, stopped()])
+  } finally {
+    ended.abort()
+  }
+}
+
+export const closeTrials = () => Promise.all([...opened].map(trial => trial.close()))
+
 /** `cloud`: another one than the practice cloud; `pages`: others than usual. */
 export async function openTrial({
   busy = false,
@@ -82,11 +136,20 @@ export async function openTrial({
     shopPlace,
     cloud: await cloud,
   })
-  const { page, origin } = nivra
+  const { origin, host } = nivra
+  const { ask } = host
+  const page = usedByRows(nivra.page)
   await page.emulateFocusedPage(true)
+  /** What the page on show waits for. Puppeteer's own count keeps what a page asked that was left meanwhile, and is never idle again. */
+  const waiting = new Set<HTTPRequest>()
+  nivra.page.on('request', request => void waiting.add(request))
+  nivra.page.on('response', response => void waiting.delete(response.request()))
+  nivra.page.on('requestfailed', request => void waiting.delete(request))
+  nivra.page.on('framenavigated', frame => frame === nivra.page.mainFrame() && waiting.clear())
 
-  return {
+  const trial = {
     ...nivra,
+    page,
     browser,
     /** Milliseconds from the start of opening a page until an element is there. */
     async opens(address: string, ready: string) {
@@ -115,16 +178,28 @@ export async function openTrial({
     /** The page has its heavy list, fresh from the server, and has come to rest. */
     async stocked() {
       await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => name.endsWith('/host/readAndKeep')), { timeout: 60_000 })
-      await new Promise(done => setTimeout(done, 500))
+      await setTimeout(500)
+    },
+    /** The page has got all that it has asked for. */
+    async quiet() {
+      for (let since = Date.now(); Date.now() - since < 500; await setTimeout(20)) if (waiting.size) since = Date.now()
     },
     /** Milliseconds for which a key keeps the page at work, and the user waiting. */
     presses: (key: KeyInput) => keepsAtWork(() => page.keyboard.press(key)),
     keepsAtWork,
+    /** As it was opened, whatever a row has put in the way of its requests. */
+    behaves() {
+      nivra.cloud.behave()
+      host.ask = ask
+    },
     async close() {
+      opened.delete(trial)
       await nivra.close()
       await Promise.all([browser.close(), hidden.close()])
     },
   }
+  opened.add(trial)
+  return trial
 
   async function keepsAtWork(act: () => Promise<unknown>) {
     const worked = async () => {
@@ -133,7 +208,7 @@ export async function openTrial({
     }
     const before = await worked()
     await act()
-    await new Promise(done => setTimeout(done, 300)) // boxes wait for a pause in typing
+    await setTimeout(300) // boxes wait for a pause in typing
     return (await worked()) - before
   }
 }

@@ -36,7 +36,6 @@ async function deaf(said: string) {
 export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Row[] {
   async function open() {
     if (page.url().endsWith('/spoken')) return
-    await page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
     await page.goto(`${origin}/spoken`)
     await stocked()
     await page.evaluate(pickCustomer)
@@ -66,7 +65,6 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
     await usual.page.bringToFront()
     await usual.page.goto(`${usual.origin}/billing`)
     const time = await usual.page.evaluate(pickCustomer)
-    await usual.page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
     await usual.page.removeScriptToEvaluateOnNewDocument(identifier)
     return time
   }

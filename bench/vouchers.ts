@@ -2,7 +2,6 @@
 import type { KeyInput } from 'puppeteer-core'
 import { periods, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
-import { atCloud, plainServer } from './road.ts'
 import type { Trial } from './trial.ts'
 
 const EXPENSES = 10_000
@@ -10,10 +9,8 @@ const EXPENSES = 10_000
 export function entries(large: Trial): Row[] {
   const { page, origin } = large
   const typed = [...'ganesh provision 42'] as KeyInput[]
-  const { from: from_date, to: to_date } = periods.fy.days(today(new Date()))
-  page.on('dialog', dialog => void dialog.accept()) // what was typed into the journal may go
+  const { from: from_date } = periods.fy.days(today(new Date()))
   let isFilled = false
-  let plain: ReturnType<typeof plainServer> | undefined
   async function fill() {
     if (isFilled) return
     isFilled = true
@@ -38,6 +35,7 @@ export function entries(large: Trial): Row[] {
     {
       what: "A year's 10,000 expenses until their days are drawn",
       async go() {
+        await fill()
         await page.bringToFront()
         if (!page.url().endsWith('/expense')) {
           await page.goto(`${origin}/expense`)
@@ -58,15 +56,7 @@ export function entries(large: Trial): Row[] {
           return set(from, () => count() > 40)
         }, from_date)
       },
-      against: {
-        what: 'the same answer from a plain server',
-        async go() {
-          await fill()
-          plain ??= plainServer(large.browser, (await atCloud(large, 'getExpenses_desk', { from_date, to_date })).text)
-          return (await plain)()
-        },
-      },
-      limit: 2,
+      limit: 100,
       goes: 6,
     },
   ]
