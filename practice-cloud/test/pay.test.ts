@@ -169,3 +169,20 @@ test('the sheet counts days to come as worked, and lists wages again of which no
   await db.remove('payroll', { emp_id: asha })
   expect(await sheet('2026-12')).toMatchObject({ begins_later: [{ emp_name: 'Asha', from: '2027-01-04' }], namesakes: ['Asha'], no_wage: ['asha'], locked: '' })
 })
+
+test('daily wages that are entered late pay the month in which they were earned, and the next one whole', async () => {
+  const { db, hire, came, sheet, enter } = await open()
+  const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })
+  await came(babu, '2026-11-01', '2027-01-09')
+  itIs('2026-12-10')
+  await enter('2026-12-10', babu, 15_000) // the 25 days of November
+  itIs('2027-01-04')
+  expect([(await sheet('2026-11')).rows, (await sheet('2026-12')).rows]).toMatchObject([[], [{ gross: 27 * 600 }]])
+
+  // A week of two months.
+  await enter('2026-12-26', babu, 23 * 600)
+  await enter('2027-01-04', babu, 6 * 600) // 28 December to 2 January
+  itIs('2027-02-01')
+  expect([(await sheet('2026-12')).rows, (await sheet('2027-01')).rows]).toMatchObject([[], [{ gross: (7 + 1 - 2) * 600 }]])
+  expect(await db.query('SELECT pays_for FROM payroll ORDER BY pay_date')).toEqual(['2026-11', '2026-12', '2027-01'].map(pays_for => ({ pays_for })))
+})

@@ -5,8 +5,8 @@ import { changePayment, deletePayment, payWages, recover, saveWages, type Wages,
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
 import { hintFor, monthBefore } from '../payroll/rules/suggested.ts'
-import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { addDays, type Day, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
@@ -40,11 +40,23 @@ async function hints(db: Database, day: Day) {
   })
 }
 
-/** Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. */
+/**
+ * Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. Wages by the day or the hour that come to more
+ * than was earned in their own month so far are late: they first pay what is open of the month before.
+ */
 async function paysFor(db: Database, day: Day) {
-  const [monthFor, saved] = await Promise.all([monthsOn(db, day), wagesOn(db, day)])
+  const before = monthBefore(day)
+  const [monthFor, saved, pay] = await Promise.all([monthsOn(db, day), wagesOn(db, day), payBetween(db, `${before}-01`, day)])
   const known = new Map(saved.flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
-  return (emp_id: number) => known.get(emp_id) ?? monthFor(emp_id).ym
+  return ({ emp_id, gross_salary }: Wages) => {
+    const pays_for = known.get(emp_id) ?? monthFor(emp_id).ym
+    const { earner, hasWage } = pay.payFor(emp_id, pays_for)
+    if (known.has(emp_id) || !hasWage || earner.wage_type === 'monthly') return { pays_for }
+    const { earned } = pay.due(emp_id, { from: monthStart(day), to: day }, day)
+    if (compareMoney(gross_salary, earned.gross) <= 0) return { pays_for }
+    const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
+    return compareMoney(gross_salary, open) > 0 ? { pays_for, gross_before: open } : { pays_for: before }
+  }
 }
 
 // ---- wages that fill themselves in
@@ -230,7 +242,7 @@ export const payrollBooks: Subsystem = {
     async savePayroll({ date, rows = [] }, { db, user }) {
       const day = dayOf(date)
       const forMonth = await paysFor(db, day)
-      const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, pays_for: forMonth(row.emp_id) }))
+      const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, ...forMonth(row) }))
       await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
       return done()
     },
