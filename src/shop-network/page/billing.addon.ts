@@ -71,6 +71,7 @@ salesPage.on(({ bill, payment }) => {
     chip.className = tone
     chip.textContent = `🧾 ${text}`
     inStrip(chip, text !== '')
+    button.classList.toggle('idle', text === '')
     if (wasAway && !isOffline && waiting > 0 && !order)
       ui.toast('Shop Server is back', 'success', `${waiting} Offline Sales Order(s) to convert`, 15_000, { label: 'Open', press: openOfflineOrders })
     wasAway = isOffline
