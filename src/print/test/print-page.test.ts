@@ -41,6 +41,25 @@ test('a list that grows as it is scrolled is printed whole', async () => {
   expect(await page.$('.list .more')).toBeNull()
 })
 
+test('a list with pages is printed without them, and then shows the page where it was', async () => {
+  const { page, cloud, origin } = await openScreen('home')
+  await cloud.books().insertAll(
+    'cus_mas',
+    Array.from({ length: 50 }, (_, place) => ({ cus_name: `Guest ${place}`, cus_cat: 0 })),
+  )
+  await page.goto(`${origin}/customer`)
+  await press(page, 'Alt+L')
+  const shown = () => page.$$eval('.list tr[data-rk]', rows => rows.map(row => row.cells[0]!.textContent))
+  await page.locator('[aria-label="Page 2"]').click()
+  await page.waitForSelector('.current[aria-label="Page 2"]')
+  const before = await shown()
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const printed = await shown()
+  expect([printed[0], printed.length > 20, await page.$('.list .pager')]).toEqual(['1', true, null])
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  expect(await shown()).toEqual(before)
+})
+
 test('on paper the balance of a ledger stands below its last entry', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#trialList tr[data-rk]')

@@ -101,9 +101,9 @@ const joining: ((list: AnyList) => void)[] = []
 /** Tells of each list with a title, as it is made: the filter and the files join it there. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
-/** Builds the rows that lists there would build as the user comes near their end: paper and files have all of them. */
+/** Builds the rows that lists there would build as the user comes near their end, or have on other pages: paper and files have all of them. */
 export function buildWhole(within: ParentNode) {
-  for (const more of within.querySelectorAll('.list .more')) more.dispatchEvent(new Event('whole'))
+  for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
 }
 addEventListener('beforeprint', () => buildWhole(document))
 
@@ -145,6 +145,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Of what is visible, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
+  /** On paper it has no pages. */
+  let isPrinted = false
   /** Below it stands when a record was made; by whom has no room there when a party's name follows, and stands below that. */
   let created: Column<Row> | undefined
   let makers: Column<Row> | undefined
@@ -179,7 +181,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** All of them: one too many would take room of its own. */
   const across = () => before + shownColumns().length + Number(actions.length > 0)
   const rowsAtFirst = typeof grows === 'number' ? grows : rowsAtOnce
-  const isLong = () => grows !== false || narrowing !== undefined || sort !== undefined || view.folds
+  const isLong = () => isPrinted || grows !== false || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
@@ -309,7 +311,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
   const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
-  more.addEventListener('whole', () => build(view.visible.length))
+  table.addEventListener('whole', () => {
+    if (into.hidden) return
+    if (end - first < view.visible.length && !isLong()) printWhole()
+    if (end < view.visible.length) build(view.visible.length)
+  })
 
   /** What is on the page by now, and whether more follows. */
   function drawn(changed: Element[]) {
@@ -328,6 +334,17 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     nearEnd.disconnect()
     more.remove()
     drawn(rows.add(rowsAt(from, end)))
+  }
+
+  /** Without pages until it is printed, and then on the same page again. */
+  function printWhole() {
+    const place = first
+    const turn = (printed: boolean) => {
+      isPrinted = printed
+      draw(place, true)
+    }
+    addEventListener('afterprint', () => turn(false), { once: true })
+    turn(true)
   }
 
   const pageSize = () => (isLong() ? Math.max(1, view.visible.length) : rowsAPage)
