@@ -36,7 +36,7 @@ export const journals: Subsystem = {
       const found = await db.query<Request>(
         `SELECT 'head' AS src, m.id, m.p_name AS name, s.descr AS "group" FROM per_mas m JOIN acc_sub_map s ON s.id = m.acc_map_id
            WHERE m.del_flag = 0 AND m.id NOT IN (${sums}) UNION ALL
-         SELECT 'bank', id, CONCAT(org_bank_name, ' - ', org_acc_no), 'Bank Accounts' FROM org_bank WHERE del_flag = 0 UNION ALL
+         SELECT 'bank', id, CONCAT_WS(' - ', org_bank_name, NULLIF(org_acc_no, '')), 'Bank Accounts' FROM org_bank WHERE del_flag = 0 UNION ALL
          SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND cus_cat <> ${student}
          UNION ALL
          SELECT 'party', c.id, c.cus_name, CONCAT_WS(' · ', 'Sundry Debtors', k.class_name, NULLIF(CONCAT('Roll No ', COALESCE(c.roll_no, '')), 'Roll No '))

@@ -186,6 +186,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all tha
     ['getStates', undefined, [{ st_code: '29' }, { st_code: '32' }]],
     ['getFYFromDates', [year.from, year.to], 2],
     ['getBankBreakup', year.to, [{ org_bank_name: 'SBI', amount: 518 }]],
+    ['jvLedgers', undefined, expect.arrayContaining([expect.objectContaining({ src: 'bank', name: 'SBI' })])],
     ['getDashboardStats', undefined, { dc: 0, adv_received: 1000, adv_paid: 0, expenses: 1060 }],
     ['getStockPLData', 2, { opening: 749.95, closing: 516.64 }],
     ['getTradingPL', 2, expect.arrayContaining([expect.objectContaining({ p_name: 'Sales - 689.8\n   By Sales Return - 100', per_amt: 589.8 })])],

@@ -1,14 +1,13 @@
 // The company's bank accounts in the selector of a payment.
 import { must } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { accountName } from '../rules/banks.ts'
 
 /** Fills the selector and chooses the active account; of several the last. */
 export function payingBank(select: HTMLSelectElement) {
   const read = async () => {
     const banks = await must('getOrgBanksnew').catch(() => undefined)
-    select.innerHTML = html`<option value="">Select Bank</option>${banks?.map(
-      ({ id, org_bank_name, org_acc_no }) => html`<option value="${id}">${org_bank_name} - ${org_acc_no}</option>`,
-    )}`.text
+    select.innerHTML = html`<option value="">Select Bank</option>${banks?.map(bank => html`<option value="${bank.id}">${accountName(bank)}</option>`)}`.text
     select.value = String(banks?.findLast(({ bank_active }) => Number(bank_active) === 1)?.id ?? '')
     return { usual: select.value, isRead: banks !== undefined, isNone: banks?.length === 0 }
   }

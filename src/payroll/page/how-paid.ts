@@ -1,4 +1,5 @@
 // Whether the wages of several employees are paid in cash or by bank, and from which account.
+import { accountName } from '../../organisation/rules/banks.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -33,8 +34,7 @@ export async function askHowPaid({ amount, many, day }: { amount: number; many: 
     ${
       hasList &&
       html`<label class="how-paid">Bank account (for Full by Bank)<select class="form-select" id="bulkBank" data-no-search="true">${banks.map(
-        bank =>
-          html`<option value="${bank.id}"${bank === usual && html` selected`}>${bank.org_bank_name} - ${bank.org_acc_no}${isActive(bank) && ' (active)'}</option>`,
+        bank => html`<option value="${bank.id}"${bank === usual && html` selected`}>${accountName(bank)}${isActive(bank) && ' (active)'}</option>`,
       )}</select></label>`
     }
     <small>${isCashOnly ? html`<b>Enter / C</b>` : html`<b>Enter / B</b> = Full by Bank${hasList ? ' (selected account)' : ' (active bank account)'} · <b>C</b>`} = Full by Cash · <b>Esc</b> = Cancel</small></div>`

@@ -1,5 +1,7 @@
 // One payment of an employee's wages, and those that were made before, which can be corrected there.
+
 import type { WagesDue } from '../../books/payroll.ts'
+import { accountName } from '../../organisation/rules/banks.ts'
 import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -22,7 +24,7 @@ const common = {
 } satisfies Partial<Terms>
 
 const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
-  in_bank > 0 ? [org_bank_name || 'Bank', org_acc_no].filter(Boolean).join(' - ') : 'Cash'
+  in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
 
 /** `left`: a pop-up about this employee has closed. */
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {

@@ -1,4 +1,5 @@
 // Vouchers on paper: two copies on one page, with how they were paid; and journals with their lines.
+import { accountName } from '../../organisation/rules/banks.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
@@ -40,7 +41,7 @@ export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[
     .filter(({ always, amount }) => always || figure(amount) !== 0)
     .map(({ label, amount, bank }) => {
       const account = figure(amount) !== 0 && bank ? banks.find(({ id }) => String(id) === String(bank)) : undefined
-      return html`<th>${label}</th><td class="sum"><b>${rupees(amount)}</b>${account && html`<br><small>${[account.org_bank_name, account.org_acc_no].filter(Boolean).join(' - ')}</small>`}</td>`
+      return html`<th>${label}</th><td class="sum"><b>${rupees(amount)}</b>${account && html`<br><small>${accountName(account)}</small>`}</td>`
     })
   return html`${cells.map((cell, at) => at % 2 === 0 && html`<tr>${cell}${cells[at + 1] ?? html`<td colspan="2"></td>`}</tr>`)}`
 }

@@ -1,4 +1,5 @@
 // Money that only changes its place: between the cash box and the banks, and between two banks.
+import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -17,9 +18,7 @@ const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 const amount = () => Number(box('contra_amt').value) || 0
 let editing: number | null = null
 const banks = ask('getOrgBanksnew')
-const known = new Map(
-  (await banks).map(({ id, org_bank_name, org_acc_no }) => [id, { name: org_bank_name, label: [org_bank_name, org_acc_no].filter(Boolean).join(' - ') }]),
-)
+const known = new Map((await banks).map(bank => [bank.id, { name: bank.org_bank_name, label: accountName(bank) }]))
 
 const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
