@@ -1,5 +1,5 @@
 // Billing at the counter of a shop with 100,000 products.
-
+import { press } from '../src/test/press.ts'
 import { scan as scanKeys } from '../src/test/scan.ts'
 import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
@@ -95,7 +95,7 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
     await page.evaluate(pickCustomer)
     await scanned()
     await page.waitForSelector('#generateInvoiceBtn:enabled') // it has its number
-    await page.click('#generateInvoiceBtn')
+    await press(page, 'Alt+S')
     await page.waitForSelector('#accountingModal.show')
     let servers = 0
     host.ask = async (name, ...asked) => {
@@ -105,9 +105,7 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
       return answer
     }
     const taken = page.evaluate(codeTaken)
-    await page.keyboard.down('Control')
-    await page.keyboard.press('s')
-    await page.keyboard.up('Control')
+    await press(page, 'Control+s')
     await scanKeys(page, codes[0]!.barcode)
     const time = await taken
     host.ask = ask

@@ -64,8 +64,10 @@ async function pickFirst() {
 async function tap() {
   const count = () => document.querySelectorAll('.order tbody tr').length
   const before = count()
+  const dish = () => document.querySelector<HTMLElement>('.dish:not(.on-bill) .dish-pick')
+  while (!dish()) await new Promise(done => setTimeout(done, 20)) // the later tiles come when the page has time
   const from = performance.now()
-  document.querySelector<HTMLElement>('.dish:not(.on-bill) .dish-pick')!.click()
+  dish()!.click()
   while (count() === before) await new Promise(done => setTimeout(done))
   document.body.getBoundingClientRect() // laid out
   return performance.now() - from

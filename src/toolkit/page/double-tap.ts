@@ -1,6 +1,7 @@
-// A finger taps twice, and the first tap has already put something else under it: then the second one counts for nothing.
+// A press that meets something else than it was meant for.
 //
-//   turned()   // whenever a view takes the place of another one
+//   turned()                // whenever a view takes the place of another one: the second of two taps then counts for nothing
+//   comes(dock, showDock)   // what comes by itself, beside or over what is there: a press on its way still goes there
 import { consume } from './keys.ts'
 
 const TWICE_MS = 500
@@ -8,6 +9,28 @@ const SAME_PX = 24
 
 let turnedAt = Number.NEGATIVE_INFINITY
 export const turned = () => void (turnedAt = performance.now())
+
+let hand = { x: 0, y: 0 }
+document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })
+/** What has come last, where the hand was then, and the button that it was on. */
+let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
+export function comes(what: Element, show: () => void) {
+  const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')
+  show()
+  newcomer = { what, at: performance.now(), ...hand, button }
+}
+
+/** Sends a press that was under way to the button that it was meant for, or nowhere. */
+function redirect(event: MouseEvent) {
+  if (!newcomer || event.timeStamp - newcomer.at > TWICE_MS) return
+  const { what, x, y, button } = newcomer
+  newcomer = undefined
+  const target = event.target as Node
+  const meant = Math.hypot(event.clientX - x, event.clientY - y) < SAME_PX ? button : undefined
+  if (meant ? meant.contains(target) : !what.contains(target)) return
+  consume(event)
+  meant?.click()
+}
 
 let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
 document.addEventListener(
@@ -18,6 +41,7 @@ document.addEventListener(
     const isSecond = at - last.at < TWICE_MS && Math.hypot(x - last.x, y - last.y) < SAME_PX && turnedAt > last.at
     last = { x, y, at }
     if (isSecond) consume(event)
+    else redirect(event)
   },
   true,
 )
