@@ -129,7 +129,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
         id: 'advSuggestionsBox',
         rows: typed => (typed.trim() ? ask('searchParticularadv', typed.trim()) : []),
         text: ({ name }) => name,
-        line: ({ name, type }) => html`${name}<span class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</span>`,
+        line: ({ name, type }) => html`${name} <small class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</small>`,
         pick(row) {
           payee = row
           the('#adv_amt').focus()
