@@ -23,6 +23,8 @@ test('a company without a cloud finds nothing on its pages that needs one, and i
   expect(await there('.fetches, [data-part=onlineOrderQr], [data-part=gstPortalLogins]')).toEqual([])
   await open('table_master', '#addTableBtn:not([hidden])')
   expect(await there('#allQrBtn, [data-does=qr]')).toEqual([])
+  await open('chart', '#salesMap')
+  expect(await there('#salesMap:not([hidden]), #purchaseMap:not([hidden])')).toEqual([])
   await open('route_master', '.map-lost')
   expect(await page.$eval('.map-lost', said => said.textContent)).toBe('The map comes with the cloud, or from the address in the setting NIVRA_TILES.')
 

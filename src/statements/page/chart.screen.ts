@@ -2,6 +2,7 @@
 import type { ChartConfiguration } from 'chart.js'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, shortAmount } from '../../toolkit/rules/inr.ts'
@@ -248,6 +249,8 @@ const loadKPICharts = panelOf(
 )
 
 const maps = [the('#salesMap'), the('#purchaseMap')]
+const hasMaps = !lacks('outlines')
+for (const part of maps) part.hidden = !hasMaps
 /** Read once; a failure is tried again with the next choice. */
 let drawn: ((rows: readonly StateRow[]) => void)[] | undefined
 const loadHeatmaps = panelOf(
@@ -266,7 +269,8 @@ const loadHeatmaps = panelOf(
 
 function load() {
   const choices = chosen()
-  return Promise.all([loadChart, loadTrendChart, loadCustomers, loadProducts, loadKPICharts, loadHeatmaps].map(panel => panel(choices)))
+  const panels = [loadChart, loadTrendChart, loadCustomers, loadProducts, loadKPICharts, ...(hasMaps ? [loadHeatmaps] : [])]
+  return Promise.all(panels.map(panel => panel(choices)))
 }
 
 // ---- choices
