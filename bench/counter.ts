@@ -32,9 +32,10 @@ export async function pickCustomer() {
       await new Promise(done => setTimeout(done, 5))
     }
   }
-  const box = await until(() => document.querySelector<HTMLInputElement>('#customerSearch:focus'))
+  const box = () => document.querySelector('#customerSearch:focus') // another one, once the company's settings have come
+  await until(box)
   const option = await until(() => {
-    box.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    box()?.dispatchEvent(new InputEvent('input', { bubbles: true }))
     return document.querySelector<HTMLElement>('#customerDropdown [role=option]')
   })
   option.click()

@@ -55,10 +55,10 @@ export function feesOfASchool(school: Trial, shop: Trial, blank: Measure): Row[]
       await page.keyboard.press('Enter')
     }
     await page.waitForFunction(() => !(document.querySelector('#addItemBtn') as HTMLButtonElement).disabled)
+    await new Promise(done => setTimeout(done, 50)) // sooner it would be a key that has bounced
     await page.keyboard.press('Enter')
     await page.waitForSelector('#billingTableBody .prod-name-text')
     const took = performance.now() - from
-    page.once('dialog', dialog => void dialog.accept()) // this bill isn't kept
     await page.goto(`${origin}/blank`)
     return took
   }
