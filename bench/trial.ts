@@ -68,23 +68,16 @@ const opened = new Set<Trial>()
 let inUse: Page | undefined
 let usedAt = 0
 
-/** What a row does with its window goes through this. Whatever was typed on a page is given up when it leads on. */
-function usedByRows(page: Page): Page {
-  const goto: Page['goto'] = async (...to) => {
-    await page.evaluate(giveUp)
-    return page.goto(...to)
-  }
-  return new Proxy(page, {
+/** What a row does with its window goes through this. */
+const usedByRows = (page: Page) =>
+  new Proxy(page, {
     get(_, name) {
       inUse = page
       usedAt = Date.now()
-      const its = name === 'goto' ? goto : Reflect.get(page, name, page)
+      const its = Reflect.get(page, name, page)
       return typeof its === 'function' ? its.bind(page) : its
     },
   })
-}
-/** Runs in the page. */
-const giveUp = () => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.()
 
 /** After a row that has stopped: a picture of its window, and a fresh start for the next one. Answers where the picture lies. */
 export async function startAfresh(what: string) {
@@ -93,7 +86,6 @@ export async function startAfresh(what: string) {
   mkdirSync('build/bench', { recursive: true })
   const isTaken = await inTime(10_000, page?.screenshot({ path: picture })).then(Boolean, () => false)
   for (const trial of opened) trial.behaves()
-  await inTime(10_000, page?.evaluate(giveUp)).catch(() => {})
   await inTime(30_000, page?.reload()).catch(() => {}) // ends what still waits in the page
   return isTaken ? picture : 'no picture'
 }
@@ -140,6 +132,7 @@ export async function openTrial({
   const { ask } = host
   const page = usedByRows(nivra.page)
   await page.emulateFocusedPage(true)
+  await page.evaluateOnNewDocument(() => addEventListener('beforeunload', event => event.stopImmediatePropagation())) // what rows have typed may go
   /** What the page on show waits for. Puppeteer's own count keeps what a page asked that was left meanwhile, and is never idle again. */
   const waiting = new Set<HTTPRequest>()
   nivra.page.on('request', request => void waiting.add(request))
