@@ -81,6 +81,8 @@ test('what a record brought along counts once it is changed; PANs and PINs of ma
   expect((await messages(page)).length).toBe(3)
   await page.click('[href="#salesCustomerList"]')
   await page.click('.list .btn-row')
+  await page.waitForSelector('.swal2-confirm', { visible: true })
+  await page.click('.swal2-confirm') // the half-typed party is given up
   await page.waitForFunction(() => document.querySelector('#saveCustomerBtn')!.textContent === 'Update')
   expect(await messages(page)).toEqual([]) // another party's boxes
 })
