@@ -56,6 +56,10 @@ test('a list with pages is printed without them, and then shows the page where i
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   const printed = await shown()
   expect([printed[0], printed.length > 20, await page.$('.list .pager')]).toEqual(['1', true, null])
+  await page.emulateMediaType('print') // as wide as the window: paper that lies across
+  const [list, paper] = await page.$eval('.list', ({ offsetHeight }) => [offsetHeight, document.documentElement.scrollHeight])
+  expect(paper).toBeGreaterThan(list!)
+  await page.emulateMediaType('screen')
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   expect(await shown()).toEqual(before)
 })
