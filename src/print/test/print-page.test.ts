@@ -57,7 +57,7 @@ test('a list with pages is printed without them, and then shows the page where i
   const printed = await shown()
   expect([printed[0], printed.length > 20, await page.$('.list .pager')]).toEqual(['1', true, null])
   await page.emulateMediaType('print') // as wide as the window: paper that lies across
-  const [list, paper] = await page.$eval('.list', ({ offsetHeight }) => [offsetHeight, document.documentElement.scrollHeight])
+  const [list, paper] = await page.$eval('.list', list => [list.scrollHeight, document.documentElement.scrollHeight])
   expect(paper).toBeGreaterThan(list!)
   await page.emulateMediaType('screen')
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
