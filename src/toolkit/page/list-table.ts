@@ -101,6 +101,9 @@ const joining: ((list: AnyList) => void)[] = []
 /** Tells of each list with a title, as it is made: the filter and the files join it there. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
+/** A list with pages prints the one on show when more rows than these would keep the user waiting: it says which they are. */
+const mostPrinted = 5000
+
 /** Builds the rows that lists there would build as the user comes near their end, or have on other pages: paper and files have all of them. */
 export function buildWhole(within: ParentNode) {
   for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
@@ -313,7 +316,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
   table.addEventListener('whole', () => {
     if (into.hidden) return
-    if (end - first < view.visible.length && !isLong()) printWhole()
+    if (end - first < view.visible.length && view.visible.length <= mostPrinted && !isLong()) printWhole()
     if (end < view.visible.length) build(view.visible.length)
   })
 
