@@ -26,10 +26,9 @@ function redirect(event: MouseEvent) {
   const { what, x, y, button } = newcomer
   newcomer = undefined
   const target = event.target as Node
-  const meant = Math.hypot(event.clientX - x, event.clientY - y) < SAME_PX ? button : undefined
-  if (meant ? meant.contains(target) : !what.contains(target)) return
+  if (!what.contains(target)) return
   consume(event)
-  meant?.click()
+  if (Math.hypot(event.clientX - x, event.clientY - y) < SAME_PX) button?.click()
 }
 
 let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
