@@ -84,7 +84,10 @@ test('what a report’s columns come to is printed below them', async () => {
     }).observe(document.body, { childList: true })
   })
   const lastRows = async () => {
+    const before = await page.$eval('#repTitle b', title => title.textContent)
     await press(page, 'Alt+G')
+    await page.waitForFunction(before => document.querySelector('#repTitle b')!.textContent !== before, {}, before)
+    await page.waitForSelector('.swal2-container', { hidden: true })
     await page.waitForSelector('#repList tfoot td')
     const shown = await page.$eval('#repList tfoot tr', row => [...row.cells].map(cell => cell.textContent!.replace(/[₹,]|\.00/g, '')).join(' '))
     await press(page, 'Alt+P')
