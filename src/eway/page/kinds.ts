@@ -18,7 +18,7 @@ export interface EwayKind {
   /** Said where a box can't stay as it is. */
   missing: string
   saveWay(id: number, details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
-  /** What Nivra has numbered, and is made anew where the number is too long. */
+  /** Nivra's own document, as the user is told to make it anew: its number is too long, or its buyer has no address. */
   remade?: string
   /** Where a document can be on the page that isn't saved yet: the user is told. */
   isSaved?(): Promise<boolean>

@@ -138,5 +138,3 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
     PayDtls: { Nm: words(invoice.cus_name), Mode: 'Cash', Paidamt: total, Paymtdue: 0 },
   }
 }
-
-export type InvoiceJson = ReturnType<typeof invoiceJson>

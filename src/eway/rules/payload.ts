@@ -100,7 +100,7 @@ interface Says {
   discount?: (document: Travelling) => number
   worthless?: string
   starts: { supply: string; sub: string; doc: string }
-  /** What Nivra has numbered, and is made anew where the number is too long. */
+  /** Nivra's own document, as the user is told to make it anew: its number is too long, or its buyer has no address. */
   remade?: string
   /** Who carries it, where no transporter is named. */
   driverCarries?: true
@@ -335,5 +335,3 @@ export function ewayPayload(kind: Said, data: EwayData) {
   }
   return { ewbPayload, pdfExtras, gstNum: gstinOf(org) }
 }
-
-export type EwayPayload = ReturnType<typeof ewayPayload>['ewbPayload']

@@ -6,8 +6,11 @@ import { type HrRight, hrGroups, type ScreenName, screens } from '../../toolkit/
 /** Fields of the window's session storage: "hr mgr view", and whether the user has folded the navigation; a small window begins with it folded. */
 export const remembered = { rights: 'hrRights', folded: 'hrFolded' } as const
 
+/** A window that is narrower begins with the navigation folded. */
+export const roomy = 1000
+
 /** Runs before the page is drawn. */
-export const hrFirstScript = `{const r=document.documentElement,s=sessionStorage;r.dataset.hr=s.${remembered.rights}||'';r.classList.toggle('hr-folded',(s.${remembered.folded}||+(innerWidth<1000))==1)}`
+export const hrFirstScript = `{const r=document.documentElement,s=sessionStorage;r.dataset.hr=s.${remembered.rights}||'';r.classList.toggle('hr-folded',(s.${remembered.folded}||+(innerWidth<${roomy}))==1)}`
 
 const widest: (HrRight | undefined)[] = [undefined, 'view', 'mgr', 'hr', 'admin']
 

@@ -1,6 +1,6 @@
 // The frame around every page of HR, alive: the way to each page and out, who is looked for, what waits, and what was said last.
 import { showKeyList } from '../../frame/page/key-list.ts'
-import { remembered } from '../../frame/rules/hr-frame.ts'
+import { remembered, roomy } from '../../frame/rules/hr-frame.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -38,7 +38,7 @@ function fold(folded: boolean) {
 }
 the('#burger').addEventListener('click', () => fold(!document.documentElement.classList.contains('hr-folded')))
 /** A small window needs the room itself; what was chosen was for the other size. */
-matchMedia('(max-width: 999px)').addEventListener('change', ({ matches }) => {
+matchMedia(`(max-width: ${roomy - 1}px)`).addEventListener('change', ({ matches }) => {
   fold(matches)
   sessionStorage.removeItem(remembered.folded)
 })
