@@ -1,10 +1,18 @@
 import { onTestFinished } from 'vitest'
 
+const pc = globalThis as { pcAhead?: number }
+
 /** Puts this PC's clock so many milliseconds ahead, until the test ends. Servers keep the right time. */
 export function putClock(ahead: number) {
-  const pc = globalThis as { pcAhead?: number }
   pc.pcAhead = ahead
   onTestFinished(() => void (pc.pcAhead = 0))
+}
+
+/** What a server begins with has the right time, too: other tests begin with the same books. */
+export async function byServersClock<Made>(make: () => Promise<Made>) {
+  const { pcAhead } = pc
+  pc.pcAhead = 0
+  return make().finally(() => void (pc.pcAhead = pcAhead))
 }
 
 const hour = 3_600_000
