@@ -60,9 +60,13 @@ export const toolkit = {
   'save-cached-data': local<{ success: boolean }, { key: string; data: unknown }>('aside', { success: false }),
   /**
    * Asks another operation and keeps its answer as it passes: to send it back for keeping would stop the page for a second. A page that has what
-   * was kept (`known`) is told when that still holds, for a large list takes it as long to read.
+   * was kept (`known`) is told when that still holds, for a large list takes it as long to read. Pages that open one after the other share what is on
+   * its way; who wants it `anew` knows of a change.
    */
-  readAndKeep: local<unknown, { name: string; args: unknown; key: string; known?: boolean }>('read', null),
+  readAndKeep: {
+    ...local<unknown, { name: string; args: unknown; key: string; known?: boolean; anew?: boolean }>('read', null),
+    shares: ({ anew }: { anew?: boolean }) => !anew,
+  },
 
   /** The page goes on to its next document: what was left over of the last one stands in the list now. */
   documentEnds: local<null>('read', null),

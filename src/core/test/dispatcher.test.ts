@@ -7,6 +7,7 @@ const page: Page = { tell: () => {} }
 const table = {
   getStates: cached<string[]>('states', { otherwise: [] }),
   getBill: read<string[]>('bill', { otherwise: [] }),
+  getGoods: { ...read<string[], string>('goods', { otherwise: [] }), shares: (asked: string) => asked === 'opening' },
   saveBill: write('save', { otherwise: refused }),
   forget: local<boolean>('write', false),
   findPlaces: cached<string[], string>('places', { keeps: 60_000, otherwise: [] }),
@@ -32,6 +33,25 @@ test('screens that open together share one read of what they all need', async ()
   expect([await answer('getBill'), await answer('getBill')]).toEqual([['bill 2'], ['bill 3']])
   expect(await answer('getStates')).toEqual(['states 1'])
   expect(commonApi).toHaveBeenCalledTimes(3)
+})
+
+test('pages that open one after the other share what is on its way, for a moment and until something is saved', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { answer, commonApi } = host()
+  const goods = async (...asked: string[]) => (await Promise.all(asked.map(how => answer('getGoods', how)))).flat()
+  expect(await goods('opening', 'opening', 'anew', 'anew')).toEqual(['goods 1', 'goods 1', 'goods 2', 'goods 3'])
+  expect(await goods('opening')).toEqual(['goods 4'])
+
+  commonApi.mockReturnValueOnce(new Promise(() => {})) // hangs
+  void goods('opening')
+  vi.advanceTimersByTime(5000)
+  expect(await goods('opening')).toEqual(['goods 6'])
+
+  commonApi.mockReturnValueOnce(new Promise(() => {}))
+  void goods('opening')
+  await answer('saveBill')
+  expect(await goods('opening')).toEqual(['goods 9'])
 })
 
 test.each([

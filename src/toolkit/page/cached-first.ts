@@ -12,7 +12,7 @@ const keyOf = (name: string, args: unknown) => `${name}:${JSON.stringify(args ??
 
 /** The server's answer, which becomes this PC's copy; throws `Unanswered` without one. */
 export const freshCopy = <K extends keyof Operations & string>(name: K, args: ArgsOf<Operations[K]>, key = keyOf(name, args)) =>
-  must('readAndKeep', { name, args, key }) as Promise<AnswerOf<Operations[K]>>
+  must('readAndKeep', { name, args, key, anew: true }) as Promise<AnswerOf<Operations[K]>>
 
 /**
  * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:

@@ -44,6 +44,8 @@ interface Common<Answer> {
   keeps?: number
   /** It is kept until the next save, however long that takes. */
   untilSaved?: true
+  /** Whether who asks a `read` like this also takes an answer that is on its way to somebody else, unless something was saved meanwhile. */
+  shares?: (args: never) => boolean
   /** Operations whose kept answers this one makes wrong, beside those that every `write` ends. */
   ends?: string[]
 }
