@@ -1,5 +1,5 @@
 // A month of the bank's statement, beside all that the books have ever sent through a bank.
-
+import { setTimeout } from 'node:timers/promises'
 import { bankStatement, statementFile } from '../practice-cloud/bank-statement.ts'
 import { bankBooks } from '../src/server/bank.ts'
 import type { Row } from './bench.ts'
@@ -35,16 +35,23 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
     await page.keyboard.press('Enter')
     await page.waitForSelector('#matchPick:focus')
   }
+  /** No hand is quicker: an Enter that comes sooner after the last one has bounced. */
+  const lifted = () => setTimeout(50)
+  async function enter() {
+    await lifted()
+    await page.keyboard.press('Enter')
+  }
   async function match() {
     await pick()
     for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
     await page.waitForSelector('[data-pick]')
-    await page.keyboard.press('Enter')
+    await enter()
     await page.waitForSelector('[data-pick]:focus')
-    await page.keyboard.press('Enter')
+    await enter()
     await page.waitForSelector('#matchBtn:focus')
-    await page.keyboard.press('Enter')
+    await enter()
     await page.waitForSelector('.swal2-popup ::-p-text(Yes, Match)')
+    await lifted()
     await page.evaluate(() => {
       window.untilNext = new Promise(done => {
         const from = performance.now()
