@@ -180,9 +180,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts
   /** Columns before those of the list. */
   const before = number === false ? 0 : 1
-  const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
+  let shownColumns: readonly Column<Row>[] = []
+  /** What every cell of a column is, as classes. */
+  let sides = new Map<Column<Row>, string>()
   /** All of them: one too many would take room of its own. */
-  const across = () => before + shownColumns().length + Number(actions.length > 0)
+  const across = () => before + shownColumns.length + Number(actions.length > 0)
   const rowsAtFirst = typeof grows === 'number' ? grows : rowsAtOnce
   const isLong = () => isPrinted || grows !== false || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
@@ -197,32 +199,28 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   function drawHead() {
-    table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns().some(({ second }) => second))
-    head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
+    shownColumns = columns.filter(({ fileOnly }) => !fileOnly)
+    sides = new Map(shownColumns.map(column => [column, side(column)]))
+    table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns.some(({ second }) => second))
+    head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns.map(
       column =>
         html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
     )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
-    const shown = shownCell(column, row)
+    const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
+    const shown = amount === false ? shownCell(column, row) : rupees(amount)
     const maker = column === makers && createdParts(record(row))?.[1]
-    const second = [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
+    const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
     const hangs = column.kind === 'date' && !column.wide && 'hangs'
     const made = column === created && (makers ? createdParts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
-    const under = html`${second && html`<span class="second ${hangs}">${second}</span>`}${
-      made !== false && made !== '' && html`<span class="second created ${hangs}">${made}</span>`
-    }`
-    const isZero = column.kind === 'amount' && !column.show && cellAmount(column, row) === 0
-    const look = [
-      side(column),
-      under.text && hangs && 'hung',
-      column.kind === 'amount' && !column.show && 'rupees',
-      isZero && 'zero',
-      column.sum === 'main' && 'main',
-      hits.includes(column.name) && 'tf-hit',
-    ]
-    return html`<td class="${look.filter(Boolean).join(' ')}">${
+    const isMade = made !== false && made !== ''
+    const under =
+      (second || isMade) &&
+      html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}">${made}</span>`}`
+    const look = html`${sides.get(column)}${under && hangs && ' hung'}${amount !== false && ' rupees'}${amount === 0 && ' zero'}${column.sum === 'main' && ' main'}${hits.includes(column.name) && ' tf-hit'}`
+    return html`<td class="${look}">${
       column.party ? html`<div class="party-name">${circle(String(shown))}<span>${shown}</span>${under}</div>` : html`${shown}${under}`
     }</td>`
   }
@@ -251,7 +249,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         rk,
         html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
           number !== false && html`<td class="amount muted">${number ? number(row) : view.numberAt(place)}</td>`
-        }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`,
+        }${shownColumns.map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`,
       ],
       ...below.map(([label, text]): KeptRow => [`note of ${rk}`, noteRow(label, text)]),
     ]
@@ -259,7 +257,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** Stands below the name. */
   function noteRow(label: string, text: string) {
-    const shown = shownColumns()
+    const shown = shownColumns
     const named = Math.max(
       0,
       shown.findIndex(({ party, rest, wide }) => party || rest || wide),
@@ -271,7 +269,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   function lineRow(line: Line<Row>, place: number): KeptRow {
     const { key } = line
     const cells = line.cells(line.kind === 'head' ? recordsBelow(view.found, view.found.indexOf(line)) : [])
-    const shown = shownColumns()
+    const shown = shownColumns
     const filled = shown.findIndex(({ name }) => name in cells)
     const from = filled < 0 ? shown.length : filled
     const figure = (column: Column<Row>) => {
@@ -367,7 +365,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     first = page * pageSize()
     end = Math.min(first + many, view.visible.length)
     created = createdAt()
-    makers = created?.kind === 'date' ? shownColumns().find(({ party }) => party) : undefined
+    makers = created?.kind === 'date' ? shownColumns.find(({ party }) => party) : undefined
     sheet.classList.toggle('grows', isLong())
     const none = html`<tr class="nothing"><td colspan="${across()}">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
     const changed = rows.show(view.found.length > 0 ? rowsAt(first, end) : [['nothing', none]])
@@ -384,7 +382,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   function drawFoot(page: number, pages: number) {
     const { count, sums, visible, numberAt } = view
     if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(view.found).text)
-    const across = shownColumns()
+    const across = shownColumns
     const summed = across.findIndex(({ sum }) => sum)
     const from = summed < 0 ? across.length : summed
     const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`

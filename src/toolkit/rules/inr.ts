@@ -43,7 +43,10 @@ export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 
 /** "1,75,300.00"; a missing amount is 0. */
-export const money = (amount: Amount) => grouped(toPaise(Number(amount) || 0).toFixed(2))
+export function money(amount: Amount) {
+  const text = toPaise(Number(amount) || 0).toFixed(2)
+  return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group
+}
 
 /** What amounts come to. */
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
