@@ -391,17 +391,17 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       (isLong()
         ? summed >= 0 && entries
         : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
+    const below = options.belowSums?.(view.found)
     foot.innerHTML =
       !showing && summed < 0
         ? ''
-        : html`<tr><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
+        : html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
             .slice(from)
             .map(column =>
               column.sum
                 ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
                 : html`<td class="${leaves(column)}"></td>`,
             )}${actions.length > 0 && html`<td></td>`}</tr>`.text
-    const below = options.belowSums?.(view.found)
     if (below)
       foot.insertAdjacentHTML('beforeend', html`<tr class="below-sums"><td colspan="${across.length + before + 1}" class="amount">${below}</td></tr>`.text)
     table.classList.toggle('footed', foot.innerHTML !== '')
