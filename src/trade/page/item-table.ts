@@ -29,6 +29,7 @@ export function showItemTable(bill: Bill) {
   let rows: HTMLTableRowElement[] = []
   /** The line whose box was just typed into. It is in view, and to ask would have the browser lay out the table once more. */
   let typedAt: number | undefined
+  let pointing = 0
 
   function newRow() {
     const row = body.insertRow()
@@ -66,7 +67,10 @@ export function showItemTable(bill: Bill) {
     body.querySelector('.current')?.classList.remove('current')
     const row = rows[index]
     row?.classList.add('current')
-    if (index !== typedAt) row?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    if (!row || index === typedAt) return
+    // With the next frame, when the table is laid out anyway: a line that was just added often gets its last price at once.
+    cancelAnimationFrame(pointing)
+    pointing = requestAnimationFrame(() => row.scrollIntoView({ block: 'nearest', behavior: 'instant' }))
   }
 
   function draw() {
