@@ -48,55 +48,80 @@ interface Money {
   /** 0 of a balance that the party began with, below 0 of a journal. */
   inv_id: number
   ref_no: string
-  inv_amt: number
-  adv_inv_amt: number | null
-  in_cash: number
-  in_bank: number
-  in_credit: number | null
   discount: number | null
+  cash: number
+  bank: number
+  waived: number
+  advance: number
+  billed: number
 }
 
+const above0 = (amount: string) => `CASE WHEN ${amount} > 0 THEN ${amount} ELSE 0 END`
+/** A bill has its amount, and what it took of advances, with its first payment; what a later one settles without money was waived. */
+const atFirst = (amount: string) => `CASE WHEN d.entry_stat <> 0 THEN 0 ELSE ${above0(amount)} END`
+const billed = atFirst('h.inv_amt')
+const paidBy = {
+  cash: above0('d.in_cash'),
+  bank: above0('d.in_bank'),
+  waived: `CASE WHEN d.entry_stat <> 0 THEN ${above0('(COALESCE(d.in_credit, 0) - d.in_cash - d.in_bank)')} ELSE 0 END`,
+  advance: atFirst('h.adv_inv_amt'),
+}
+const moneyOf = (trade: PartySide) =>
+  `FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0 WHERE h.cus_id = ? AND h.del_flag = 0`
+
 /** Whatever was paid of a party's bills, and the bills with their first payment. */
-const moneyOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
+const paymentsOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
-    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, h.inv_amt, h.adv_inv_amt, d.in_cash, d.in_bank, d.in_credit, d.discount
-     FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0
-     WHERE h.cus_id = ? AND h.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
+    `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, d.discount, ${billed} AS billed,
+       ${Object.entries(paidBy).map(([name, amount]) => `${amount} AS ${name}`)}
+     ${moneyOf(trade)} AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
     party,
     from,
     before,
   )
 
-async function linesOf(db: Database, trade: PartySide, party: number, from: string, before: string) {
-  const { bill, says, paid, money, advance, ref, back, came, refunded, cameRef } = words[trade]
+/** What of the bills before a day was still owed then, summed by the database: a walk-in customer may have a hundred thousand. */
+async function unpaidBefore(db: Database, trade: PartySide, party: number, day: string) {
+  const [sum] = await db.query<{ left: number | null }>(
+    `SELECT SUM(${[billed, ...Object.values(paidBy)].join(' - ')}) AS "left" ${moneyOf(trade)} AND d.entry_date < ?`,
+    party,
+    day,
+  )
+  return sum!.left ?? 0
+}
+
+async function billLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
+  const { bill, says, paid, money, advance, ref } = words[trade]
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   const { source, invs_type } = bookedKinds[trade]
-  for (const row of await moneyOf(db, trade, party, from, before)) {
+  for (const row of await paymentsOf(db, trade, party, from, before)) {
     const isBill = row.inv_id > 0
     const record = row.inv_id < 0 ? { source: bookedKinds.journal.source, jv_id: -row.inv_id } : { source, inv_id: row.inv_id, invs_type }
-    const add = (side: Side, particulars: string, amount: number | null) =>
-      Number(amount) > 0 &&
+    const add = (side: Side, particulars: string, amount: number) =>
+      amount > 0 &&
       lines[side].push({
         date: shownDate(row.at),
         sort_date: row.at,
         particulars,
         details: '',
         ref: isBill ? `${ref}${row.inv_id}` : row.ref_no,
-        amount: Number(amount),
+        amount,
         ...record,
         entry_stat: row.entry_stat ? 1 : 0,
         pay_group_id: row.group_id || 0,
       })
-    add(paid, `${money} Cash in Hand`, row.in_cash)
-    add(paid, `${money} Cash at Bank`, row.in_bank)
-    if (row.entry_stat) {
-      const waived = toPaise((row.in_credit ?? 0) - row.in_cash - row.in_bank)
-      add(paid, `${money} ${row.discount ? 'Discount' : 'Settlement'}`, waived)
-      continue
-    }
-    add(paid, advance, row.adv_inv_amt)
-    add(bill, isBill ? says : `${says.slice(0, 2)} ${row.inv_id ? 'Journal' : 'Opening Balance'}`, row.inv_amt)
+    add(paid, `${money} Cash in Hand`, row.cash)
+    add(paid, `${money} Cash at Bank`, row.bank)
+    add(paid, `${money} ${row.discount ? 'Discount' : 'Settlement'}`, toPaise(row.waived))
+    add(paid, advance, row.advance)
+    add(bill, isBill ? says : `${says.slice(0, 2)} ${row.inv_id ? 'Journal' : 'Opening Balance'}`, row.billed)
   }
+  return lines
+}
+
+async function returnLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
+  const { bill, paid, back, came, refunded, cameRef } = words[trade]
+  const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   const { header, refund } = returnKinds[back]
   const returned = bookedKinds[back]
   const goods = await db.query<{ id: number; at: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
@@ -141,11 +166,13 @@ export async function partyAccount(
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   let before = 0
   for (const trade of trades) {
-    const own = await linesOf(db, trade, party, from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31')
-    for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
+    const span = [from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31'] as const
+    for (const own of [await billLines(db, trade, party, ...span), await returnLines(db, trade, party, ...span)])
+      for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
     if (!from) continue
-    const earlier = await linesOf(db, trade, party, '0000-01-01', from)
-    before += sumOf(earlier.debit) - sumOf(earlier.credit)
+    const unpaid = await unpaidBefore(db, trade, party, from)
+    const returned = await returnLines(db, trade, party, '0000-01-01', from)
+    before += (words[trade].bill === 'debit' ? unpaid : -unpaid) + sumOf(returned.debit) - sumOf(returned.credit)
   }
   const opening = toPaise(before)
   return withBefore ? account('Customer', party, lines, opening) : { ...account('Customer', party, lines, 0), opening }
