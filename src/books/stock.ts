@@ -197,12 +197,28 @@ export async function useStock(db: Database, prod_id: number, qty: number, day: 
   await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
 }
 
+/** What bills take of a product: what one has already, and what has left for those that have no number yet. */
+const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
+  db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
+
 /** Says which batches a bill takes of a product. How much leaves was said by `useStock`, and stays the same. */
 export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
-  const before = await unbookStock(db, 'sale', 'doc = ? AND prod_id = ?', bill_mas_id, prod_id)
+  const taken = await takenBy(db, bill_mas_id, prod_id)
+  const [own, another] = taken
+  const [line, further] = lines
+  if (own?.doc === 0 && !another && line && !further && own.qty === line.qty && own.moment.startsWith(day)) {
+    // A new bill's only line: no goods move, what has left gets its name.
+    const [first, ...rest] = await shared(db, prod_id, line, own.place)
+    const named = { doc_id: bill_mas_id, created_usr }
+    await db.update('stock_use_mas', { id: own.id }, { ...named, ...first })
+    for (const part of rest)
+      await db.insert('stock_use_mas', { kind: 'sale', prod_id, created_godown_id: own.place, use_date: own.moment, ...named, ...part })
+    return
+  }
+  const unnamed = taken.filter(({ doc }) => doc === 0)
+  const before = taken.length > unnamed.length ? await unbookStock(db, 'sale', 'doc = ? AND prod_id = ?', bill_mas_id, prod_id) : []
   const place = before[0]?.place ?? (await placeOf(db, created_usr))
   for (const line of lines) if (line.qty) await bookStock(db, 'sale', { ...line, prod_id, day, doc_id: bill_mas_id, place, created_usr })
-  const unnamed = await db.query<{ id: number; qty: number }>("SELECT id, qty FROM stock_use_mas WHERE kind = 'sale' AND doc_id = 0 AND prod_id = ?", prod_id)
   if (Math.abs(sum(unnamed) + sum(before) - sum(lines)) < 0.0001) {
     for (const { id } of unnamed) await db.remove('stock_use_mas', { id })
     return
