@@ -74,6 +74,25 @@ async function soundOf(track: InputAudioTrack, from: number, until: number) {
   }
 }
 
+/** Browsers copy the colours of a picture in a fifth of the time that they take to draw it. What they can't copy so is drawn as it is. */
+function copier() {
+  const surface = new OffscreenCanvas(1, 1)
+  const brush = surface.getContext('2d', { alpha: false, willReadFrequently: true })!
+  const colours = { format: 'RGBA', colorSpace: 'srgb' } as const
+  let pixels = new ImageData(1, 1)
+  return async (picture: VideoFrame) => {
+    const { width, height } = picture.visibleRect!
+    if (picture.format !== 'I420' || picture.allocationSize(colours) !== 4 * width * height) return picture
+    if (pixels.width !== width || pixels.height !== height) {
+      pixels = new ImageData(width, height)
+      Object.assign(surface, { width, height })
+    }
+    await picture.copyTo(pixels.data, colours)
+    brush.putImageData(pixels, 0, 0)
+    return surface
+  }
+}
+
 /** `report` hears which part is done. */
 export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
   using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })
@@ -94,14 +113,16 @@ export async function encodeVideo({ video, layers }: VideoJob, report: (part: nu
   const surface = new OffscreenCanvas(layers.width, layers.height)
   const brush = surface.getContext('2d', { alpha: false })!
   const draw = composer(layers)
+  const copied = copier()
   let made = 0
   /** Fills the time until then with this picture; one that is over before its turn comes is never drawn. */
   async function fill(shown: VideoSample, until: number) {
     if (made < total && made / RATE < until - 1e-6) {
       const { squarePixelWidth: width, squarePixelHeight: height, rotation } = shown
-      const image = shown.toCanvasImageSource()
+      const picture = shown.toCanvasImageSource()
+      const image = picture instanceof VideoFrame ? await copied(picture) : picture
       draw(brush, { image, width, height, rotation, time: Math.max(0, shown.timestamp - start) })
-      if (image instanceof VideoFrame) image.close()
+      if (picture instanceof VideoFrame) picture.close()
     }
     for (; made < total && made / RATE < until - 1e-6; made++) {
       givenUp?.throwIfAborted()
