@@ -11,8 +11,9 @@ import { documents, type Trade, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { pending } from './pending.ts'
-import { type BilledLine, partsOff, withoutShared, worthOf } from './purchase-cost.ts'
+import { partsOff, withoutShared, worthOf } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
+import type { Booked } from './shared-discount.ts'
 import { bookStock, keptUnit, nameStock, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -72,12 +73,14 @@ export type Which = readonly [sql: string, ...values: number[]]
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
   const { bill, lines: sold, type } = trades[trade]
-  const rows = await db.query<Returnable & BilledLine & Row>(
-    `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.discount_amt, l.prod_id, l.price, l.disc_percentage, l.qty,
-       l.tot_price, l.tot_cgst, l.tot_sgst, l.shared, l.tot_amt, l.tot_tax, l.tax_percent AS rate, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
-       p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, ${trade === 'sale' ? keptUnit : 'p.uom'} AS uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
-     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, b.tot_amt, b.tot_cgst + b.tot_sgst AS tot_tax,
-         ${trade === 'purchase' ? 'MAX(d.groupDiscount)' : '0'} AS shared, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
+  const forPurchase = (columns: string) => (trade === 'purchase' ? columns : '')
+  const rows = await db.query<Returnable & Row>(
+    `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.prod_id, l.price, l.disc_percentage, l.qty,
+       l.tot_price, l.tot_cgst, l.tot_sgst, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
+       ${forPurchase('l.shared, p.brand_name, p.model_name, p.variant,')} p.prod_name, p.hsn_code, ${trade === 'sale' ? keptUnit : 'p.uom'} AS uom,
+       CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
+     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, ${forPurchase('MAX(d.groupDiscount) AS shared,')}
+         d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
        FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
      JOIN prod_mas p ON p.id = l.prod_id
@@ -87,18 +90,32 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
      ORDER BY l.inv_date DESC, l.bill_id DESC, l.place`,
     ...values,
   )
-  const discounted = rows.filter(({ discount_amt }) => Number(discount_amt))
-  for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values()) shareDiscounts(own, trade)
+  const bills = await db.query<Booked & { id: number }>(
+    `SELECT b.id, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount FROM ${bill} b WHERE b.discount_amt <> 0 AND ${which}`,
+    ...values,
+  )
+  const booked = new Map(bills.map(bill => [bill.id, bill]))
+  const discounted = rows.filter(({ bill_id }) => booked.has(bill_id))
+  for (const [id, own] of groupsOf(discounted, ({ bill_id }) => bill_id)) shareDiscounts(own, trade, booked.get(id)!)
   return rows
 }
 
 /** What lines of one GST rate were given together came off before their tax. */
-function shareDiscounts(lines: (Returnable & BilledLine & Row)[], trade: Trade) {
-  const { tot_amt, tot_tax, discount_amt } = lines[0]!
-  const [taxable, tax, discount] = [Number(tot_amt), Number(tot_tax), Number(discount_amt)]
-  const own = trade === 'purchase' ? withoutShared(lines, { taxable, tax, discount }) : lines
-  const given = sumOf(lines, line => line.tot_price) - sumOf(own, line => line.tot_price)
-  for (const [place, bill_discount] of partsOff(discount - given, own).entries()) Object.assign(lines[place]!, own[place], { bill_discount })
+function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked) {
+  const [taxable, tax, discount] = [Number(bill.taxable), Number(bill.tax), Number(bill.discount)]
+  const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, cgst, sgst, shared }) => ({
+    tot_price,
+    tot_cgst,
+    tot_sgst,
+    rate: Number(cgst) + Number(sgst),
+    shared: shared as number | null,
+  }))
+  const own = trade === 'purchase' ? withoutShared(billed, { taxable, tax, discount }) : billed
+  const given = sumOf(billed, line => line.tot_price) - sumOf(own, line => line.tot_price)
+  for (const [place, bill_discount] of partsOff(discount - given, own).entries()) {
+    const { tot_price, tot_cgst, tot_sgst } = own[place]!
+    Object.assign(lines[place]!, { tot_price, tot_cgst, tot_sgst, bill_discount })
+  }
 }
 
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]

@@ -17,6 +17,12 @@ export function versionOf(file: string) {
   return version
 }
 
+/** Written out for its columns a row is made in a fraction of the time that naming them one by one takes. */
+const rowMaker = (names: string[]) =>
+  new Function('row', `return { ${[...new Set(names)].map(name => `${JSON.stringify(name)}: row[${names.lastIndexOf(name)}]`).join()} }`) as (
+    row: Value[],
+  ) => Row
+
 export type SqliteBooks = ReturnType<typeof openBooks>
 
 /** The books of one company in an SQLite file, or in memory. */
@@ -25,26 +31,21 @@ export function openBooks(file: string | Buffer) {
   store.pragma('journal_mode = WAL')
   store.pragma('synchronous = NORMAL')
   const prepared = new Map<string, Sqlite.Statement>()
-  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; names: string[] }>()
+  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; make: (row: Value[]) => Row }>()
   const statement = (sql: string) => {
     let known = prepared.get(sql)
     if (!known) prepared.set(sql, (known = store.prepare(sql)))
     return known
   }
-  /** Rows as values, put together here one column after the other: half the time of having them built one by one. */
+  /** Rows come as values and are put together here: half the time of having the database build them. */
   function select<R = Row>(sql: string, values: Value[]) {
     let known = selects.get(sql)
     if (!known) {
       if (selects.size >= MOST_KEPT) selects.clear() // those that name ids are ever new ones
       const raw = store.prepare<unknown[], Value[]>(sql).raw()
-      selects.set(sql, (known = { raw, names: raw.columns().map(({ name }) => name) }))
+      selects.set(sql, (known = { raw, make: rowMaker(raw.columns().map(({ name }) => name)) }))
     }
-    const { raw, names } = known
-    const found = raw.all(...values)
-    const blank: Row = Object.fromEntries(names.map(name => [name, null]))
-    const rows = found.map(() => ({ ...blank }))
-    for (const [place, name] of names.entries()) for (let row = 0; row < rows.length; row++) rows[row]![name] = found[row]![place] as Value
-    return rows as R[]
+    return known.raw.all(...values).map(known.make) as R[]
   }
   const columnsOf = new Map<string, Set<string>>()
   function columns(table: string) {
