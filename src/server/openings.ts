@@ -163,14 +163,14 @@ export const openingBooks: Subsystem = {
       const isDebtors = type !== 'creditors'
       const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))
       const parties = await db.query<{ id: number }>(
-        `SELECT id, cus_name, cus_phone, gst_num FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
+        `SELECT id, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
+         FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
-      return done(
-        parties.map(party => {
-          const { debit = 0, credit = 0, debit_used = 0, credit_used = 0 } = opened.get(party.id) ?? {}
-          return { ...party, op_dr: debit, op_cr: credit, op_dr_used: Number(debit_used > 0), op_cr_used: Number(credit_used > 0) }
-        }),
-      )
+      for (const party of parties) {
+        const own = opened.get(party.id)
+        if (own) Object.assign(party, { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) })
+      }
+      return done(parties)
     },
     importDebtorsOpening_desk: importParties('sales'),
     importCreditorsOpening_desk: importParties('purchase'),
