@@ -211,8 +211,7 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
     const [first, ...rest] = await shared(db, prod_id, line, own.place)
     const named = { doc_id: bill_mas_id, created_usr }
     await db.update('stock_use_mas', { id: own.id }, { ...named, ...first })
-    for (const part of rest)
-      await db.insert('stock_use_mas', { kind: 'sale', prod_id, created_godown_id: own.place, use_date: own.moment, ...named, ...part })
+    for (const part of rest) await db.insert('stock_use_mas', { kind: 'sale', prod_id, created_godown_id: own.place, use_date: own.moment, ...named, ...part })
     return
   }
   const unnamed = taken.filter(({ doc }) => doc === 0)
