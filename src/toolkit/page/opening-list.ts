@@ -105,7 +105,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     columns: options.columns(boxes.column, boxes.textsOf),
     search: the<HTMLInputElement>('#openingSearch'),
     look: row => typeof entryOf(row) === 'object' && 'entered',
-    grows: true,
+    grows: 25, // what a window shows; the others follow
   })
   boxes.on(list)
   const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
