@@ -36,7 +36,8 @@ function grandTotal(element: HTMLElement) {
     if (total === shown) return
     const [from, began] = [shown, performance.now()]
     shown = total
-    const write = (amount: number) => void (element.textContent = `₹ ${money(amount)}`)
+    // In the text that is there: for a new one the browser would work out the looks of the page again, at each step.
+    const write = (amount: number) => void (element.firstChild!.nodeValue = `₹ ${money(amount)}`)
     if (isStill.matches) return write(total)
     element.classList.remove('flash')
     requestAnimationFrame(function count(now) {
