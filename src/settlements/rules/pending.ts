@@ -43,7 +43,7 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   key,
   name: bill.cus_name || '-',
   title: bill.inv_num || '-',
-  about: ['Pending Collection', placeOf(bill)].filter(Boolean).join(' · '),
+  about: bill.roll_no || bill.class_name ? `Pending Collection · ${placeOf(bill)}` : 'Pending Collection',
   due: Number(bill.final_credit),
   now: bill.open_now,
   less: lessText(bill),
@@ -100,22 +100,24 @@ export function holdsText({ credit, called, net }: Card) {
 
 export const totalOf = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
 
+const outstanding = html`<b>Total outstanding</b>`
+
 /** The list, whose parties fold. */
 export function listed(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
-    const text = html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
-    const count = html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
-    entries.push(new Line('head', text, () => ({ title: count, due: spacedRupees(net) }), 0, key))
+    const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
+    const count = () => html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
+    entries.push(new Line('head', text, () => ({ title: count(), due: spacedRupees(net) }), 0, key))
     for (const row of rows) entries.push(row)
-    const bills = returned && ` (${returned})`
-    const from = called === 'credit' ? 'Booked on account' : 'Sales return booked on credit after the invoice was paid'
-    const why = `${from}${bills}. The customer holds this amount; the Debtors ledger already nets it.`
     if (credit > 0) {
+      const bills = returned && ` (${returned})`
+      const from = called === 'credit' ? 'Booked on account' : 'Sales return booked on credit after the invoice was paid'
+      const why = `${from}${bills}. The customer holds this amount; the Debtors ledger already nets it.`
       const less = html`<span title="${why}">Less: ${called}<span class="muted">${bills}</span></span>`
       entries.push(new Line('sum', less, () => ({ due: `− ${spacedRupees(credit)}` }), 1))
     }
-    entries.push(new Line('sum', html`<b>Total outstanding</b>`, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
+    entries.push(new Line('sum', outstanding, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
   }
   return entries
 }

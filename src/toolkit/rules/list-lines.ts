@@ -9,14 +9,18 @@ export type LineCells = Record<string, number | string | Markup>
 export class Line<Row = unknown> {
   constructor(
     readonly kind: 'head' | 'sum',
-    /** Stands from the left up to the first cell. */
-    readonly text: string | Markup,
+    /** Stands from the left up to the first cell. Of thousands of groups a page shows a few: theirs is worked out when it is asked for. */
+    private readonly says: string | Markup | (() => string | Markup),
     /** A head may sum up the records below it that are on show. */
     readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
     readonly depth = 0,
     /** The head of a group that folds is known by this. */
     readonly key?: string,
   ) {}
+
+  get text() {
+    return typeof this.says === 'function' ? this.says() : this.says
+  }
 }
 export type Entry<Row> = Row | Line<Row>
 

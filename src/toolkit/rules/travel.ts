@@ -3,8 +3,10 @@
 import type { Outcome } from './operations.ts'
 
 const LONG = 200
-/** More different values than this are no few. */
+/** So many different values are few in any list; of a longer one a fourth of its rows. */
 const FEW = 500
+/** Beyond them a column whose values nearly all differ is given up at once: numbers, names of records. */
+const NEARLY_ALL = 0.99
 
 interface Columns {
   /** Marks what was a list; no record of the cloud has such a field. */
@@ -26,6 +28,7 @@ class Filled {
   constructor(
     readonly name: string,
     private which: number[] | undefined,
+    private readonly few: number,
   ) {}
 
   add(value: unknown) {
@@ -38,7 +41,8 @@ class Filled {
     this.last = value
     this.place = this.places.get(value) ?? this.values.length
     if (this.place < this.values.length) return
-    if (this.values.length === FEW || (typeof value === 'object' && value !== null)) {
+    const isMany = this.values.length >= FEW && (this.values.length >= this.few || this.values.length > this.which!.length * NEARLY_ALL)
+    if (isMany || (typeof value === 'object' && value !== null)) {
       this.values = this.which!.map(place => this.values[place])
       this.which = undefined
     } else {
@@ -54,7 +58,8 @@ class Filled {
 
 function columnsOf(rows: unknown): Columns | undefined {
   if (!Array.isArray(rows) || rows.length < LONG) return
-  const columns = Object.keys(rows[0] ?? {}).map((name, place) => new Filled(name, place === 0 ? undefined : [])) // the first tells how many rows there are
+  const few = rows.length / 4
+  const columns = Object.keys(rows[0] ?? {}).map((name, place) => new Filled(name, place === 0 ? undefined : [], few)) // the first tells how many rows there are
   if (columns.length === 0) return
   for (const row of rows) {
     if (typeof row !== 'object' || Array.isArray(row)) return
