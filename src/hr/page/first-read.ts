@@ -20,8 +20,8 @@ const first: Record<string, (view: View) => Read | undefined> = {
 
 let early: { read: string; answer: Promise<unknown> } | undefined
 
-/** Runs before the page knows who asks, and before another tab takes the place of the last. */
-export function readAhead() {
+/** Runs before the page knows who asks, and before another tab takes the place of the last. Ends as the request leaves. */
+export async function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
   if (!read) return
   const answer = (must as (...read: Read) => Promise<unknown>)(...read)

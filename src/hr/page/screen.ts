@@ -77,6 +77,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     const at = document.activeElement
     const had = at instanceof HTMLElement && at.id && places.some(place => place.contains(at)) ? at.id : undefined
     for (const [which, fresh] of coming.entries()) {
+      places[which]!.hidden = true // or the browser lays it out once more as it takes the cursor from it
       places[which]!.remove()
       fresh.hidden = false
     }
@@ -125,13 +126,13 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     if (!(await mayGo())) return
     shown = addressOf(view)
     history.pushState(null, '', shown)
-    readAhead()
+    await readAhead() // it leaves before the page is busy with drawing
     await draw(stays)
   }
   addEventListener('popstate', async () => {
     if (await mayGo()) {
       shown = addressOf(viewNow())
-      readAhead()
+      await readAhead()
       return draw()
     }
     history.pushState(null, '', shown)

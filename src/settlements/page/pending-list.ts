@@ -143,10 +143,10 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
 
   /** Of what the list shows: a search narrows it too. */
   function totalBar(found: readonly Entry<OpenEntry>[]) {
-    const shown = recordsOf(found)
-    const some = shown.length < rows().length ? cardsOf(shown) : cards
-    if (shown.length === 0 || kind.flat) return html``
-    const count = `${grouped(some.length)} ${some.length === 1 ? 'party' : 'parties'} · ${grouped(shown.length)} ${shown.length === 1 ? 'entry' : 'entries'}`
+    const shown = page.list.count()
+    if (shown === 0 || kind.flat) return html``
+    const some = shown < rows().length ? cardsOf(recordsOf(found)) : cards
+    const count = `${grouped(some.length)} ${some.length === 1 ? 'party' : 'parties'} · ${grouped(shown)} ${shown === 1 ? 'entry' : 'entries'}`
     return html`<tr class="grand-total ${total.endsWith('Payable') && 'payable'}"><td colspan="2"><i class="bi bi-calculator"></i> <b>${total}</b> <span>${count}</span></td><td colspan="2" class="amount">₹ ${money(totalOf(some))}</td><td></td></tr>`
   }
 

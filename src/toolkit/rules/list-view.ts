@@ -69,10 +69,10 @@ export function listView<Row>({ off = () => false, words, name = () => '' }: Way
     if (!isSame) before = { of, left }
     return before.left
   })
-  const summed = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[]) => {
+  const summed = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], whole: readonly Entry<Row>[]) => {
     const summing = columns.filter(({ sum }) => sum)
     const sums = Object.fromEntries(summing.map(({ name }) => [name, 0]))
-    const records = recordsOf(entries)
+    const records = entries === whole ? all(whole) : recordsOf(entries)
     const added = summing.filter(({ sumOf }) => !sumOf)
     if (added.length > 0) for (const row of records) if (!off(row)) for (const column of added) sums[column.name]! += cellAmount(column, row)
     for (const { name, sumOf } of summing) if (sumOf) sums[name] = sumOf(records.filter(row => !off(row)))
@@ -91,6 +91,6 @@ export function listView<Row>({ off = () => false, words, name = () => '' }: Way
   return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {
     const rows = left(searched(entries, columns, query), stays, entries)
     const found = ordered(rows, sort && columns.find(({ name }) => name === sort.column), sort?.down ?? false)
-    return { records: all(entries), found, ...summed(rows, columns), ...open(found, opened, stays !== undefined || query !== '') } // what is looked for shows in every group
+    return { records: all(entries), found, ...summed(rows, columns, entries), ...open(found, opened, stays !== undefined || query !== '') } // what is looked for shows in every group
   }
 }
