@@ -14,6 +14,7 @@ test('answers arrive as they left, long lists in a third of the bytes', () => {
     many(id => [id]),
     many(String),
     many(() => ({})),
+    Array.from({ length: 4000 }, (_, id) => ({ id, day: id % 700, party: id % 1500, number: `B/${id}` })),
     null,
     'text',
   ]) {
