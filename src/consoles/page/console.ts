@@ -160,15 +160,19 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
 
   const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
     if (!canOpen(client)) return
-    const marked = tiles()[clients.indexOf(client)]
-    for (const element of [marked, document.body]) element?.classList.add('opening')
+    const marked = [tiles()[clients.indexOf(client)], document.body]
+    // Most open sooner, and the page isn't painted once more in their way.
+    const waits = setTimeout(() => {
+      for (const element of marked) element?.classList.add('opening')
+    }, 100)
     const { success, message, locked } = await opening().catch((): Opened => ({ success: false }))
     if (success) {
       forgetCompany()
       location.replace('/home')
       return new Promise<void>(() => {}) // nothing here can be pressed again
     }
-    for (const element of [marked, document.body]) element?.classList.remove('opening')
+    clearTimeout(waits)
+    for (const element of marked) element?.classList.remove('opening')
     if (locked && !client.locked) {
       client.locked = true
       draw()
