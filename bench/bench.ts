@@ -219,11 +219,13 @@ process.on('unhandledRejection', problem => console.error(problem)) // what a ro
 
 /** `npm run bench -- 'billing|workbook'`: only the rows that name one of these. After it the names of rows that are measured once more. */
 const [wanted = '', ...again] = process.argv.slice(3)
-const table: (Awaited<ReturnType<typeof orWhyNot>> & { again?: string })[] = []
+const table: (Awaited<ReturnType<typeof orWhyNot>> & { seconds: number; again?: string })[] = []
 for (const row of rows.filter(({ what }) => (again.length ? again.includes(what) : new RegExp(wanted, 'i').test(what)))) {
+  const from = Date.now()
   const line = await orWhyNot(row)
+  const seconds = Math.round((Date.now() - from) / 1000)
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${'why' in line ? `, ${line.why}` : ''}`)
-  table.push(line)
+  table.push({ ...line, seconds })
 }
 await Promise.all([closeTrials(), closeShop(), closeSound(), closeScans()])
 
@@ -240,6 +242,7 @@ else {
     await once(program, 'exit')
   }
   console.table(table)
+  console.log(`It took ${Math.ceil(process.uptime() / 60)} minutes.`)
   const [busy] = loadavg()
   if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)
   process.exitCode = table.every(({ holds }) => holds === 'yes') ? 0 : 1
