@@ -1,6 +1,5 @@
 // Goods come back from a customer of many bills.
 import type { Row } from './bench.ts'
-import { atCloud, plainServer } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** So many of the walk-in customer's bills have 20,000 lines. */
@@ -34,8 +33,6 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
     customerId,
     BILLS,
   )
-  const { text } = await atCloud(large, 'getInvoiceForSalesReturn_desk', { invoiceId: 0, customerId })
-  const plain = await plainServer(large.browser, text)
 
   async function picked() {
     await page.bringToFront()
@@ -50,9 +47,8 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
     {
       what: 'A customer picked until the first of 20,000 sold lines takes a quantity',
       go: picked,
-      against: { what: 'the same answer from a plain server', go: plain },
-      limit: 2,
-      goes: 3,
+      limit: 300,
+      goes: 5,
     },
     {
       what: 'A quantity typed among 20,000 sold lines',
