@@ -227,11 +227,12 @@ for (const row of rows.filter(({ what }) => (again.length ? again.includes(what)
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${'why' in line ? `, ${line.why}` : ''}`)
   table.push({ ...line, seconds })
 }
-await Promise.all([closeTrials(), closeShop(), closeSound(), closeScans()])
+// What doesn't close ends with the program.
+await inTime(30_000, Promise.all([closeTrials(), closeShop(), closeSound(), closeScans()])).catch(error => console.error('Still open:', error))
 
 /** Rows that are over, in a program that has just begun: what they keep between their goes may be gone here. */
 const over = table.filter(line => 'limit' in line && line.holds === 'NO')
-if (again.length) process.send!(table)
+if (again.length) process.send!(table, () => process.exit())
 else {
   if (over.length) {
     console.log('\nOnce more:')
@@ -245,5 +246,5 @@ else {
   console.log(`It took ${Math.ceil(process.uptime() / 60)} minutes.`)
   const [busy] = loadavg()
   if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)
-  process.exitCode = table.every(({ holds }) => holds === 'yes') ? 0 : 1
+  process.exit(table.every(({ holds }) => holds === 'yes') ? 0 : 1)
 }
