@@ -43,9 +43,14 @@ const inView = (trial: Trial, isTouch: boolean) =>
 
 /** Runs in the page: from its opening until a tap has put a dish onto the order. */
 async function tapFirst() {
+  let lineAt = 0
+  // It comes in the same moment as the tap, and after this loop has looked; the loop's next turn waits for the browser to draw.
+  new MutationObserver(() => {
+    if (document.querySelector('.order tbody tr')) lineAt ||= performance.now()
+  }).observe(document, { childList: true, subtree: true })
   for (;;) {
+    if (lineAt) return lineAt
     document.querySelector<HTMLElement>('.dish-pick')?.click()
-    if (document.querySelector('.order tbody tr')) return performance.now()
     await new Promise(done => setTimeout(done, 5))
   }
 }
