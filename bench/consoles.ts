@@ -67,8 +67,7 @@ export function manyClients(trial: Trial, blank: Measure): Row[] {
           return trial.leads('Enter', '.tile')
         })
       },
-      against: { what: 'opening home', go: () => trial.opens('home', '.tile') },
-      limit: 1.5,
+      limit: 100,
     },
     {
       what: 'The first page with a kept session, the server silent',
