@@ -123,6 +123,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
 
   async function post(endpoint: string, payload: object, request: RequestInit, unreadable: string, send: Send, passing = steps): Promise<ApiReply> {
     let heard: Heard
+    const since = Date.now()
     try {
       heard = await send(endpoint, request)
     } catch (error) {
@@ -135,7 +136,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
       console.error(endpoint, 'answered', text.slice(0, 300).split('{')[0]) // half a record may hold a key or a one-time password
       return { success: false, message: unreadable }
     }
-    if (date) clocks.hear(server, date)
+    if (date) clocks.hear(server, date, since)
     for (const step of passing) {
       try {
         step(endpoint, payload, reply)

@@ -7,22 +7,20 @@ export function serverClocks() {
   /** By server: what its clock shows, less how long this program has run. */
   const ahead = new Map<string, number>()
   let tellLate = (_ms: number) => {}
-  const late = { heard: 0, told: 0 }
-  /** One answer alone may have waited while the PC slept. */
+  let late = 0
   function compare(ms: number) {
-    const isSure = isNear(ms, late.heard)
-    late.heard = ms
-    if (!isSure || isNear(ms, late.told)) return
-    late.told = isNear(ms, 0) ? 0 : ms
-    tellLate(late.told)
+    if (isNear(ms, late)) return
+    late = isNear(ms, 0) ? 0 : ms
+    tellLate(late)
   }
   return {
-    /** `date` came with an answer just now. */
-    hear(server: string, date: string) {
+    /** `date` came with an answer just now, to what was asked at `since` by this PC's clock. */
+    hear(server: string, date: string, since: number) {
       const told = Date.parse(date)
       if (!told) return
       ahead.set(server, told - performance.now())
-      if (!server) compare(told - Date.now())
+      const now = Date.now()
+      if (!server && isNear(since, now)) compare(told - now) // else the PC slept meanwhile, or its clock was put right
     },
     /** Tells by how many milliseconds this PC's clock is late, or early below 0, when that changes. Only the cloud's own clock counts as right. */
     whenLate: (tell: typeof tellLate) => {

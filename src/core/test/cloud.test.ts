@@ -57,6 +57,18 @@ test('the server’s clock goes on by itself, whatever becomes of this PC’s; a
   expect(hoursBehind()).toBe(0)
 })
 
+test('how late this PC is tells no answer that it slept over', async () => {
+  const { cloud } = await connected()
+  const told: number[] = []
+  cloud.whenLate(ms => told.push(Math.round(ms / 3_600_000)))
+  const asked = [cloud.userApi('getSettings'), cloud.userApi('getSettings')]
+  putClock(2 * 3_600_000)
+  await Promise.all(asked)
+  expect(told).toEqual([])
+  await cloud.userApi('getSettings')
+  expect(told).toEqual([-2])
+})
+
 test('a row waits as long as it says', async () => {
   const { server, cloud } = await connected()
   server.misbehave('portal', 'silent')
