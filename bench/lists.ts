@@ -2,6 +2,7 @@
 import type { ListTable } from '../src/toolkit/page/list-table.ts'
 import type { Good } from '../src/toolkit/test/rows.screen.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import type { Trial } from './trial.ts'
 
 declare global {
@@ -11,7 +12,8 @@ declare global {
   }
 }
 
-export async function longLists({ page, origin, desktop }: Trial): Promise<Row[]> {
+export async function longLists(large: Trial): Promise<Row[]> {
+  const { page, origin, desktop } = large
   /** A year of bills, ready to be worked with. */
   async function open() {
     if (page.url().endsWith('/invoiceReport')) return
@@ -29,12 +31,14 @@ export async function longLists({ page, origin, desktop }: Trial): Promise<Row[]
     await page.waitForFunction(() => Number(/of ([\d,]+)/.exec(document.querySelector('.foot-pager')!.textContent!)?.[1]?.replaceAll(',', '')) > 40_000, {
       timeout: 60_000,
     })
-    await page.evaluate(async () => {
-      const [fromDate, toDate] = ['#fromDate', '#toDate'].map(id => document.querySelector<HTMLInputElement>(id)!.value)
-      const reply = await fetch('/host/getInvoiceReport', { method: 'POST', body: JSON.stringify({ fromDate, toDate }) })
-      const text = await new Response(reply.body!.pipeThrough(new DecompressionStream('gzip'))).text()
-      window.names = [...text.matchAll(/"([^"]*Stores[^"]*|Walk-in[^"]*|[A-Z][a-z]+ [A-Z][^"]*)"/g)].map(([, name]) => name!).slice(0, 50_000)
-    })
+    const period = await page.$$eval('#fromDate, #toDate', boxes => boxes.map(box => (box as HTMLInputElement).value))
+    const bills = await answerOf<{ cus_name: string }[]>(large, 'getInvoiceReport', { fromDate: period[0], toDate: period[1] })
+    await page.evaluate(
+      names => {
+        window.names = names
+      },
+      bills.slice(0, 50_000).map(({ cus_name }) => cus_name),
+    )
   }
   /** Runs in the page, and answers how long it took until the rows are laid out. */
   const timed = (press: string) =>

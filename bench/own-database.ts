@@ -2,7 +2,6 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gunzipSync } from 'node:zlib'
 import { companies, openCompany } from '../practice-cloud/companies.ts'
 import { copyRows, databaseIn, hasMariaDb, startMariaDb } from '../practice-cloud/mariadb.ts'
 import { subsystems } from '../practice-cloud/server.ts'
@@ -11,8 +10,8 @@ import type { Road } from '../src/core/host/cloud.ts'
 import { companiesServer } from '../src/direct/server/companies.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
 import { openDatabase } from '../src/server/mysql.ts'
-import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import { type Cloud, openTrial, type Trial } from './trial.ts'
 
 const walkIn = 1000
@@ -70,12 +69,9 @@ const own = () => (opened ??= openTrial({ cloud: openOwn() }))
 
 export function onOwnDatabase(large: Trial): Row[] {
   if (!hasMariaDb) return []
-  const asked = async ({ host, windows }: Trial, name: string, args: object) => {
+  const asked = async (trial: Trial, name: string, args: object) => {
     const from = performance.now()
-    const sent = await host.ask(name, args, windows.main)
-    const text = typeof sent === 'string' ? sent : gunzipSync(sent).toString()
-    const { answer, failed } = unpacked(text) as { answer: { success?: boolean }; failed?: string }
-    if (failed !== undefined || answer.success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
+    await answerOf(trial, name, args)
     return performance.now() - from
   }
   const row = (what: string, limit: number, go: (trial: Trial) => Promise<number>): Row => ({

@@ -1,7 +1,8 @@
 // What the road between a page and the cloud costs.
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { packed } from '../src/toolkit/rules/travel.ts'
+import { gunzipSync } from 'node:zlib'
+import { packed, unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -17,6 +18,14 @@ export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: 
   const from = performance.now()
   const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify(asked) })).text()
   return { text, took: performance.now() - from }
+}
+
+/** What a page is answered. */
+export async function answerOf<Answer>({ host, windows }: Trial, name: string, args: object) {
+  const sent = await host.ask(name, args, windows.main)
+  const { answer, failed } = unpacked(typeof sent === 'string' ? sent : gunzipSync(sent).toString())
+  if (failed !== undefined || (answer as { success?: boolean }).success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
+  return answer as Answer
 }
 
 /** Reads a text as JSON from a server that does nothing else; answers the milliseconds. */
