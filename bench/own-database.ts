@@ -12,7 +12,7 @@ import { ownServer } from '../src/direct/server/own-server.ts'
 import { openDatabase } from '../src/server/mysql.ts'
 import type { Row } from './bench.ts'
 import { answerOf } from './road.ts'
-import { type Cloud, openTrial, type Trial } from './trial.ts'
+import { type Cloud, openTrial, stillAtWork, type Trial } from './trial.ts'
 
 const walkIn = 1000
 /** From then on so many bills went to the counter's customers that they stand in 2,000 entries. */
@@ -29,6 +29,7 @@ async function openOwn(): Promise<Cloud> {
   for (const { tables, indexes } of subsystems) {
     await books.createTables(tables, indexes)
     for (const table of Object.keys(tables)) {
+      stillAtWork()
       await books.db.transaction(db => copyRows(table, shop.db, db))
       await books.db.query(`ANALYZE TABLE ${table}`) // else it finds out by itself, some time later
     }

@@ -90,6 +90,9 @@ export async function startAfresh(what: string) {
   return isTaken ? picture : 'no picture'
 }
 
+/** For work of a row beside its window. */
+export const stillAtWork = () => void (usedAt = Date.now())
+
 /** Fails when a row has done nothing with any window for so long: what it waits for won't come. */
 export async function inTime<Found>(ms: number, found: Found) {
   usedAt = Date.now()

@@ -17,11 +17,15 @@ export function versionOf(file: string) {
   return version
 }
 
+type RowMaker = (row: Value[]) => Row
+const makers = new Map<string, RowMaker>()
 /** Written out for its columns a row is made in a fraction of the time that naming them one by one takes. */
-const rowMaker = (names: string[]) =>
-  new Function('row', `return { ${[...new Set(names)].map(name => `${JSON.stringify(name)}: row[${names.lastIndexOf(name)}]`).join()} }`) as (
-    row: Value[],
-  ) => Row
+function rowMaker(names: string[]) {
+  const fields = [...new Set(names)].map(name => `${JSON.stringify(name)}: row[${names.lastIndexOf(name)}]`).join()
+  let make = makers.get(fields)
+  if (!make) makers.set(fields, (make = new Function('row', `return { ${fields} }`) as RowMaker))
+  return make
+}
 
 export type SqliteBooks = ReturnType<typeof openBooks>
 
@@ -31,7 +35,7 @@ export function openBooks(file: string | Buffer) {
   store.pragma('journal_mode = WAL')
   store.pragma('synchronous = NORMAL')
   const prepared = new Map<string, Sqlite.Statement>()
-  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; make: (row: Value[]) => Row }>()
+  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; make: RowMaker }>()
   const statement = (sql: string) => {
     let known = prepared.get(sql)
     if (!known) prepared.set(sql, (known = store.prepare(sql)))

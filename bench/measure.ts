@@ -1,0 +1,59 @@
+// One row after the other, in a program of its own.
+import type { Line, Part, Row } from './bench.ts'
+import { lanes } from './rows.ts'
+import { closeScans } from './scans.ts'
+import { closeShop } from './shop.ts'
+import { closeSound } from './sound.ts'
+import { closeTrials, inTime, startAfresh } from './trial.ts'
+
+/** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
+const usual = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 4)]!
+
+/** A row that does nothing for longer has stopped. */
+const PATIENCE_MS = 60_000
+
+async function measured({ what, go, against, limit, goes = 15 }: Row) {
+  const own: number[] = []
+  const other: number[] = []
+  for (let turn = 0; turn <= goes; turn++) {
+    const [reference, time] = [await inTime(PATIENCE_MS, against?.go()), await inTime(PATIENCE_MS, go())]
+    if (turn === 0) continue // the first go fills what later ones find
+    own.push(time)
+    if (reference !== undefined) other.push(reference)
+  }
+  const time = usual(own)
+  const figure = against ? time / usual(other) : time
+  const written = (amount: number) => (against ? `${Number(amount.toFixed(2))} ×` : `${Number(amount.toFixed(1))} ms`)
+  return {
+    what,
+    time: `${time.toFixed(1)} ms`,
+    against: against ? `${against.what}: ${usual(other).toFixed(1)} ms` : '',
+    measured: written(figure),
+    limit: written(limit),
+    holds: figure <= limit ? 'yes' : 'NO',
+  }
+}
+
+/** A row that stops is a fault too, and the others are measured all the same. */
+const orWhyNot = (row: Row) =>
+  measured(row).catch(async ({ message }: Error) => ({
+    what: row.what,
+    measured: 'not measured',
+    holds: 'NO',
+    why: `${message.split('\n')[0]} (${await startAfresh(row.what)})`,
+  }))
+process.on('unhandledRejection', problem => console.error(problem)) // what a row that has stopped still waited for
+
+/** `lane`: all rows of one, else those whose name matches. */
+export async function measure({ lane, names }: Part, tell: (line: Line) => void) {
+  const rows: Row[] = []
+  for (const [at, its] of lanes.entries()) if (lane === undefined || lane === at) rows.push(...(await its()))
+  const wanted = new RegExp(names, 'i')
+  for (const row of rows.filter(({ what }) => wanted.test(what))) {
+    const from = Date.now()
+    const line = await orWhyNot(row)
+    tell({ ...line, seconds: Math.round((Date.now() - from) / 1000) })
+  }
+  // What doesn't close ends with the program.
+  await inTime(30_000, Promise.all([closeTrials(), closeShop(), closeSound(), closeScans()])).catch(error => console.error('Still open:', error))
+}
