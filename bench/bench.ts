@@ -17,11 +17,6 @@ export interface Row extends Measure {
   goes?: number
 }
 
-/** What one program measures: the rows of a lane, or those whose names match. */
-export interface Part {
-  lane?: number
-  names: string
-}
 export interface Line {
   what: string
   time?: string
@@ -34,36 +29,34 @@ export interface Line {
   again?: string
 }
 
-async function measured(part: Part) {
+/** Measures in a program of its own the rows whose names match. */
+async function measured(names: string) {
   const lines: Line[] = []
-  const program = fork(fileURLToPath(import.meta.url), [JSON.stringify(part)])
+  const program = fork(fileURLToPath(import.meta.url), [names])
   program.on('message', (line: Line) => {
     lines.push(line)
     console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${line.why ? `, ${line.why}` : ''}`)
   })
   const [code] = await once(program, 'exit')
-  if (code !== 0) throw new Error(`Measuring ${JSON.stringify(part)} ended with ${code}`)
+  if (code !== 0) throw new Error(`Measuring ended with ${code}`)
   return lines
 }
 
 if (process.send) {
   const { measure } = await import('./measure.ts')
-  await measure(JSON.parse(process.argv[2]!), line => process.send!(line))
+  await measure(process.argv[2]!, line => process.send!(line))
   process.exit()
 }
 
 /** `npm run bench -- 'billing|workbook'`: only the rows whose names match. */
-const [wanted] = process.argv.slice(3)
-const LANES = 3
-const parts = wanted || cpus().length < 8 ? [{ names: wanted ?? '' }] : Array.from({ length: LANES }, (_, lane) => ({ lane, names: '' }))
-const table = (await Promise.all(parts.map(measured))).flat()
+const table = await measured(process.argv[3] ?? '')
 
-/** Rows that are over, alone and in a program that has just begun: what they keep between their goes may be gone here. */
+/** Rows that are over, in a program that has just begun: what they keep between their goes may be gone here. */
 const over = table.filter(({ limit, holds }) => limit && holds === 'NO')
 if (over.length > 0) {
   console.log('\nOnce more:')
   const names = over.map(({ what }) => what.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
-  for (const { what, measured: again, holds } of await measured({ names: `^(${names.join('|')})$` }))
+  for (const { what, measured: again, holds } of await measured(`^(${names.join('|')})$`))
     Object.assign(table.find(line => line.what === what)!, { again, holds })
 }
 console.table(table)

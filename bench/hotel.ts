@@ -130,7 +130,7 @@ export function frontDesk(large: Trial): Row[] {
     return large.opens('billing', last)
   }
   return [
-    { what: `Opening booking until its first room, ${ROOMS} rooms, ${GUESTS} guests`, go: board(false), against: blank, limit: 3 },
+    { what: `Opening booking until its first room, ${ROOMS} rooms, ${GUESTS} guests`, go: board(false), against: blank, limit: 3, goes: 6 },
     {
       what: `The rooms of booking, a photo of 10 MB on ${PHOTOS} of them`,
       go: board(true),

@@ -1,6 +1,6 @@
 // One row after the other, in a program of its own.
-import type { Line, Part, Row } from './bench.ts'
-import { lanes } from './rows.ts'
+import type { Line, Row } from './bench.ts'
+import { rows } from './rows.ts'
 import { closeScans } from './scans.ts'
 import { closeShop } from './shop.ts'
 import { closeSound } from './sound.ts'
@@ -44,10 +44,8 @@ const orWhyNot = (row: Row) =>
   }))
 process.on('unhandledRejection', problem => console.error(problem)) // what a row that has stopped still waited for
 
-/** `lane`: all rows of one, else those whose name matches. */
-export async function measure({ lane, names }: Part, tell: (line: Line) => void) {
-  const rows: Row[] = []
-  for (const [at, its] of lanes.entries()) if (lane === undefined || lane === at) rows.push(...(await its()))
+/** Rows whose names match. */
+export async function measure(names: string, tell: (line: Line) => void) {
   const wanted = new RegExp(names, 'i')
   for (const row of rows.filter(({ what }) => wanted.test(what))) {
     const from = Date.now()

@@ -10,6 +10,13 @@ import type { Trial } from './trial.ts'
 const KEPT = 100
 const LINES = 40
 
+/** Runs in the page, as the key is pressed. */
+async function untilNumbered() {
+  const from = performance.now()
+  while (!document.querySelector('.swal2-html-container b')?.textContent?.includes('SO/')) await new Promise(done => setTimeout(done))
+  return performance.now() - from
+}
+
 export async function billsWithoutServer({ cloud, folder, host, page, origin, opens, windows }: Trial): Promise<Row[]> {
   const day = today(new Date())
   const db = cloud.books()
@@ -64,10 +71,9 @@ export async function billsWithoutServer({ cloud, folder, host, page, origin, op
         await handedOver('pendingSoConversionId', String(order.id))
         await page.click('#generateInvoiceBtn')
         await page.waitForSelector('#offlineCash:focus')
-        const from = performance.now()
+        const numbered = page.evaluate(untilNumbered)
         await page.keyboard.press('Enter')
-        await page.waitForSelector('.swal2-html-container b ::-p-text(SO/)')
-        const time = performance.now() - from
+        const time = await numbered
         cloud.shopServer(true)
         await host.ask('remoteState', undefined, windows.main)
         return time
