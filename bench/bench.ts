@@ -35,7 +35,7 @@ async function measured(names: string) {
   const program = fork(fileURLToPath(import.meta.url), [names])
   program.on('message', (line: Line) => {
     lines.push(line)
-    console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${line.why ? `, ${line.why}` : ''}`)
+    console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${line.why ? `, ${line.why}` : ''} (${line.seconds} s)`)
   })
   const [code] = await once(program, 'exit')
   if (code !== 0) throw new Error(`Measuring ended with ${code}`)

@@ -36,18 +36,19 @@ async function open() {
   for (let guest = 0; guest < GUESTS; guest++) await db.insert('cus_mas', { cus_name: `Guest ${guest} of Mysuru`, cus_phone: String(9_845_000_000 + guest) })
 
   await page.goto(`${trial.origin}/blank`)
-  const photo = await page.evaluate(() => Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 }).toDataURL('image/jpeg'))
-  const whole = Buffer.concat([Buffer.from(photo.split(',')[1]!, 'base64'), Buffer.alloc(PHOTO_BYTES)]).subarray(0, PHOTO_BYTES)
+  const photo = await page.evaluate(() => Object.assign(document.createElement('canvas'), { width: 400, height: 300 }).toDataURL('image/jpeg'))
+  const light = Buffer.from(photo.split(',')[1]!, 'base64')
   const rooms = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no <> '' ORDER BY id LIMIT ?", PHOTOS)
-  for (const { id } of rooms) {
-    const place = join(folder, 'no-rooms', 'NIVRA3', String(id))
+  const places = rooms.map(({ id }) => join(folder, 'hotel-rooms', 'NIVRA3', String(id)))
+  for (const place of places) {
     mkdirSync(place, { recursive: true })
-    writeFileSync(join(place, 'room.jpg'), whole)
+    writeFileSync(join(place, 'room.jpg'), light)
   }
-  renameSync(join(folder, 'no-rooms'), join(folder, 'hotel-rooms'))
   const photos = (await trial.host.ask('roomPhotos', rooms.map(({ id }) => id), trial.windows.main)) as unknown as string // biome-ignore format: one question
   const small = [...String(photos).matchAll(/\/room-photos-small\/[^"]+/g)].map(([address]) => address)
-  for (const address of small) await page.evaluate(async address => void (await (await fetch(address)).blob()), address) // made when they were added
+  await page.evaluate(async small => void (await Promise.all(small.map(async address => (await fetch(address)).blob()))), small) // made when they were added
+  const heavy = Buffer.concat([light, Buffer.alloc(PHOTO_BYTES)]).subarray(0, PHOTO_BYTES)
+  for (const place of places) writeFileSync(join(place, 'room.jpg'), heavy)
   renameSync(join(folder, 'hotel-rooms'), join(folder, 'no-rooms'))
   return trial
 }

@@ -12,7 +12,7 @@ const usual = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.
 /** A row that does nothing for longer has stopped. */
 const PATIENCE_MS = 60_000
 
-async function measured({ what, go, against, limit, goes = 15 }: Row) {
+async function measured({ what, go, against, limit, goes = 11 }: Row) {
   const own: number[] = []
   const other: number[] = []
   for (let turn = 0; turn <= goes; turn++) {
@@ -42,6 +42,7 @@ const orWhyNot = (row: Row) =>
     holds: 'NO',
     why: `${message.split('\n')[0]} (${await startAfresh(row.what)})`,
   }))
+console.log = () => {} // what the program tells of its work would bury the rows
 process.on('unhandledRejection', problem => console.error(problem)) // what a row that has stopped still waited for
 
 /** Rows whose names match. */

@@ -157,8 +157,8 @@ export const rows: Row[] = [
   questionOnHome(large),
   ...besideTheAssistant,
   ...throughTheShopServer,
-  ...onOwnDatabase(large),
   ...billsByVoice(large, trial),
   ...heardOnThisPc(large, trial),
   soundToTheService(trial),
+  ...onOwnDatabase(large), // last: bills that it leaves unpaid are offered on the next page
 ]
