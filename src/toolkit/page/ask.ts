@@ -9,14 +9,25 @@ const watchers: (() => Saved)[] = []
 /** `begin` runs as each request leaves; what it answers runs when the request has saved something. */
 export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
+/** Large answers come squeezed. Put together here, their text is there sooner than from a `Response`, which copies it once more. */
+async function textOf(response: Response) {
+  if (response.headers.get('content-type') !== 'application/gzip') return response.text()
+  const pieces = response.body!.pipeThrough(new DecompressionStream('gzip')).pipeThrough(new TextDecoderStream()).getReader()
+  let text = ''
+  for (;;) {
+    const { done, value } = await pieces.read()
+    if (done) return text
+    text += value
+  }
+}
+
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
   const body = argsOut(args) // the caller may change them right after
   const keepalive = window.event?.type === 'pagehide' // the browser drops what else a page asks as it goes
   await undefined // a page that opens draws first, and then asks
   const response = await fetch(`/host/${name}`, { method: 'POST', body, keepalive })
-  const isSqueezed = response.headers.get('content-type') === 'application/gzip'
-  const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
+  const outcome = unpacked(await textOf(response))
   if (outcome.saved) for (const saved of begun) saved()
   return outcome.doubt ? settled(outcome.doubt, outcome, () => post(name, args)) : outcome
 }

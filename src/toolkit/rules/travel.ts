@@ -12,8 +12,17 @@ interface Columns {
   /** Marks what was a list; no record of the cloud has such a field. */
   '[columns]': Column[]
 }
-/** The value of each row; or the few different ones, and which of them each row has. Nothing: all have the one. */
-type Column = [name: string, values: unknown[], which?: number[]]
+/** The value of each row; or the few different ones, and which of them each row has, as numbers or as a letter each. Nothing: all have the one. */
+type Column = [name: string, values: unknown[], which?: number[] | string]
+
+/** Letters that take one byte, from this one on. */
+const FIRST_LETTER = 35
+const LETTERS = 127 - FIRST_LETTER
+function inLetters(which: number[]) {
+  const letters = new Uint8Array(which.length)
+  for (let row = 0; row < which.length; row++) letters[row] = which[row]! + FIRST_LETTER
+  return new TextDecoder().decode(letters)
+}
 
 type Row = Record<string, unknown>
 
@@ -52,7 +61,9 @@ class Filled {
   }
 
   get column(): Column {
-    return this.which ? [this.name, this.values, this.values.length > 1 ? this.which : []] : [this.name, this.values]
+    if (!this.which) return [this.name, this.values]
+    if (this.values.length === 1) return [this.name, this.values, []]
+    return [this.name, this.values, this.values.length > LETTERS ? this.which : inLetters(this.which)]
   }
 }
 
@@ -77,10 +88,12 @@ function columnsOf(rows: unknown): Columns | undefined {
 // Writing one field in row after row is what the engine does fastest.
 
 function rowsOf({ '[columns]': columns }: Columns) {
-  const blank: Row = Object.fromEntries(columns.map(([name, values, which]) => [name, which?.length === 0 ? values[0] : null]))
+  const fields = Object.fromEntries(columns.map(([name, values, which]) => [name, which?.length === 0 ? values[0] : null]))
+  const blank: Row = JSON.parse(JSON.stringify(fields)) // a parsed record has room for all its fields from the first, and so have its copies
   const rows = columns[0]![1].map(() => ({ ...blank }))
   for (const [name, values, which] of columns) {
     if (!which) for (let place = 0; place < rows.length; place++) rows[place]![name] = values[place]
+    else if (typeof which === 'string') for (let place = 0; place < which.length; place++) rows[place]![name] = values[which.charCodeAt(place) - FIRST_LETTER]
     else for (let place = 0; place < which.length; place++) rows[place]![name] = values[which[place]!]
   }
   return rows
