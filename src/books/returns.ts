@@ -69,34 +69,77 @@ export interface Returnable {
 /** Which rows are meant, in SQL, with what to bind. */
 export type Which = readonly [sql: string, ...values: number[]]
 
-/** The lines of bills `b` that can come back. Assets don't: they leave with their book value. */
+const byId = <Known extends { id: number }>(rows: readonly Known[]) => new Map(rows.map(row => [row.id, row]))
+
+/**
+ * The lines of bills `b` that can come back. Assets don't: they leave with their book value. A customer may have 20,000 of them, so what many share, their
+ * bills and products, is read once.
+ */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
   const { bill, lines: sold, type } = trades[trade]
-  const forPurchase = (columns: string) => (trade === 'purchase' ? columns : '')
-  const rows = await db.query<Returnable & Row>(
-    `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.prod_id, l.price, l.disc_percentage, l.qty,
-       l.tot_price, l.tot_cgst, l.tot_sgst, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
-       ${forPurchase('l.shared, p.brand_name, p.model_name, p.variant,')} p.prod_name, p.hsn_code, ${trade === 'sale' ? keptUnit : 'p.uom'} AS uom,
-       CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
-     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, ${forPurchase('MAX(d.groupDiscount) AS shared,')}
+  const isPurchase = trade === 'purchase'
+  const found = await db.query<Returnable & Row & { batch_id: number }>(
+    `SELECT l.bill_id, l.prod_id, l.price, l.disc_percentage, l.batch_id, ${isPurchase ? 'l.shared,' : ''} l.qty, l.tot_price, l.tot_cgst, l.tot_sgst,
+       l.tax_percent / 2.0 AS half_tax, COALESCE(r.qty, 0) AS returned_qty
+     FROM (SELECT b.id AS bill_id, b.inv_date, ${isPurchase ? 'MAX(d.groupDiscount) AS shared,' : ''}
          d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
        FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
-     JOIN prod_mas p ON p.id = l.prod_id
-     LEFT JOIN prod_batch t ON t.id = COALESCE(NULLIF(l.batch_id, 0), (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = l.prod_id AND n.del_flag = 0))
      LEFT JOIN (SELECT h.inv_id, s.prod_id, SUM(s.qty) AS qty FROM ${header} h JOIN ${lines} s ON s.sales_rt_id = h.id
        WHERE h.del_flag = 0 AND s.del_flag = 0 GROUP BY h.inv_id, s.prod_id) r ON r.inv_id = l.bill_id AND r.prod_id = l.prod_id
      ORDER BY l.inv_date DESC, l.bill_id DESC, l.place`,
     ...values,
   )
-  const bills = await db.query<Booked & { id: number }>(
-    `SELECT b.id, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount FROM ${bill} b WHERE b.discount_amt <> 0 AND ${which}`,
-    ...values,
+  const bills = byId(
+    await db.query<Booked & Row & { id: number }>(
+      `SELECT b.id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount
+       FROM ${bill} b WHERE ${which}`,
+      ...values,
+    ),
   )
-  const booked = new Map(bills.map(bill => [bill.id, bill]))
-  const discounted = rows.filter(({ bill_id }) => booked.has(bill_id))
-  for (const [id, own] of groupsOf(discounted, ({ bill_id }) => bill_id)) shareDiscounts(own, trade, booked.get(id)!)
+  const products = byId(
+    await db.query<Row & { id: number; latest: number | null }>(
+      `SELECT p.id, p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, ${isPurchase ? 'p.uom' : keptUnit} AS uom,
+         CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = p.id AND n.del_flag = 0) AS latest
+       FROM prod_mas p WHERE p.id IN ${among([...new Set(found.map(({ prod_id }) => prod_id))])}`,
+    ),
+  )
+  const batchOf = ({ batch_id, prod_id }: (typeof found)[number]) => batch_id || products.get(prod_id)?.latest || 0
+  const batches = byId(await db.query<Row & { id: number }>(`SELECT id, barcode FROM prod_batch WHERE id IN ${among([...new Set(found.map(batchOf))])}`))
+
+  const rows = found.flatMap(line => {
+    const [bill, product] = [bills.get(line.bill_id), products.get(line.prod_id)]
+    if (!bill || !product) return []
+    const { brand_name, model_name, variant } = product
+    // Written out: to spread the three would take a hundred times as long.
+    const row = {
+      bill_id: line.bill_id,
+      cus_id: bill.cus_id,
+      inv_num: bill.inv_num,
+      inv_date: bill.inv_date,
+      gst_price_mode: bill.gst_price_mode,
+      prod_id: line.prod_id,
+      price: line.price,
+      disc_percentage: line.disc_percentage,
+      qty: line.qty,
+      tot_price: line.tot_price,
+      tot_cgst: line.tot_cgst,
+      tot_sgst: line.tot_sgst,
+      cgst: line.half_tax,
+      sgst: line.half_tax,
+      bill_discount: 0,
+      prod_name: product.prod_name,
+      hsn_code: product.hsn_code,
+      uom: product.uom,
+      pieces: product.pieces,
+      barcode: batches.get(batchOf(line))?.barcode ?? null,
+      returned_qty: line.returned_qty,
+    }
+    return (isPurchase ? Object.assign(row, { shared: line.shared, brand_name, model_name, variant }) : row) as Returnable & Row
+  })
+  const discounted = rows.filter(({ bill_id }) => Number(bills.get(bill_id)!.discount) !== 0)
+  for (const [id, own] of groupsOf(discounted, ({ bill_id }) => bill_id)) shareDiscounts(own, trade, bills.get(id)!)
   return rows
 }
 

@@ -68,7 +68,8 @@ export const returnLines = (items: readonly BillLine[]): ReturnLine[] =>
   })
 
 /** Each saved line belongs to the line of its product and bill, else to one of its product. Its amounts stay until its quantity is typed again. */
-export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): ReturnLine[] {
+export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
+  if (saved.length === 0) return lines
   const free = new Map(lines.map((line, place) => [place, line]))
   const found = new Map<ReturnLine, SavedLine>()
   for (const isExact of [true, false])
