@@ -118,37 +118,39 @@ export interface Suggestion {
 }
 const NEAR_DAYS = 3
 
-function isAgreed(one: string, other: string) {
-  const [a, b] = [one.trim().toLowerCase(), other.trim().toLowerCase()]
-  return a !== '' && b !== '' && (a.includes(b) || b.includes(a))
-}
-const daysBetween = (one: string, other: string | null) =>
-  one && other ? Math.abs(Date.parse(one) - Date.parse(other.slice(0, 10))) / 86_400_000 : Number.POSITIVE_INFINITY
+const plain = (ref: string) => ref.trim().toLowerCase()
+const isAgreed = (one: string, other: string) => one !== '' && other !== '' && (one.includes(other) || other.includes(one))
+const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Number.POSITIVE_INFINITY)
 
 /** One entry for each line that nothing else fits as well. */
 export function suggestionsFor(entries: readonly Entry[], { lines, pending }: Standing): Suggestion[] {
-  const byAmount = new Map<string, { entry: Entry; left: number }[]>()
+  const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()
   const place = (dir: string, amount: number) => `${dir} ${amount.toFixed(2)}`
   for (const entry of open(entries)) {
     const left = pending(entry)
-    const at = place(entry.dir, left)
     if (left <= 0) continue
+    const at = place(entry.dir, left)
+    const fit = { entry, ref: plain(entry.ref), time: timeOf(entry.date) }
     const alike = byAmount.get(at)
-    if (alike) alike.push({ entry, left })
-    else byAmount.set(at, [{ entry, left }])
+    if (alike) alike.push(fit)
+    else byAmount.set(at, [fit])
   }
   return lines.flatMap((line): Suggestion[] => {
     const fits = line.state === 'open' ? byAmount.get(place(line.type, line.amount)) : undefined
     if (!fits?.length) return []
-    const scored = fits
-      .map(fit => {
-        const days = daysBetween(line.date, fit.entry.date)
-        return { fit, days, score: isAgreed(line.ref, fit.entry.ref) ? (3 as const) : days <= NEAR_DAYS ? (2 as const) : (1 as const) }
-      })
-      .sort((one, other) => other.score - one.score || (one.days === other.days ? 0 : one.days - other.days))
-    const [best, next] = scored
-    if (best!.score < 3 && next && (best!.score === 1 || next.score === best!.score)) return []
-    fits.splice(fits.indexOf(best!.fit), 1)
-    return [{ line, entry: best!.fit.entry, score: best!.score }]
+    const [ref, time] = [plain(line.ref), timeOf(line.date)]
+    let best = { at: -1, score: 0, days: 0 }
+    let next = 0
+    for (const [at, fit] of fits.entries()) {
+      const days = Number.isFinite(time) ? Math.abs(time - fit.time) / 86_400_000 : Number.POSITIVE_INFINITY
+      const score = isAgreed(ref, fit.ref) ? 3 : days <= NEAR_DAYS ? 2 : 1
+      if (score > best.score || (score === best.score && days < best.days)) {
+        next = best.score
+        best = { at, score, days }
+      } else if (score > next) next = score
+    }
+    if (best.score < 3 && (best.score === 1 ? next > 0 : next === best.score)) return []
+    const [fit] = fits.splice(best.at, 1)
+    return [{ line, entry: fit!.entry, score: best.score as Suggestion['score'] }]
   })
 }
