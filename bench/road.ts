@@ -1,8 +1,8 @@
 // What the road between a page and the cloud costs.
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { gunzipSync } from 'node:zlib'
-import { packed, unpacked } from '../src/toolkit/rules/travel.ts'
+import { arrived } from '../src/test/arrived.ts'
+import { packed } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -22,8 +22,7 @@ export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: 
 
 /** What a page is answered. */
 export async function answerOf<Answer>({ host, windows }: Trial, name: string, args: object) {
-  const sent = await host.ask(name, args, windows.main)
-  const { answer, failed } = unpacked(typeof sent === 'string' ? sent : gunzipSync(sent).toString())
+  const { answer, failed } = arrived(await host.ask(name, args, windows.main))
   if (failed !== undefined || (answer as { success?: boolean }).success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
   return answer as Answer
 }

@@ -252,19 +252,31 @@ export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly 
     }))
     .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
 
-/** What the portal takes for one row: a code at one rate in one of its units. */
-const hsnKey = ({ line: { hsn, rate, unit } }: Signed) => `${hsn} ${rate} ${portalUnit(hsn, unit)}`
-
-/** By code, rate and unit, described by the first product; less what came back. */
-export const hsnRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) =>
-  [...groupsOf(signed(sales, returns, isRegistered), hsnKey).values()]
-    .map(own => {
-      const [taxableValue, igst, cgst, sgst] = [netOf(own, 'taxable'), netOf(own, 'igst'), netOf(own, 'cgst'), netOf(own, 'sgst')]
-      const { hsn, product: description, unit: uqc, rate } = own[0].line
-      const totalQty = Number(own.reduce((all, { sign, line }) => all + sign * line.qty, 0).toFixed(4)) + 0
-      return { hsn, description, uqc, totalQty, totalValue: toPaise(taxableValue + igst + cgst + sgst), rate, taxableValue, igst, cgst, sgst, cess: 0 }
-    })
-    .sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)
+/** By code, rate and unit, which is what the portal takes for one row; described by the first product, less what came back. */
+export function hsnRows(sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) {
+  const start = { totalQty: 0, totalValue: 0, rate: 0, taxableValue: 0, igst: 0, cgst: 0, sgst: 0, cess: 0 }
+  const rows = new Map<string, { hsn: string; description: string; uqc: string } & typeof start>()
+  for (const [documents, sign] of [[sales, 1] as const, [returns, -1] as const])
+    for (const { gstin, lines } of documents) {
+      if ((gstin !== '') !== isRegistered) continue
+      for (const { hsn, product: description, unit: uqc, rate, qty, taxable, igst, cgst, sgst } of lines) {
+        const key = `${hsn} ${rate} ${portalUnit(hsn, uqc)}`
+        let row = rows.get(key)
+        if (!row) rows.set(key, (row = { hsn, description, uqc, ...start, rate }))
+        row.totalQty += sign * qty
+        row.taxableValue += sign * taxable
+        row.igst += sign * igst
+        row.cgst += sign * cgst
+        row.sgst += sign * sgst
+      }
+    }
+  for (const row of rows.values()) {
+    row.totalQty = Number(row.totalQty.toFixed(4)) + 0
+    for (const figure of ['taxableValue', 'igst', 'cgst', 'sgst'] as const) row[figure] = toPaise(row[figure])
+    row.totalValue = toPaise(row.taxableValue + row.igst + row.cgst + row.sgst)
+  }
+  return [...rows.values()].sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)
+}
 
 /** What was sold of each product at each rate, without tax. */
 export const soldByRate = (sales: readonly TaxedDocument[]) =>

@@ -6,10 +6,10 @@ import { atLastPrice, type LastPrice } from '../../billing-addons/rules/last-pri
 import type { Party, Product } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
+import { arrived } from '../../test/arrived.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
-import { unpacked } from '../../toolkit/rules/travel.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
@@ -218,7 +218,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
   const { page, host, db, windows, origin } = till
   const luck = chances(seed * 7919)
   await till.setting('party_last_price_enabled', '1')
-  const asked = async <T>(name: string, args: object) => unpacked(String(await host.ask(name, args, windows.main))).answer as T
+  const asked = async <T>(name: string, args: object) => arrived(await host.ask(name, args, windows.main)).answer as T
   const catalogue = await asked<Catalogue>('getBillingData', { inv_date: today(new Date()) })
   const suppliers = new Set((await db.query<{ cus_id: number }>('SELECT cus_id FROM pur_order_mas')).map(({ cus_id }) => cus_id)) // they would be asked for a set-off
   const list = listOf(bills, luck, { ...catalogue, customers: catalogue.customers.filter(({ id }) => !suppliers.has(Number(id))) })

@@ -4,6 +4,7 @@ import { applyGstSchemeToResponse } from '../rules/composition.ts'
 import { sendNear, Unreached } from './near.ts'
 import { serverClocks } from './server-clocks.ts'
 import type { LoggedIn, Session } from './session.ts'
+import { wholeText } from './whole-text.ts'
 
 /** Looks at a reply, and may change it, before anyone else sees it. */
 export type ReplyStep = (endpoint: string, payload: object, reply: ApiReply) => void
@@ -44,7 +45,7 @@ const overNetwork = (base: string): Road => ({
   base,
   async carry(endpoint, request) {
     const response = await fetch(base + endpoint, { method: 'POST', ...request })
-    return { text: await response.text(), date: response.headers.get('date') }
+    return { text: await wholeText(response.body), date: response.headers.get('date') }
   },
 })
 

@@ -1,6 +1,6 @@
 // Asks a server of the shop's own network. A PC that is switched off refuses nothing, it is silent: nobody at a counter waits long for that.
 import { request } from 'node:http'
-import { text } from 'node:stream/consumers'
+import { wholeText } from './whole-text.ts'
 
 /** The request never got there. */
 export class Unreached extends Error {}
@@ -17,7 +17,7 @@ export async function sendNear(address: string, { headers, body, signal }: Reque
   return new Promise<{ text: string; date?: string }>((done, fail) => {
     // On a connection of its own: one that the server closes just as it is used again would leave a save in doubt.
     const asked = request(address, { method: 'POST', headers: sent, agent: false, timeout: ANSWER_MS, signal: signal ?? undefined }, response => {
-      if (response.statusCode !== 401 || isBound) return text(response).then(text => done({ text, date: response.headers.date }), fail)
+      if (response.statusCode !== 401 || isBound) return wholeText(response).then(text => done({ text, date: response.headers.date }), fail)
       response.resume()
       fail(new Unreached('not paired')) // this PC was taken off its list, and nothing was done
     })

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import type { TaxEntry } from '../../books/beside-return.ts'
 import type { GstWorkbook } from '../../books/gst.ts'
 import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
@@ -33,12 +34,15 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
     if (failed !== undefined) throw new Refusal(failed || 'The server did not answer')
     return answer as T
   }
+  /** Modes are asked for together: each is on its way while the next is made, and between them the host has time for others. */
+  let turn: Promise<unknown> = Promise.resolve()
   return {
     async excelReport({ fromDate, toDate, customerId, mode }, from) {
       const period: Period = { fromDate, toDate }
       const workbook = await must<GstWorkbook>('getGstWorkbook', period, from)
       if (mode && mode !== 'export') {
         if (!Object.hasOwn(reportOf, mode)) throw new Refusal('There is no such report')
+        await (turn = turn.then(() => setImmediate()))
         return rounded(reportOf[mode](workbook, customerId))
       }
       const org = await must<Organisation>('getOrganisation', undefined, from)

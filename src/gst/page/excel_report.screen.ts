@@ -75,7 +75,8 @@ boxes.customerId.placed!(() => fillLive(true))
 const load = once(async () => {
   const read = reader()
   const { fromDate, toDate } = asked()
-  await ui.busy('Please wait...', () => Promise.allSettled(sheets.map(({ list }) => list.fill(read))))
+  const filled = Promise.allSettled(sheets.map(({ list }) => list.fill(read))) // asked before the box opens, which takes a moment
+  await ui.busy('Please wait...', () => filled)
   the('#loadedFor').textContent = [fromDate, toDate].join(' to ')
   the('.loaded').hidden = false
   if (!sheets.some(({ list }) => !list.into.hidden)) open(sheets[0]!.name)

@@ -56,7 +56,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
     number,
     record: row => `row:${places.get(row)}`,
     empty,
-    grows: true,
+    grows: 25, // what a window shows; the others follow
     ...(foot && { foot: found => (recordsOf(found).length > 0 ? foot(recordsOf(found)) : html``) }),
   })
   const cursor = listCursor(list, { active: () => !into.hidden, leave: () => the('#toDate').focus() })

@@ -96,7 +96,7 @@ export async function openSection(screen: Section['screen']) {
       record: row => `section:${places.get(row)}`,
       number: false,
       ownCreated: true,
-      grows: true,
+      grows: 25, // what a window shows; the others follow
       empty: 'No data found',
       foot: () => footOf(section, answer?.rows ?? []),
     },

@@ -116,35 +116,56 @@ const sumsOf = (lines: readonly TaxedLine[]) => ({
   cgst: sumOf(lines, ({ cgst }) => cgst),
   sgst: sumOf(lines, ({ sgst }) => sgst),
 })
-/** What each part of a document comes to; the last one also has what the whole lies beyond them. */
-function upTo(whole: number, parts: readonly number[]) {
-  const rest = toPaise(whole - sumOf(parts, part => part))
-  return parts.map((part, place) => (place === parts.length - 1 ? toPaise(part + rest) : part))
-}
+/** What the last part of a document comes to: it also has what the whole lies beyond all parts. */
+const withRest = (last: number, whole: number, all: number) => toPaise(last + toPaise(whole - toPaise(all)))
 
-export function* invoiceLines(sales: readonly TaxedDocument[]): Iterable<GstLineRow> {
+// A month has many thousand lines: what is made for each on the way to its row takes longer than the rows.
+
+export function invoiceLines(sales: readonly TaxedDocument[]) {
+  const rows: GstLineRow[] = []
   for (const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date, value, lines } of sales) {
-    const totals = upTo(value, lines.map(withTax))
-    for (const [place, line] of lines.entries()) {
+    let all = 0
+    for (const line of lines) {
       const { hsn: hsn_code, product: prod_name, rate, qty: quantity, taxable: AV, igst, cgst, sgst } = line
-      const [invoice_value, final_total] = [withTax(line), totals[place]!]
-      // biome-ignore format: a month has many thousand of them, and spread parts take three times as long
-      yield { gst_num, cus_name, inv_num, inv_date, hsn_code, prod_name, rate, quantity, AV, igst, cgst, sgst, invoice_value, final_total }
+      const invoice_value = withTax(line)
+      all += invoice_value
+      const final_total = line === lines.at(-1) ? withRest(invoice_value, value, all) : invoice_value
+      rows.push({ gst_num, cus_name, inv_num, inv_date, hsn_code, prod_name, rate, quantity, AV, igst, cgst, sgst, invoice_value, final_total })
     }
   }
+  return rows
 }
 
-const summary = (sales: readonly TaxedDocument[]) =>
-  sales.flatMap((sale): GstSalesRow[] => {
-    const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date } = sale
-    const rates = [...groupsOf(sale.lines, ({ rate }) => rate)].map(([rate, lines]) => ({ rate, ...sumsOf(lines) })).sort((one, other) => one.rate - other.rate)
-    const totals = upTo(sale.value, rates.map(withTax))
+function summary(sales: readonly TaxedDocument[]) {
+  const rows: GstSalesRow[] = []
+  for (const sale of sales) {
+    const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date, value, lines } = sale
     const type = kindOf(sale)
-    return rates.map(({ rate, taxable: AV, igst, cgst, sgst }, place) => {
-      const invoice_value = totals[place]!
-      return { gst_num, type, cus_name, inv_num, inv_date, rate, AV, igst, cgst, sgst, invoice_value }
-    })
-  })
+    const own: GstSalesRow[] = []
+    for (const { rate, taxable, igst, cgst, sgst } of lines) {
+      const row = own.find(row => row.rate === rate)
+      if (row) {
+        row.AV += taxable
+        row.igst += igst
+        row.cgst += cgst
+        row.sgst += sgst
+      } else own.push({ gst_num, type, cus_name, inv_num, inv_date, rate, AV: taxable, igst, cgst, sgst, invoice_value: 0 })
+    }
+    let all = 0
+    for (const row of own.sort((one, other) => one.rate - other.rate)) {
+      row.AV = toPaise(row.AV)
+      row.igst = toPaise(row.igst)
+      row.cgst = toPaise(row.cgst)
+      row.sgst = toPaise(row.sgst)
+      row.invoice_value = toPaise(row.AV + row.igst + row.cgst + row.sgst)
+      all += row.invoice_value
+      rows.push(row)
+    }
+    const last = own.at(-1)
+    if (last) last.invoice_value = withRest(last.invoice_value, value, all)
+  }
+  return rows
+}
 
 const seriesOf = ({ from, to, total, cancelled }: PaperSeries): DocIssuedSeries => ({
   sl_no_from: from,
@@ -215,7 +236,7 @@ export const ofParty = (sales: readonly TaxedDocument[], customerId: unknown) =>
 
 /** One sheet of the report. Only invoices are narrowed to a party. */
 export const reportOf: { [M in Mode]: (workbook: GstWorkbook, customerId?: unknown) => Modes[M] } = {
-  get: ({ sales }, customerId) => [...invoiceLines(ofParty(sales, customerId))],
+  get: ({ sales }, customerId) => invoiceLines(ofParty(sales, customerId)),
   sheet2: ({ sales }, customerId) => summary(ofParty(sales, customerId)),
   sheet3: ({ series: { invoices, creditNotes } }) => ({ ...together(invoices), series: invoices.map(seriesOf), salesReturn: together(creditNotes) }),
   hsnSummary: ({ sales }) => hsnSummary(sales),
@@ -224,22 +245,31 @@ export const reportOf: { [M in Mode]: (workbook: GstWorkbook, customerId?: unkno
   salesReturn: ({ returns }) => returnRows(returns),
 }
 
+const near = (value: unknown) => {
+  if (typeof value === 'number') return Number.isFinite(value) && !Number.isInteger(value) ? toPaise(value) : value
+  if (typeof value !== 'string' || !/^-?\d+\.\d{3,}$/.test(value)) return value
+  const paise = toPaise(Number(value))
+  return paise === Number(value) ? value : paise.toFixed(2)
+}
+
 /**
- * A copy in which no figure has more than two decimals, however deep it lies. Databases send some as texts: those too, but nothing that only looks
- * like one, such as a date or a code. What is kept stays as it came.
+ * No figure has more than two decimals, however deep it lies. Databases send some as texts: those too, but nothing that only looks like one, such as a
+ * date or a code. What is kept stays as it came: only what changes is copied.
  */
 export function rounded<T>(value: T): T {
-  if (Array.isArray(value)) return value.map(part => (typeof part === 'string' ? part : rounded(part))) as T
-  if (typeof value === 'number') return (Number.isFinite(value) && !Number.isInteger(value) ? toPaise(value) : value) as T
-  if (typeof value === 'string') {
-    if (!/^-?\d+\.\d{3,}$/.test(value)) return value
-    const near = toPaise(Number(value))
-    return (near === Number(value) ? value : near.toFixed(2)) as T
-  }
-  if (typeof value !== 'object' || value === null || value instanceof Date) return value
-  const copy = { ...value }
-  for (const name in copy) copy[name] = rounded(copy[name])
-  return copy
+  if (typeof value !== 'object' || value === null || value instanceof Date) return near(value) as T
+  let copy: T | undefined
+  if (Array.isArray(value)) {
+    for (const [place, part] of value.entries()) {
+      const own = typeof part === 'string' ? part : rounded(part)
+      if (own !== part) ((copy ??= [...value] as T) as unknown[])[place] = own
+    }
+  } else
+    for (const name in value) {
+      const own = typeof value[name] === 'object' ? rounded(value[name]) : near(value[name])
+      if (own !== value[name]) (copy ??= { ...value })[name] = own as never
+    }
+  return copy ?? value
 }
 
 // ---- the tables as they are shown and written

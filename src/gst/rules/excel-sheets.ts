@@ -78,7 +78,7 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
   const sums = { quantity: 0, AV: 0, igst: 0, cgst: 0, sgst: 0, final_total: 0 }
   let at = above
   for (const [place, sale] of sales.entries()) {
-    const lines = [...invoiceLines([sale])]
+    const lines = invoiceLines([sale])
     for (const [number, line] of lines.entries()) {
       at++
       for (const name of Object.keys(sums) as (keyof typeof sums)[]) sums[name] += line[name]
@@ -115,7 +115,7 @@ function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
   const sums = { quantity: 0, AV: 0, igst: 0, cgst: 0, sgst: 0, invoice_value: 0 }
   let at = 1
   for (const [place, sale] of sales.entries()) {
-    const lines = [...invoiceLines([sale])]
+    const lines = invoiceLines([sale])
     for (const [number, line] of lines.entries()) {
       at++
       for (const name of Object.keys(sums) as (keyof typeof sums)[]) sums[name] += line[name]

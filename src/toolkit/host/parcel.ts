@@ -4,18 +4,20 @@ import { gzip, type ZlibOptions } from 'node:zlib'
 import type { Outcome } from '../rules/operations.ts'
 import { packed } from '../rules/travel.ts'
 
-const LARGE = 200_000
-const squeezed = promisify<string, ZlibOptions, Buffer>(gzip)
+const LARGE = 20_000
+const squeeze = promisify<string, ZlibOptions, Buffer>(gzip)
+/** In large pieces: each waits for its turn at the host. */
+const squeezed = (text: string) => squeeze(text, { level: 1, chunkSize: 131_072 })
 
 /** An answer whose whole outcome is ready to be sent, or to be kept. */
 export class Parcel {
   constructor(readonly bytes: Buffer) {}
 }
 
-export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer }), { level: 1 }))
+export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer })))
 
 export async function parcel(outcome: Outcome): Promise<string | Buffer> {
   if (outcome.answer instanceof Parcel) return outcome.answer.bytes
   const text = packed(outcome)
-  return text.length < LARGE ? text : squeezed(text, { level: 1 })
+  return text.length < LARGE ? text : squeezed(text)
 }
