@@ -219,7 +219,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const under =
       (second || isMade) &&
       html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}">${made}</span>`}`
-    const look = html`${sides.get(column)}${under && hangs && ' hung'}${amount !== false && ' rupees'}${amount === 0 && ' zero'}${column.sum === 'main' && ' main'}${hits.includes(column.name) && ' tf-hit'}`
+    let look = sides.get(column)!
+    if (under && hangs) look += ' hung'
+    if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
+    if (column.sum === 'main') look += ' main'
+    if (hits.includes(column.name)) look += ' tf-hit'
     return html`<td class="${look}">${
       column.party ? html`<div class="party-name">${circle(String(shown))}<span>${shown}</span>${under}</div>` : html`${shown}${under}`
     }</td>`
@@ -378,10 +382,17 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     drawFoot(page, pages)
   }
 
+  let footed = ''
+  /** Written anew it would be laid out anew, and a list is drawn at every change. */
+  function putFoot({ text }: Markup) {
+    if (text !== footed) foot.innerHTML = text
+    footed = text
+  }
+
   /** The pager, and the sums of all pages under their columns. */
   function drawFoot(page: number, pages: number) {
     const { count, sums, visible, numberAt } = view
-    if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(view.found).text)
+    if (options.foot && !narrowing) return putFoot(options.foot(view.found))
     const across = shownColumns
     const summed = across.findIndex(({ sum }) => sum)
     const from = summed < 0 ? across.length : summed
@@ -392,19 +403,17 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         ? summed >= 0 && entries
         : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
     const below = options.belowSums?.(view.found)
-    foot.innerHTML =
-      !showing && summed < 0
-        ? ''
-        : html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
-            .slice(from)
-            .map(column =>
-              column.sum
-                ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
-                : html`<td class="${leaves(column)}"></td>`,
-            )}${actions.length > 0 && html`<td></td>`}</tr>`.text
-    if (below)
-      foot.insertAdjacentHTML('beforeend', html`<tr class="below-sums"><td colspan="${across.length + before + 1}" class="amount">${below}</td></tr>`.text)
-    table.classList.toggle('footed', foot.innerHTML !== '')
+    const own =
+      (showing || summed >= 0) &&
+      html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
+        .slice(from)
+        .map(column =>
+          column.sum
+            ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
+            : html`<td class="${leaves(column)}"></td>`,
+        )}${actions.length > 0 && html`<td></td>`}</tr>`
+    putFoot(html`${own}${below && html`<tr class="below-sums"><td colspan="${across.length + before + 1}" class="amount">${below}</td></tr>`}`)
+    table.classList.toggle('footed', footed !== '')
     options.summed?.(sums)
   }
   const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
@@ -607,7 +616,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** The same for the row of one element. */
     refresh,
     /** The same for the rows below the list, where it has its own. */
-    resum: () => void (options.foot && !narrowing && (foot.innerHTML = options.foot(view.found).text)),
+    resum: () => void (options.foot && !narrowing && putFoot(options.foot(view.found))),
     holds: (rk: string) => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
     reveal(rk: string) {
