@@ -71,32 +71,53 @@ export type Which = readonly [sql: string, ...values: number[]]
 
 const byId = <Known extends { id: number }>(rows: readonly Known[]) => new Map(rows.map(row => [row.id, row]))
 
+type Bill = Booked & Row & { id: number }
+type Sold = Row & Record<'bill_id' | 'prod_id' | 'batch_id' | 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'tax_percent' | 'shared', number>
+
+/** The lines of each bill, one for each product. */
+function linesByBill(lines: readonly Sold[]) {
+  const bills = new Map<number, Sold[]>()
+  for (const line of lines) {
+    const own = bills.get(line.bill_id)
+    const same = own?.find(({ prod_id }) => prod_id === line.prod_id)
+    if (!own) bills.set(line.bill_id, [line])
+    else if (!same) own.push(line)
+    else {
+      for (const sum of ['qty', 'tot_price', 'tot_cgst', 'tot_sgst'] as const) same[sum] += line[sum]
+      for (const most of ['tax_percent', 'shared'] as const) same[most] = Math.max(same[most], line[most])
+    }
+  }
+  return bills
+}
+
 /**
  * The lines of bills `b` that can come back. Assets don't: they leave with their book value. A customer may have 20,000 of them, so what many share, their
- * bills and products, is read once.
+ * bills and products, is read once, and they are put together and in order here.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
   const { bill, lines: sold, type } = trades[trade]
   const isPurchase = trade === 'purchase'
-  const found = await db.query<Returnable & Row & { batch_id: number }>(
-    `SELECT l.bill_id, l.prod_id, l.price, l.disc_percentage, l.batch_id, ${isPurchase ? 'l.shared,' : ''} l.qty, l.tot_price, l.tot_cgst, l.tot_sgst,
-       l.tax_percent / 2.0 AS half_tax, COALESCE(r.qty, 0) AS returned_qty
-     FROM (SELECT b.id AS bill_id, b.inv_date, ${isPurchase ? 'MAX(d.groupDiscount) AS shared,' : ''}
-         d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
-         SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
-       FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
-     LEFT JOIN (SELECT h.inv_id, s.prod_id, SUM(s.qty) AS qty FROM ${header} h JOIN ${lines} s ON s.sales_rt_id = h.id
-       WHERE h.del_flag = 0 AND s.del_flag = 0 GROUP BY h.inv_id, s.prod_id) r ON r.inv_id = l.bill_id AND r.prod_id = l.prod_id
-     ORDER BY l.inv_date DESC, l.bill_id DESC, l.place`,
+  const wanted = `b.del_flag = 0 AND b.${type} = 0 AND ${which}`
+  const bills = await db.query<Bill>(
+    `SELECT b.id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount
+     FROM ${bill} b WHERE ${wanted} ORDER BY b.inv_date DESC, b.id DESC`,
     ...values,
   )
-  const bills = byId(
-    await db.query<Booked & Row & { id: number }>(
-      `SELECT b.id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount
-       FROM ${bill} b WHERE ${which}`,
+  const found = await db.query<Sold>(
+    `SELECT b.id AS bill_id, d.prod_id, d.price, d.disc_percentage, d.batch_id, d.qty, d.tot_price, d.tot_cgst, d.tot_sgst, d.tax_percent,
+       ${isPurchase ? 'd.groupDiscount' : '0'} AS shared
+     FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE d.del_flag = 0 AND ${wanted} ORDER BY b.id, d.id`,
+    ...values,
+  )
+  const linesOf = linesByBill(found)
+  const returned = groupsOf(
+    await db.query<{ inv_id: number; prod_id: number; qty: number }>(
+      `SELECT h.inv_id, s.prod_id, SUM(s.qty) AS qty FROM ${header} h JOIN ${lines} s ON s.sales_rt_id = h.id JOIN ${bill} b ON b.id = h.inv_id
+       WHERE h.del_flag = 0 AND s.del_flag = 0 AND ${which} GROUP BY h.inv_id, s.prod_id`,
       ...values,
     ),
+    ({ inv_id }) => inv_id,
   )
   const products = byId(
     await db.query<Row & { id: number; latest: number | null }>(
@@ -105,42 +126,44 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
        FROM prod_mas p WHERE p.id IN ${among([...new Set(found.map(({ prod_id }) => prod_id))])}`,
     ),
   )
-  const batchOf = ({ batch_id, prod_id }: (typeof found)[number]) => batch_id || products.get(prod_id)?.latest || 0
+  const batchOf = ({ batch_id, prod_id }: Sold) => batch_id || products.get(prod_id)?.latest || 0
   const batches = byId(await db.query<Row & { id: number }>(`SELECT id, barcode FROM prod_batch WHERE id IN ${among([...new Set(found.map(batchOf))])}`))
 
-  const rows = found.flatMap(line => {
-    const [bill, product] = [bills.get(line.bill_id), products.get(line.prod_id)]
-    if (!bill || !product) return []
-    const { brand_name, model_name, variant } = product
-    // Written out: to spread the three would take a hundred times as long.
-    const row = {
-      bill_id: line.bill_id,
-      cus_id: bill.cus_id,
-      inv_num: bill.inv_num,
-      inv_date: bill.inv_date,
-      gst_price_mode: bill.gst_price_mode,
-      prod_id: line.prod_id,
-      price: line.price,
-      disc_percentage: line.disc_percentage,
-      qty: line.qty,
-      tot_price: line.tot_price,
-      tot_cgst: line.tot_cgst,
-      tot_sgst: line.tot_sgst,
-      cgst: line.half_tax,
-      sgst: line.half_tax,
-      bill_discount: 0,
-      prod_name: product.prod_name,
-      hsn_code: product.hsn_code,
-      uom: product.uom,
-      pieces: product.pieces,
-      barcode: batches.get(batchOf(line))?.barcode ?? null,
-      returned_qty: line.returned_qty,
-    }
-    return (isPurchase ? Object.assign(row, { shared: line.shared, brand_name, model_name, variant }) : row) as Returnable & Row
+  return bills.flatMap(bill => {
+    const before = returned.get(bill.id)
+    const own = (linesOf.get(bill.id) ?? []).flatMap(line => {
+      const product = products.get(line.prod_id)
+      if (!product) return []
+      const { brand_name, model_name, variant } = product
+      // Written out: to spread the three would take a hundred times as long.
+      const row = {
+        bill_id: bill.id,
+        cus_id: bill.cus_id,
+        inv_num: bill.inv_num,
+        inv_date: bill.inv_date,
+        gst_price_mode: bill.gst_price_mode,
+        prod_id: line.prod_id,
+        price: line.price,
+        disc_percentage: line.disc_percentage,
+        qty: line.qty,
+        tot_price: line.tot_price,
+        tot_cgst: line.tot_cgst,
+        tot_sgst: line.tot_sgst,
+        cgst: line.tax_percent / 2,
+        sgst: line.tax_percent / 2,
+        bill_discount: 0,
+        prod_name: product.prod_name,
+        hsn_code: product.hsn_code,
+        uom: product.uom,
+        pieces: product.pieces,
+        barcode: batches.get(batchOf(line))?.barcode ?? null,
+        returned_qty: before?.find(({ prod_id }) => prod_id === line.prod_id)?.qty ?? 0,
+      }
+      return (isPurchase ? Object.assign(row, { shared: line.shared, brand_name, model_name, variant }) : row) as Returnable & Row
+    })
+    if (Number(bill.discount) !== 0) shareDiscounts(own, trade, bill)
+    return own
   })
-  const discounted = rows.filter(({ bill_id }) => Number(bills.get(bill_id)!.discount) !== 0)
-  for (const [id, own] of groupsOf(discounted, ({ bill_id }) => bill_id)) shareDiscounts(own, trade, bills.get(id)!)
-  return rows
 }
 
 /** What lines of one GST rate were given together came off before their tax. */
