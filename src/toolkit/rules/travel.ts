@@ -18,71 +18,51 @@ type Column = [name: string, values: unknown[], which?: number[] | string]
 /** Letters that take one byte, from this one on. */
 const FIRST_LETTER = 35
 const LETTERS = 127 - FIRST_LETTER
-function inLetters(which: number[]) {
-  const letters = new Uint8Array(which.length)
-  for (let row = 0; row < which.length; row++) letters[row] = which[row]! + FIRST_LETTER
-  return new TextDecoder().decode(letters)
-}
+const inLetters = (which: Uint32Array) => new TextDecoder().decode(new Uint8Array(which.map(place => place + FIRST_LETTER)))
 
 type Row = Record<string, unknown>
 
-/** A column that is being filled, row after row. */
-class Filled {
-  private readonly places = new Map<unknown, number>()
-  /** The few different values, as long as it has few; then the value of each row. */
-  private values: unknown[] = []
-  private last: unknown = this
-  private place = 0
-
-  constructor(
-    readonly name: string,
-    private which: number[] | undefined,
-    private readonly few: number,
-  ) {}
-
-  add(value: unknown) {
-    if (this.which && value !== this.last) this.find(value)
-    if (this.which) this.which.push(this.place)
-    else this.values.push(value)
+/** The same names in the same order, and none of them without a value. */
+function areAlike(rows: readonly unknown[], names: readonly string[]): rows is Row[] {
+  for (const row of rows) {
+    if (typeof row !== 'object' || Array.isArray(row)) return false
+    let place = 0
+    for (const name in row) if (names[place++] !== name || (row as Row)[name] === undefined) return false
+    if (place !== names.length) return false
   }
+  return true
+}
 
-  private find(value: unknown) {
-    this.last = value
-    this.place = this.places.get(value) ?? this.values.length
-    if (this.place < this.values.length) return
-    const isMany = this.values.length >= FEW && (this.values.length >= this.few || this.values.length > this.which!.length * NEARLY_ALL)
-    if (isMany || (typeof value === 'object' && value !== null)) {
-      this.values = this.which!.map(place => this.values[place])
-      this.which = undefined
-    } else {
-      this.places.set(value, this.place)
-      this.values.push(value)
+function columnOf(rows: readonly Row[], name: string): Column {
+  const places = new Map<unknown, number>()
+  const values: unknown[] = []
+  const which = new Uint32Array(rows.length)
+  let last: unknown = places // no row has it
+  let place = 0
+  for (let row = 0; row < rows.length; row++) {
+    const value = rows[row]![name]
+    if (value !== last) {
+      last = value
+      place = places.get(value) ?? values.length
+      if (place === values.length) {
+        const isMany = place >= FEW && (place >= rows.length / 4 || place > row * NEARLY_ALL)
+        if (isMany || (typeof value === 'object' && value !== null)) return [name, rows.map(row => row[name])]
+        places.set(value, place)
+        values.push(value)
+      }
     }
+    which[row] = place
   }
-
-  get column(): Column {
-    if (!this.which) return [this.name, this.values]
-    if (this.values.length === 1) return [this.name, this.values, []]
-    return [this.name, this.values, this.values.length > LETTERS ? this.which : inLetters(this.which)]
-  }
+  if (values.length === 1) return [name, values, []]
+  return [name, values, values.length > LETTERS ? Array.from(which) : inLetters(which)]
 }
 
 function columnsOf(rows: unknown): Columns | undefined {
   if (!Array.isArray(rows) || rows.length < LONG) return
-  const few = rows.length / 4
-  const columns = Object.keys(rows[0] ?? {}).map((name, place) => new Filled(name, place === 0 ? undefined : [], few)) // the first tells how many rows there are
-  if (columns.length === 0) return
-  for (const row of rows) {
-    if (typeof row !== 'object' || Array.isArray(row)) return
-    let place = 0
-    for (const name in row) {
-      const column = columns[place++]
-      if (column?.name !== name || row[name] === undefined) return // rows that differ travel as they are
-      column.add(row[name])
-    }
-    if (place < columns.length) return
-  }
-  return { '[columns]': columns.map(({ column }) => column) }
+  const names = Object.keys(rows[0] ?? {})
+  if (names.length === 0 || !areAlike(rows, names)) return // rows that differ travel as they are
+  const [first, ...others] = names as [string, ...string[]]
+  return { '[columns]': [[first, rows.map(row => row[first])], ...others.map(name => columnOf(rows, name))] } // the first tells how many rows there are
 }
 
 // Writing one field in row after row is what the engine does fastest.
