@@ -2,7 +2,7 @@
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
-import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningImportRow, OpeningParty } from '../operations.ts'
 
 export type PartyKind = 'debtors' | 'creditors'
@@ -103,22 +103,26 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {
     const key = plain(party.cus_name)
-    if (key) byName.set(key, [...(byName.get(key) ?? []), party])
+    const namesakes = byName.get(key)
+    if (namesakes) namesakes.push(party)
+    else if (key) byName.set(key, [party])
   }
   const earlier = new Map<string, number>()
   const lines: PartyLine[] = []
   let without = 0
   for (const { row, cells } of recordsIn(sheet, rows) ?? asTemplate(rows)) {
-    const name = String(cells.name).replace(/\s+/g, ' ').trim()
+    const name = singleSpaced(cells.name)
     const [debit, credit] = [readAmount(cells.debit), readAmount(cells.credit)]
     if (!name && !debit && !credit) continue
     if (name && debit === 0 && credit === 0) {
       without++
       continue
     }
-    const faults = [...(name ? [] : [partyKinds[kind].nameless]), ...amountFault(debit, 'debit'), ...amountFault(credit, 'credit')]
+    const faults: string[] = []
+    if (!name) faults.push(partyKinds[kind].nameless)
+    faults.push(...amountFault(debit, 'debit'), ...amountFault(credit, 'credit'))
     if ((debit ?? 0) > 0 && (credit ?? 0) > 0) faults.push('Enter only Debit or Credit, not both')
-    const key = plain(name)
+    const key = name.toLowerCase()
     const found = byName.get(key) ?? []
     const party = found.length === 1 ? found[0] : undefined
     if (name) {
@@ -136,10 +140,8 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       debit,
       credit,
       faults,
-      ...(isGood && {
-        item: { party, debit: toPaise(debit!), credit: toPaise(credit!) },
-        warning: hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
-      }),
+      item: isGood ? { party, debit: toPaise(debit!), credit: toPaise(credit!) } : undefined,
+      warning: isGood && hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
     })
   }
   return { lines, without }

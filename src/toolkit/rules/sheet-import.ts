@@ -60,12 +60,14 @@ export function templateOf<Name extends string>(
 /** What a cell says; nothing where it holds a 0. */
 export const textIn = (cell: SheetCell | undefined) => (cell ? String(cell).trim() : '')
 
-/** Texts are compared in lower case, with single spaces. */
-export const plain = (cell: SheetCell | undefined) =>
+/** With single spaces: most texts have no others, and stay as they are. */
+export const singleSpaced = (cell: SheetCell | undefined) =>
   String(cell ?? '')
-    .replace(/\s+/g, ' ')
+    .replace(/\s{2,}|[^\S ]/g, ' ')
     .trim()
-    .toLowerCase()
+
+/** Texts are compared in lower case, with single spaces. */
+export const plain = (cell: SheetCell | undefined) => singleSpaced(cell).toLowerCase()
 
 export interface SheetRecord<Name extends string> {
   /** Its row in the sheet, from 1. */
@@ -102,11 +104,11 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
 
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)
-  return (
-    heads &&
-    rows.slice(heads.place + 1).map((cells, below) => ({
-      row: heads.place + below + 2,
-      cells: Object.fromEntries(readFields(sheet).map(([name]) => [name, cells[heads.columns.get(name) ?? -1] ?? ''])) as Record<Name, SheetCell>,
-    }))
-  )
+  if (!heads) return
+  const columns = readFields(sheet).map(([name]) => [name, heads.columns.get(name) ?? -1] as const)
+  return rows.slice(heads.place + 1).map((given, below) => {
+    const cells = {} as Record<Name, SheetCell>
+    for (const [name, column] of columns) cells[name] = given[column] ?? ''
+    return { row: heads.place + below + 2, cells }
+  })
 }

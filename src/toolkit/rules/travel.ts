@@ -100,8 +100,9 @@ declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
-  const { bytes, ...others } = Object(args) as { bytes?: unknown }
-  if (!(bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
+  const given = args as { bytes?: unknown } | null | undefined
+  if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
+  const { bytes, ...others } = given as { bytes: Uint8Array } // a text would come apart into its letters
   const record = new TextEncoder().encode(`${JSON.stringify(others)}\n`)
   const whole = new Uint8Array(record.length + bytes.length)
   whole.set(record)
