@@ -38,8 +38,7 @@ const register: Row = {
     await page.focus('nav a[href="/hr_attendance"]')
     return leads('Enter', 'tr[data-rk]')
   },
-  against: { what: 'a blank page', go: async () => (await company(500)).opens('blank', 'input:focus') },
-  limit: 3,
+  limit: 100, // a blank page has no answer to wait for
 }
 
 const ym = today(new Date()).slice(0, 7)

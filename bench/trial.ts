@@ -32,7 +32,7 @@ export type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopS
 
 /** The practice cloud in its own process. */
 async function openCloud(busy: boolean, company: string): Promise<Cloud> {
-  const server = fork('build/cloud.mjs', [busy ? 'busy' : '', company], { serialization: 'advanced' })
+  const server = fork('build/cloud.mjs', [busy ? 'busy' : '', company], { serialization: 'advanced', execArgv: [] })
   const waiting: ((answer: never) => void)[] = []
   const opened = new Promise<string>(done => waiting.push(done))
   server.on('message', ({ id, answer }: { id: number; answer: never }) => waiting[id]!(answer))

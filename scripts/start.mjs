@@ -14,4 +14,5 @@ await Promise.all([buildPages(), ...Object.entries(programs).map(([entry, name])
 const program = process.env.NIVRA_CLOUD ? 'build/nivra.js' : 'build/practice.js'
 copyFileSync('assets/zevra-knowledge.md', 'build/zevra-knowledge.md')
 process.on('SIGINT', () => {}) // the program hears it too, and ends first
-spawn(process.execPath, [program], { stdio: 'inherit' }).on('exit', code => process.exit(code ?? 1))
+// A long answer soon fills the usual room for what is new, and clearing it holds the host up. `npm run bench` has as much.
+spawn(process.execPath, ['--max-semi-space-size=32', program], { stdio: 'inherit' }).on('exit', code => process.exit(code ?? 1))
