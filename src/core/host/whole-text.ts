@@ -1,18 +1,19 @@
-import { StringDecoder } from 'node:string_decoder'
+import { isAscii } from 'node:buffer'
 import { setImmediate } from 'node:timers/promises'
 
 const LONG = 500_000
 
-/** The text of an answer, read piece by piece as it comes: a long one that is read at its end holds the host up. */
+/** The text of an answer. Most have plain letters alone, which are taken over as they are: to decode a long one holds the host up. */
 export async function wholeText(body: AsyncIterable<Uint8Array> | null) {
-  const decoder = new StringDecoder()
-  let text = ''
-  let read = 0
+  const pieces: Uint8Array[] = []
+  let unpaused = 0
   for await (const piece of body ?? []) {
-    text += decoder.write(piece as Buffer)
-    if (text.length < read + LONG) continue
-    read = text.length
+    pieces.push(piece)
+    unpaused += piece.length
+    if (unpaused < LONG) continue
+    unpaused = 0
     await setImmediate() // others have their turn, also before all of it is parsed
   }
-  return (text + decoder.end()).replace(/^\uFEFF/, '')
+  const whole = Buffer.concat(pieces)
+  return whole.toString(isAscii(whole) ? 'latin1' : 'utf8').replace(/^\uFEFF/, '')
 }
