@@ -71,6 +71,8 @@ export const toolkit = {
   /** The page goes on to its next document: what was left over of the last one stands in the list now. */
   documentEnds: local<null>('read', null),
 
+  /** The user looks for a workbook: what reads it gets ready. */
+  expectSheet: local<void>('read', undefined),
   /** The cells of a workbook's first sheet, row by row. The file comes as base64. */
   readSheet: local<SheetCell[][], string>('read', []),
 

@@ -1,5 +1,5 @@
 // A thread of its own (`shell/apart.ts`): it reads a workbook, which comes as base64.
-import { parentPort, workerData } from 'node:worker_threads'
+import { parentPort } from 'node:worker_threads'
 import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
 import { cellsOf, growingRows, most, percent, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
@@ -48,8 +48,8 @@ function cellsIn(file: Buffer | string, options: ParsingOptions) {
   return rows
 }
 
-function readWorkbook(): Read {
-  const file = Buffer.from(workerData, 'base64')
+function readWorkbook(base64: string): Read {
+  const file = Buffer.from(base64, 'base64')
   try {
     if (isZip(file)) return { cells: cellsOf(file) }
     if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }) }
@@ -63,4 +63,4 @@ function readWorkbook(): Read {
   return { refused: 'This is no workbook that Nivra can read. Save it as an Excel workbook (.xlsx).' }
 }
 
-parentPort!.postMessage(readWorkbook())
+parentPort!.once('message', base64 => parentPort!.postMessage(readWorkbook(base64)))

@@ -5,7 +5,7 @@ import { Refusal } from '../rules/operations.ts'
 import { openCopies } from './copies.ts'
 import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
-import { readSheet } from './workbooks.ts'
+import { expectSheet, readSheet } from './workbooks.ts'
 
 /** `ask` is the dispatcher's, for operations that carry out another one. */
 export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
@@ -41,6 +41,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       return null
     },
 
+    expectSheet: () => expectSheet(host.apart),
     readSheet: file => readSheet(host.apart, file),
 
     getUnfinished: unfinished.list,

@@ -173,6 +173,9 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
   sheet.addImage(image, { tl, ext: { width, height }, editAs: 'absolute' })
 }
 
+/** A workbook is about to come. */
+export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
+
 /** The cells of a workbook's first sheet. The file comes as base64, from wherever the user had it. */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {

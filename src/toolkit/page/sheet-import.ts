@@ -3,7 +3,7 @@ import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
 import { type SheetLine, tooLarge } from '../rules/sheet-import.ts'
-import { must, Unanswered } from './ask.ts'
+import { ask, must, Unanswered } from './ask.ts'
 import { dataUrl } from './data-url.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
@@ -24,6 +24,7 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
     box.addEventListener('cancel', () => done(undefined))
   })
   box.click()
+  void ask('expectSheet')
   const file = await chosen
   if (!file) return
   if (file.size > LARGEST) throw new Unanswered(tooLarge)

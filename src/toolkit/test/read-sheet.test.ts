@@ -4,7 +4,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, inject, test } from 'vitest'
 import { pageFiles } from '../../frame/host/pages.ts'
 import { openApart } from '../../shell/apart.ts'
-import { readSheet } from '../host/workbooks.ts'
+import { expectSheet, readSheet } from '../host/workbooks.ts'
 import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
 
 test('a cell gives what it shows, whatever kind it is', async () => {
@@ -58,6 +58,7 @@ test.each([
 test('a workbook is read apart from the host, which gets its cells or the reason', async () => {
   const apart = openApart(pageFiles(inject('pages')))
   const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
+  expectSheet(apart) // for the first of these
   expect(await read(workbook('<row><c><v>7</v></c></row>'))).toEqual([[7]])
   await expect(read(workbook('<row r="99999999999"><c><v>1</v></c></row>'))).rejects.toThrow('This workbook is too large')
   await expect(read(strToU8('a letter'))).rejects.toThrow('This is no workbook that Nivra can read.')
