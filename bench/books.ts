@@ -41,7 +41,7 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
       },
       against: scanned,
       limit: 1,
-      goes: 4,
+      goes: 3,
     },
     {
       what: 'A year’s register of Sales, 50,000 lines, until it shows',

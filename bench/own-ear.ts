@@ -60,6 +60,7 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
         return time
       },
       limit: 16,
+      goes: 20,
     },
     {
       what: 'Opening billing until a customer is picked, heard on the PC',

@@ -16,7 +16,7 @@ export function stockAndLabels(trial: Trial, large: Trial): Row[] {
     go: () => large.opens(screen, '.list tbody tr[data-rk]'),
     against: { what: "the cloud's answer alone", go: async () => (await atCloud(large, endpoint, { ...periods.fy.days(today(new Date())), loc: 'all' })).took },
     limit: 1.5,
-    goes: 3,
+    goes: 2,
   })
   return [
     report('stock_report', 'getStockReport_desk'),

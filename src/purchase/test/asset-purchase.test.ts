@@ -19,7 +19,7 @@ test('assets are bought into their blocks; corrected, they take the difference a
   }
   const open = async (id: number) => {
     await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
-    do await page.goto(`${origin}/purchaseorder?edit=${id}`).catch(() => {})
+    do await page.goto(`${origin}/purchaseorder?edit=${id}`).catch(error => expect(page.isClosed(), error.message).toBe(false))
     while (!page.url().includes('edit=')) // the next purchase was on its way, and came instead
     await page.waitForSelector('#billingTableBody tr')
   }
