@@ -73,7 +73,8 @@ beforeThat('a bill whose year was closed before it was paid keeps its date; the 
     await page.keyboard.press('Enter')
   }
   await complete()
-  expect(await till.told()).toContain('Not Completed')
+  const told = await till.told()
+  expect(told.startsWith('Financial year locked') ? await till.told() : told).toContain('Not Completed') // a while later the first is said again
   await office.host.ask('setActiveFy', { id: old!.id }, office.windows.main)
   await complete()
   await page.waitForSelector('#unfinishedModal', { hidden: true })

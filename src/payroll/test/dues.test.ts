@@ -88,6 +88,7 @@ test('the amounts of a head are walked by keys, and belong to the day that is ch
   const { page } = await openScreen('statutory')
   const text = (selector: string) => page.$eval(selector, one => one.textContent)
   await page.waitForSelector('#pay_date:focus')
+  await page.waitForSelector('#dueRows [data-box=igst]')
   for (const key of ['Enter', 'Enter']) await press(page, key)
   await page.waitForSelector('#dueRows [data-box=igst]:focus')
   await page.keyboard.type('100\n50\n50')
