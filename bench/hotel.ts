@@ -1,10 +1,12 @@
 // The front desk of a hotel with 200 rooms, and what a guest has had on his bill.
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Photo } from '../src/booking/operations.ts'
 import { rowsOf } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import type { Measure, Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 const [ROOMS, GUESTS, DISHES, PHOTOS, CARDS, LINES] = [200, 2000, 300, 60, 240, 40]
@@ -44,8 +46,12 @@ async function open() {
     mkdirSync(place, { recursive: true })
     writeFileSync(join(place, 'room.jpg'), light)
   }
-  const photos = (await trial.host.ask('roomPhotos', rooms.map(({ id }) => id), trial.windows.main)) as unknown as string // biome-ignore format: one question
-  const small = [...String(photos).matchAll(/\/room-photos-small\/[^"]+/g)].map(([address]) => address)
+  const photos = await answerOf<Record<string, Photo[]>>(
+    trial,
+    'roomPhotos',
+    rooms.map(({ id }) => id),
+  )
+  const small = Object.values(photos).flatMap(own => own.map(({ small }) => small))
   await page.evaluate(async small => void (await Promise.all(small.map(async address => (await fetch(address)).blob()))), small) // made when they were added
   const heavy = Buffer.concat([light, Buffer.alloc(PHOTO_BYTES)]).subarray(0, PHOTO_BYTES)
   for (const place of places) writeFileSync(join(place, 'room.jpg'), heavy)

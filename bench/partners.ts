@@ -1,7 +1,7 @@
 // Bills between companies: the counter must not feel them, nor the page that enters one.
 import { aPayment, aSale } from '../src/billing/test/a-sale.ts'
-import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import type { Trial } from './trial.ts'
 
 declare global {
@@ -10,9 +10,9 @@ declare global {
   }
 }
 
-export function billsOfPartners({ host, cloud, windows }: Trial, { page, origin }: Trial): Row[] {
-  const ask = async (name: string, args: unknown) =>
-    unpacked(String(await host.ask(name, args, windows.main))).answer as { success: boolean; invoiceId: number }
+export function billsOfPartners(trial: Trial, { page, origin }: Trial): Row[] {
+  const { cloud } = trial
+  const ask = (name: string, args: unknown) => answerOf<{ invoiceId: number }>(trial, name, args)
   /** As the Sales page does it: nobody waits for what the partner gets. */
   async function save(isOn: 0 | 1) {
     const [partner] = await cloud.books().find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
@@ -21,13 +21,12 @@ export function billsOfPartners({ host, cloud, windows }: Trial, { page, origin 
     const source = { cus_id: partner!.id, direction: 'sales_to_purchase' }
     cloud.misbehave('*', 'far')
     const from = performance.now()
-    const { success, invoiceId } = await ask('saveSale', sale)
+    const { invoiceId } = await ask('saveSale', sale)
     const pushed = ask('communityPush', { ...source, source_ref: invoiceId, source_inv_no: 'B/1', grand_total: 105, payload: { items: [] } })
-    const paid = await ask('saveSalePayment', { ...aPayment(sale.bill, {}), invoiceId, number: '' })
+    await ask('saveSalePayment', { ...aPayment(sale.bill, {}), invoiceId, number: '' })
     const time = performance.now() - from
     await Promise.all([pushed, ask('communityTxnSetPayment', { ...source, source_ref: invoiceId, cash: 105, bank: 0, credit: 0 })])
     cloud.behave()
-    if (!success || !paid.success) throw new Error('The bill was not saved')
     return time
   }
 

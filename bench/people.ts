@@ -4,7 +4,7 @@ import { type Payslip, payslipPage } from '../src/hr/rules/papers.ts'
 import { addMonths, monthStart, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import { emptyPdfOf } from './paper.ts'
-import { atCloud } from './road.ts'
+import { answerOf, atCloud } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 let opened: Promise<Trial> | undefined
@@ -105,12 +105,13 @@ const lastMonth = addMonths(monthStart(today(new Date())), -1).slice(0, 7)
 const slip: Row = {
   what: 'A pay slip as a PDF',
   async go() {
-    const { host, windows, cloud } = await company(40)
+    const trial = await company(40)
+    const { host, windows, cloud } = trial
     const [{ id } = { id: 1 }] = await cloud.books().query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name = 'Vikram Shetty'")
-    const payslip = JSON.parse(String(await host.ask('harloPayslip', { emp_id: id, ym: lastMonth }, windows.main))) as { answer: Payslip }
+    const payslip = await answerOf<Payslip>(trial, 'harloPayslip', { emp_id: id, ym: lastMonth })
     await new Promise(done => setTimeout(done, 400)) // it is looked at first
     const from = performance.now()
-    await host.ask('harloHtmlToPdf', { html: payslipPage(payslip.answer).text, file_name: 'Payslip' }, windows.main)
+    await host.ask('harloHtmlToPdf', { html: payslipPage(payslip).text, file_name: 'Payslip' }, windows.main)
     return performance.now() - from
   },
   against: { what: 'an empty PDF of the same browser', go: async () => emptyPdfOf(await company(40)).go() },

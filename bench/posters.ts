@@ -1,6 +1,7 @@
 // The posters that a restaurant puts on its tables.
 import type { OrderQr } from '../src/pos/operations.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import type { Trial } from './trial.ts'
 
 export const tablePosters = async (trial: Trial): Promise<Row> => {
@@ -13,13 +14,13 @@ export const tablePosters = async (trial: Trial): Promise<Row> => {
       if (!trial.page.url().endsWith('/table_master')) await trial.page.goto(`${trial.origin}/table_master`)
       await trial.page.bringToFront()
       await trial.page.waitForFunction(() => 'NivraQrPoster' in window)
-      const { answer } = JSON.parse(String(await trial.host.ask('fetchTableQr', { table_id, generate: true }, trial.windows.main))) as { answer: OrderQr }
+      const poster = await answerOf<OrderQr>(trial, 'fetchTableQr', { table_id, generate: true })
       return trial.page.evaluate(async qr => {
         const { renderPoster } = (window as unknown as { NivraQrPoster: { renderPoster(qr: OrderQr): Promise<string> } }).NivraQrPoster
         const from = performance.now()
         await renderPoster(qr)
         return performance.now() - from
-      }, answer)
+      }, poster)
     },
     limit: 150,
   }

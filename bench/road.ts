@@ -21,9 +21,9 @@ export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: 
 }
 
 /** What a page is answered. */
-export async function answerOf<Answer>({ host, windows }: Trial, name: string, args: object) {
+export async function answerOf<Answer>({ host, windows }: Trial, name: string, args?: unknown) {
   const { answer, failed } = arrived(await host.ask(name, args, windows.main))
-  if (failed !== undefined || (answer as { success?: boolean }).success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
+  if (failed !== undefined || (answer as { success?: boolean } | null)?.success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
   return answer as Answer
 }
 

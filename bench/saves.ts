@@ -4,12 +4,12 @@ import { join } from 'node:path'
 import { aPayment, aSale } from '../src/billing/test/a-sale.ts'
 import type { PurchaseToSave } from '../src/purchase/operations.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
-import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import type { Trial } from './trial.ts'
 
-export function savedBill({ host, cloud, folder, windows }: Trial): Row {
-  const ask = async (name: string, args: object) => unpacked(String(await host.ask(name, args, windows.main))).answer as { success: boolean; invoiceId: number }
+export function savedBill(trial: Trial): Row {
+  const { cloud, folder } = trial
   async function save() {
     const sale = aSale(
       1001,
@@ -17,11 +17,10 @@ export function savedBill({ host, cloud, folder, windows }: Trial): Row {
     )
     cloud.misbehave('*', 'far')
     const from = performance.now()
-    const { success, invoiceId } = await ask('saveSale', sale)
-    const paid = await ask('saveSalePayment', { ...aPayment(sale.bill, {}), invoiceId, number: '' })
+    const { invoiceId } = await answerOf<{ invoiceId: number }>(trial, 'saveSale', sale)
+    await answerOf(trial, 'saveSalePayment', { ...aPayment(sale.bill, {}), invoiceId, number: '' })
     const time = performance.now() - from
     cloud.behave()
-    if (!success || !paid.success) throw new Error('The bill was not saved')
     return time
   }
   /** A disk that takes nothing doesn't stop the sale. */
@@ -73,12 +72,10 @@ async function aPurchase({ cloud }: Trial, lines: number): Promise<PurchaseToSav
   }
 }
 
-async function savePurchase({ host, windows }: Trial, asked: PurchaseToSave) {
-  const { answer } = unpacked(String(await host.ask('savePurchase', asked, windows.main))) as {
-    answer: { success: boolean; invoiceId: number; left?: string[] }
-  }
-  if (!answer.success || answer.left?.length) throw new Error('The purchase was not saved')
-  return answer.invoiceId
+async function savePurchase(trial: Trial, asked: PurchaseToSave) {
+  const { invoiceId, left } = await answerOf<{ invoiceId: number; left?: string[] }>(trial, 'savePurchase', asked)
+  if (left?.length) throw new Error('The purchase was not saved')
+  return invoiceId
 }
 
 /** Runs in the page: another rate for a line in the middle. Answers how long the page took to show what follows from it. */

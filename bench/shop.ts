@@ -3,8 +3,8 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { freePlace, openRelay, silentAt } from '../src/shop-network/test/relay.ts'
-import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import { savedBill } from './saves.ts'
 import { openTrial } from './trial.ts'
 
@@ -12,14 +12,9 @@ async function open() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const shopPlace = await freePlace(folder)
   const counter = await openTrial({ shopPlace })
-  const { host, windows, cloud } = counter
-  const relay = await openRelay(folder, shopPlace, cloud.base)
+  const relay = await openRelay(folder, shopPlace, counter.cloud.base)
   await relay.start()
-  async function ask(name: string, args?: object) {
-    const { answer, failed } = unpacked(String(await host.ask(name, args, windows.main)))
-    if (failed) throw new Error(`${name}: ${failed}`)
-    return answer
-  }
+  const ask = (name: string, args?: object) => answerOf(counter, name, args)
   async function pair() {
     await ask('pair', { ip: '127.0.0.1', code: relay.pairing.pairCode().code })
     await new Promise(done => setTimeout(done, 500)) // it is asked how it is

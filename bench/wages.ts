@@ -1,7 +1,7 @@
 // The wages of a day in a company with many people.
 import { today } from '../src/toolkit/rules/calendar.ts'
-import { unpacked } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
+import { answerOf } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** So many employees in all. */
@@ -16,7 +16,7 @@ async function employ({ cloud }: Trial, many: number) {
 }
 
 export function wagesOfADay(trial: Trial, large: Trial, blank: NonNullable<Row['against']>): Row[] {
-  const ask = async (name: string, args: unknown) => unpacked(String(await trial.host.ask(name, args, trial.windows.main))).answer as { success?: boolean }
+  const ask = (name: string, args: unknown) => answerOf<{ success?: boolean }>(trial, name, args)
   const date = today(new Date())
   let gross = 500
   async function far(work: () => Promise<unknown>) {

@@ -176,9 +176,9 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     let cells: SheetCell[][] | undefined
     let loaded: Promise<boolean> | undefined
     const reading = (file: string) => {
-      const cells = cellsIn(file)
-      loaded = load() // the rows as they are now, meanwhile
-      return cells
+      const read = cellsIn(file) // it leaves before the rows are read anew
+      loaded = load()
+      return read
     }
     try {
       cells = await chooseSheet(reading)
