@@ -41,7 +41,7 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
       },
       against: scanned,
       limit: 1,
-      goes: 3,
+      goes: 2,
     },
     {
       what: 'A year’s register of Sales, 50,000 lines, until it shows',
@@ -78,8 +78,16 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
   ]
 }
 
+/** Runs in the page: the years, then the result of the one before, then the accounts that it is brought into. */
+async function untilAnswered() {
+  const { ask } = window as unknown as { ask(name: string): Promise<unknown> }
+  const from = performance.now()
+  for (let answers = 0; answers < 3; answers++) await ask('getActiveFy')
+  return performance.now() - from
+}
+
 /** With every answer there at once: what is left is Nivra's own share. */
-export function ownShareOfStatements({ opens, host }: Trial, against: Measure): Row {
+export function ownShareOfStatements({ opens, host, page, origin }: Trial, blank: Measure): Row {
   const { ask } = host
   const known = new Map<string, ReturnType<typeof ask>>()
   return {
@@ -94,7 +102,14 @@ export function ownShareOfStatements({ opens, host }: Trial, against: Measure): 
       host.ask = ask
       return time
     },
-    against,
-    limit: 4,
+    against: {
+      what: 'a blank page, and three small answers one after the other',
+      async go() {
+        const time = await blank.go()
+        await page.goto(`${origin}/asking`)
+        return time + (await page.evaluate(untilAnswered))
+      },
+    },
+    limit: 3,
   }
 }

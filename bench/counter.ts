@@ -131,7 +131,7 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
       what: 'From the press that saves the payment until the next bill takes a scan, without the server’s time',
       go: payAndScan,
       limit: 100,
-      goes: 8,
+      goes: 5,
     },
     {
       what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',

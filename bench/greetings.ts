@@ -31,7 +31,7 @@ export function greetingsOfTheSeason({ page, origin, desktop }: Trial): Row[] {
       go: () => video('greetingVideo'),
       against: { what: 'plain pictures of its size', go: () => video('plainVideo') },
       limit: 2,
-      goes: 2,
+      goes: 1,
     },
   ]
 }

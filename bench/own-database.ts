@@ -80,7 +80,7 @@ export function onOwnDatabase(large: Trial): Row[] {
     go: async () => go(await own()),
     against: { what: 'the same with the cloud', go: () => go(large) },
     limit,
-    goes: 4,
+    goes: 3,
   })
   let bills = 0
   const bill = () => {

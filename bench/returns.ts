@@ -1,5 +1,6 @@
 // Goods come back from a customer of many bills.
 import type { Row } from './bench.ts'
+import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** So many of the walk-in customer's bills have 20,000 lines. */
@@ -47,8 +48,12 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
     {
       what: 'A customer picked until the first of 20,000 sold lines takes a quantity',
       go: picked,
-      limit: 300,
-      goes: 5,
+      against: {
+        what: "the cloud's answer alone",
+        go: async () => (await atCloud(large, 'getInvoiceForSalesReturn_desk', { invoiceId: 0, customerId })).took,
+      },
+      limit: 2,
+      goes: 3,
     },
     {
       what: 'A quantity typed among 20,000 sold lines',

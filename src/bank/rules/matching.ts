@@ -13,16 +13,24 @@ export interface LineNow extends StatementLine {
 
 export type Standing = ReturnType<typeof standing>
 
+const keyed = new WeakMap<readonly Entry[], ReadonlyMap<string, Entry>>()
+/** Found once for each list that was read: a year of a busy shop has tens of thousands, and each match asks anew. */
+function byTheirKeys(entries: readonly Entry[]) {
+  const known = keyed.get(entries) ?? new Map(entries.map(entry => [entry.key, entry]))
+  keyed.set(entries, known)
+  return known
+}
+
 /** How lines and entries stand. Without the entries, each match counts as it was made. */
 export function standing({ lines, allocations }: Store, entries?: readonly Entry[]) {
-  const known = new Map(entries?.map(entry => [entry.key, entry]))
+  const known = entries && byTheirKeys(entries)
   const byLine = new Map<string, number>()
   const byKey = new Map<string, number>()
   const lost = new Map<string, number>()
   const counted = new Map<string, number>()
   const add = (sums: Map<string, number>, of: string, amount: number) => void sums.set(of, toPaise((sums.get(of) ?? 0) + amount))
   for (const { id, lineId, key, amount } of allocations) {
-    const room = entries ? toPaise((known.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
+    const room = entries ? toPaise((known?.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
     const counts = Math.max(Math.min(amount, room), 0)
     counted.set(id, counts)
     add(byLine, lineId, counts)
@@ -39,7 +47,7 @@ export function standing({ lines, allocations }: Store, entries?: readonly Entry
     counted: ({ id }: Allocation) => counted.get(id) ?? 0,
     given: (key: string) => byKey.get(key) ?? 0,
     pending: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
-    entry: (key: string) => known.get(key),
+    entry: (key: string) => known?.get(key),
   }
 }
 
