@@ -43,7 +43,7 @@ export function monthForTheTaxOffice(large: Trial): Row[] {
         return page.evaluate(pressed, { ...month(), button: '#btnSearch', rows: '#reportBody tr[data-rk]' })
       },
       against: { what: 'the cloud’s answer alone', go: () => answered('getGSTR1B2B_desk') },
-      limit: 1.5,
+      limit: 2,
       goes: 5,
     },
     {

@@ -52,7 +52,7 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
         what: "the cloud's answer alone",
         go: async () => (await atCloud(large, 'getInvoiceForSalesReturn_desk', { invoiceId: 0, customerId })).took,
       },
-      limit: 2,
+      limit: 3, // finding is more than half of it, and of 20,000 lines the page keeps each
       goes: 3,
     },
     {
