@@ -29,10 +29,10 @@ export interface Line {
   again?: string
 }
 
-/** Measures in a program of its own the rows whose names match. */
-async function measured(names: string) {
+/** Measures in a program of its own the rows whose names match, or one half of them. */
+async function measured(names: string, half = '') {
   const lines: Line[] = []
-  const program = fork(fileURLToPath(import.meta.url), [names])
+  const program = fork(fileURLToPath(import.meta.url), [names, half])
   program.on('message', (line: Line) => {
     lines.push(line)
     console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}${line.why ? `, ${line.why}` : ''} (${line.seconds} s)`)
@@ -44,14 +44,16 @@ async function measured(names: string) {
 
 if (process.send) {
   const { measure } = await import('./measure.ts')
-  await measure(process.argv[2]!, line => process.send!(line))
+  await measure(process.argv[2]!, process.argv[3]!, line => process.send!(line))
   process.exit()
 }
 
 /** `npm run bench -- 'billing|workbook'`: only the rows whose names match. */
-const table = await measured(process.argv[3] ?? '')
+const chosen = process.argv[3]
+/** The whole table takes half as long in two programs. Where they slow each other, a row is over and is measured alone. */
+const table = chosen || cpus().length < 8 ? await measured(chosen ?? '') : (await Promise.all([measured('', 'first'), measured('', 'second')])).flat()
 
-/** Rows that are over, in a program that has just begun: what they keep between their goes may be gone here. */
+/** Rows that are over, in a program that has just begun and has the PC to itself: what they keep between their goes may be gone here. */
 const over = table.filter(({ limit, holds }) => limit && holds === 'NO')
 if (over.length > 0) {
   console.log('\nOnce more:')

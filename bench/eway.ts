@@ -41,6 +41,7 @@ export function goodsOnTheirWay(trial: Trial): Row[] {
       go: opening(screen, true),
       against: { what: 'the same with both off', go: opening(screen, false) },
       limit: 1.1,
+      goes: 20,
     })),
     {
       what: 'An e-way bill with a stored login until its number shows, each answer taking 50 ms',

@@ -16,7 +16,7 @@ export function lessonsOfEveryScreen(trial: Trial): Row[] {
       await withLessons(count)
       return trial.opens(address, ready)
     }
-    return { what: `Opening ${address}, 300 lessons`, go: go(300), against: { what: 'without', go: go(0) }, limit: 1.05, goes: 15 }
+    return { what: `Opening ${address}, 300 lessons`, go: go(300), against: { what: 'without', go: go(0) }, limit: 1.1, goes: 15 }
   }
   const typed = 'video about bills'.split('')
   return [

@@ -45,10 +45,12 @@ const orWhyNot = (row: Row) =>
 console.log = () => {} // what the program tells of its work would bury the rows
 process.on('unhandledRejection', problem => console.error(problem)) // what a row that has stopped still waited for
 
-/** Rows whose names match. */
-export async function measure(names: string, tell: (line: Line) => void) {
+/** Rows whose names match, or the first or second half of them. */
+export async function measure(names: string, half: string, tell: (line: Line) => void) {
   const wanted = new RegExp(names, 'i')
-  for (const row of rows.filter(({ what }) => wanted.test(what))) {
+  const chosen = rows.filter(({ what }) => wanted.test(what))
+  const middle = Math.ceil(chosen.length / 2)
+  for (const row of half === 'first' ? chosen.slice(0, middle) : half === 'second' ? chosen.slice(middle) : chosen) {
     const from = Date.now()
     const line = await orWhyNot(row)
     tell({ ...line, seconds: Math.round((Date.now() - from) / 1000) })

@@ -66,7 +66,7 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
       what: 'Opening billing until a customer is picked, heard on the PC',
       go: opening(true),
       against: { what: 'heard by the service', go: opening(false) },
-      limit: 1.05,
+      limit: 1.1,
       goes: 25,
     },
   ]

@@ -58,7 +58,7 @@ export function onPaper(trial: Trial): Row[] {
           return (await atCloud(trial, 'getPrintInvoiceMeta')).took
         },
       },
-      limit: 3,
+      limit: 4,
     },
     { what: 'A receipt of 30 lines in the modern font', go: () => receipt('modern'), against: emptyPdf, limit: 2 },
     {

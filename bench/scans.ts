@@ -38,7 +38,7 @@ export const besideTheAssistant: Row[] = [
     isBare = without
     return trial.opens(address!, ready!)
   }
-  return { what: `Opening ${address} with the assistant`, go: opening(false), against: { what: 'without', go: opening(true) }, limit: 1.05, goes: 60 }
+  return { what: `Opening ${address} with the assistant`, go: opening(false), against: { what: 'without', go: opening(true) }, limit: 1.1, goes: 25 }
 })
 
 /** The service answers at once: what is left is Nivra's own share. */

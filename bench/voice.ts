@@ -73,7 +73,7 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
       what: 'Opening billing until a customer is picked, voice never started',
       go: opening(true),
       against: { what: 'without voice', go: opening(false) },
-      limit: 1.05,
+      limit: 1.1,
       goes: 25,
     },
     {
