@@ -94,6 +94,8 @@ async function showCards({ page, origin }: Trial) {
   await page.waitForSelector('#checkIn:focus')
   await page.locator('[data-does=next]').click()
   for (let cards = 0; cards < CARDS; cards = (await page.$$('.wizard .dish')).length) {
+    await page.waitForSelector('.wizard .dish')
+    await page.$eval('.wizard .dishes', dishes => dishes.scrollBy(0, 100))
     await page.waitForSelector('.wizard .more-dishes')
     if (cards > 0) await page.$eval('.wizard .more-dishes', button => (button as HTMLElement).click())
     await new Promise(done => setTimeout(done, 300))

@@ -8,8 +8,9 @@ import './product-tiles.css'
 
 /** So many are shown, and more when they are asked for. */
 const STEP = 60
-/** As many can be tapped at once, the others a moment later. */
+/** As many can be tapped at once; those that are in sight too follow a moment later, and the others when somebody scrolls to them. */
 const FIRST = 20
+const FURTHER = 12
 
 // ---- categories
 
@@ -146,11 +147,17 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   }
 
   let rest = 0
-  function draw(atOnce = most) {
+  let drawn = 0
+  const isWhole = () => drawn >= Math.min(most, products.length)
+  const fillSight = () => void (box.scrollHeight <= box.clientHeight && draw(drawn + FURTHER))
+  box.addEventListener('scroll', () => void (box.scrollTop > 0 && !isWhole() && draw()))
+  new ResizeObserver(() => void (isWhole() || fillSight())).observe(box) // a larger window has more in sight
+  function draw(count = most) {
     cancelIdleCallback(rest)
-    if (atOnce < Math.min(most, products.length)) rest = requestIdleCallback(() => draw())
-    const now = products.slice(0, atOnce)
-    const more = products.length - Math.max(most, now.length)
+    drawn = Math.min(count, most)
+    if (!isWhole()) rest = requestIdleCallback(fillSight)
+    const now = products.slice(0, drawn)
+    const more = isWhole() ? products.length - now.length : 0
     shown = new Map(now.map(product => [product.id, product]))
     rows.show([
       ...now.map((product): KeptRow => [String(product.id), tile(product)]),
@@ -197,7 +204,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
         most = STEP
         box.scrollTop = 0
       }
-      draw(shown.size > FIRST && !anew ? most : FIRST)
+      draw(anew ? FIRST : Math.max(drawn, FIRST))
     },
     /** What stands on the bill; only those tiles change that show another quantity. */
     mark(now: ReadonlyMap<number, number>) {

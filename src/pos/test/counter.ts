@@ -16,8 +16,12 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
   await page.waitForFunction(() => document.querySelector('#posCustomerBtn')?.textContent?.includes('Walk-in'))
 
   const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
-  /** The last tiles come a moment after the first. */
-  const tap = async (name: string) => (await page.waitForSelector(`.dish-pick[title="${name}"]`))!.evaluate(tile => (tile as HTMLElement).click())
+  /** Tiles out of sight come when somebody scrolls to them. */
+  async function tap(name: string) {
+    const look = (tile: string) => document.querySelector(tile) ?? void document.querySelector('.dishes')!.scrollBy(0, 20)
+    const tile = await page.waitForFunction(look, {}, `.dish-pick[title="${name}"]`)
+    await (tile as ElementHandle<HTMLElement>).evaluate(tile => tile.click())
+  }
   const lines = () =>
     page.$$eval('.order tbody tr', rows =>
       rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`),
