@@ -70,7 +70,10 @@ async function tap() {
   const count = () => document.querySelectorAll('.order tbody tr').length
   const before = count()
   const dish = () => document.querySelector<HTMLElement>('.dish:not(.on-bill) .dish-pick')
-  while (!dish()) await new Promise(done => setTimeout(done, 20)) // the later tiles come when the page has time
+  while (!dish()) {
+    document.querySelector('.dishes')!.scrollBy(0, 100) // the others come when somebody looks for them
+    await new Promise(done => setTimeout(done, 20))
+  }
   const from = performance.now()
   dish()!.click()
   while (count() === before) await new Promise(done => setTimeout(done))
