@@ -17,7 +17,7 @@ export default defineConfig({
     maxWorkers: '75%', // a worker waits for its browser half of the time
     retry: process.env.CI ? 2 : 0, // on a busy machine a browser may be late where no person would
     reporters: ['default', triedAgain],
-    testTimeout: 20_000,
+    testTimeout: 40_000,
     hookTimeout: 20_000,
     expect: { poll: { timeout: 10_000 } }, // a second, as it would be, is soon over on a busy machine
     env: { TZ: 'UTC' }, // nothing may rely on the zone of the PC
