@@ -1,5 +1,6 @@
 // The books of a busy shop: three years of 50,000 bills, and 10,000 parties.
 import type { Measure, Row } from './bench.ts'
+import { pageAsks } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** Runs in the page: opens the row of a list that has a name, and answers how long it took until so many rows show elsewhere. */
@@ -78,16 +79,9 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
   ]
 }
 
-/** Runs in the page: the years, then the result of the one before, then the accounts that it is brought into. */
-async function untilAnswered() {
-  const { ask } = window as unknown as { ask(name: string): Promise<unknown> }
-  const from = performance.now()
-  for (let answers = 0; answers < 3; answers++) await ask('getActiveFy')
-  return performance.now() - from
-}
-
 /** With every answer there at once: what is left is Nivra's own share. */
-export function ownShareOfStatements({ opens, host, page, origin }: Trial, blank: Measure): Row {
+export function ownShareOfStatements(trial: Trial, blank: Measure): Row {
+  const { opens, host } = trial
   const { ask } = host
   const known = new Map<string, ReturnType<typeof ask>>()
   return {
@@ -105,9 +99,9 @@ export function ownShareOfStatements({ opens, host, page, origin }: Trial, blank
     against: {
       what: 'a blank page, and three small answers one after the other',
       async go() {
-        const time = await blank.go()
-        await page.goto(`${origin}/asking`)
-        return time + (await page.evaluate(untilAnswered))
+        let time = await blank.go()
+        for (let answers = 0; answers < 3; answers++) time += await pageAsks(trial, 'getActiveFy')
+        return time
       },
     },
     limit: 3,

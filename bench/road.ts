@@ -47,17 +47,19 @@ export async function plainServer(browser: Trial['browser'], text: string) {
   }
 }
 
+/** Milliseconds until a page that does nothing else has its answer. */
+export async function pageAsks({ page, origin }: Trial, name: string) {
+  if (!page.url().endsWith('/asking')) await page.goto(`${origin}/asking`)
+  await page.bringToFront()
+  return page.evaluate(async name => {
+    const from = performance.now()
+    await (window as unknown as Asking).ask(name)
+    return performance.now() - from
+  }, name)
+}
+
 export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]> {
-  const { browser, page, origin, host } = trial
-  async function asked(name: string) {
-    if (!page.url().endsWith('/asking')) await page.goto(`${origin}/asking`)
-    await page.bringToFront()
-    return page.evaluate(async name => {
-      const from = performance.now()
-      await (window as unknown as Asking).ask(name)
-      return performance.now() - from
-    }, name)
-  }
+  const { browser, host } = trial
 
   const { text } = await atCloud(large, 'getProducts_desk')
   const products = JSON.parse(text).data
@@ -69,13 +71,13 @@ export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]>
   return [
     {
       what: "Nivra's own share of a request",
-      go: async () => (await asked('getDashboardWidgets')) - (await atCloud(trial, 'getDashboardWidgets')).took,
+      go: async () => (await pageAsks(trial, 'getDashboardWidgets')) - (await atCloud(trial, 'getDashboardWidgets')).took,
       limit: 5,
       goes: 50,
     },
     {
       what: '100,000 products from host to page',
-      go: () => asked('products'),
+      go: () => pageAsks(trial, 'products'),
       against: {
         what: 'the same bytes from a plain server',
         go: fromPlain,

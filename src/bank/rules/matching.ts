@@ -30,7 +30,7 @@ export function standing({ lines, allocations }: Store, entries?: readonly Entry
   const counted = new Map<string, number>()
   const add = (sums: Map<string, number>, of: string, amount: number) => void sums.set(of, toPaise((sums.get(of) ?? 0) + amount))
   for (const { id, lineId, key, amount } of allocations) {
-    const room = entries ? toPaise((known?.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
+    const room = known ? toPaise((known.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
     const counts = Math.max(Math.min(amount, room), 0)
     counted.set(id, counts)
     add(byLine, lineId, counts)
