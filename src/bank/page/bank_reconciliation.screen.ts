@@ -16,7 +16,7 @@ import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { Changed } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, type LineNow, matchedAlready, type Standing, type Suggestion, standing, suggestionsFor } from '../rules/matching.ts'
+import { allocationOf, asTold, type LineNow, matchedAlready, type Standing, type Suggestion, standing, suggestionsFor } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import { emptyStore, type State, type Store } from '../rules/store.ts'
 import { matchDrawer } from './match-drawer.ts'
@@ -244,6 +244,12 @@ const reread = () =>
   readEntries().catch(error => {
     ui.toast('The bank entries could not be read', 'warning', (error as Error).message)
   })
+let resting: ReturnType<typeof setTimeout> | undefined
+/** What others entered meanwhile can wait: a year's entries that come while somebody is matching hold up the next line. */
+function rereadAtRest() {
+  clearTimeout(resting)
+  resting = setTimeout(() => (drawer.isOpen() ? rereadAtRest() : void reread()), 1000)
+}
 
 /** Lines whose entries the server calls matched already. */
 async function matchKnown() {
@@ -261,14 +267,21 @@ const drawer = matchDrawer({
   known: () => ({ now, entries, allocations: store.allocations }),
   async changed(answer, line, isMatched) {
     isWhole = true
-    if (answer.store) store = answer.store
+    if (answer.store) {
+      const ofLine = [store, answer.store].flatMap(({ allocations }) => allocations.filter(({ lineId }) => lineId === line.id))
+      const touched = new Set(ofLine.map(({ key }) => key))
+      store = answer.store
+      asTold(touched, store, now)
+      for (const [id, { entry }] of offers) if (id === line.id || touched.has(entry.key)) offers.delete(id)
+    }
     stand()
     drawLines()
     if (isMatched) pointToNext(line)
     else cursor.start(`line:${line.id}`)
     await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
-    draw()
-    await reread()
+    if (isMatched) drawBooks()
+    else draw() // its line may have a sure match again
+    rereadAtRest()
   },
   closed: line => cursor.start(`line:${line.id}`),
 })

@@ -1,7 +1,7 @@
 // Which line of the statement belongs to which entry of the books.
 import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
-import { type Allocation, type State, type StatementLine, type Store, stateOf } from './store.ts'
+import { type Allocation, refsOf, type State, type StatementLine, type Store, stateOf } from './store.ts'
 
 export interface LineNow extends StatementLine {
   allocated: number
@@ -107,6 +107,17 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
   createdAt: now.toISOString(),
   own: entry.ref,
 })
+
+/** Brings entries to what the server was told of them with a match, or with its end. All others stay as they were read. */
+export function asTold(keys: Iterable<string>, store: Store, { entry }: Standing) {
+  for (const key of keys) {
+    const known = entry(key)
+    if (!known) continue
+    const isTold = store.allocations.some(allocation => allocation.key === key && allocation.synced)
+    if (isTold) known.ref = refsOf(store, key, known.ref)
+    known.bucket = isTold ? 'matched' : known.ref ? 'partial' : 'unmatched'
+  }
+}
 
 /** Lines of entries that the server calls matched already, by the same reference and amount. */
 export function matchedAlready(entries: readonly Entry[], { lines, given }: Standing): [LineNow, Pick][] {

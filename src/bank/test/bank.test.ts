@@ -9,7 +9,7 @@ import { pageFiles } from '../../frame/host/pages.ts'
 import { openApart } from '../../shell/apart.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { bankWork } from '../host/work.ts'
-import { allocationOf, standing, suggestionsFor } from '../rules/matching.ts'
+import { allocationOf, asTold, standing, suggestionsFor } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
 
 const day = today(new Date())
@@ -61,11 +61,18 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   const entries = await work.getBankEntries(undefined, page)
   const line = store!.lines.find(({ amount }) => amount === 77)!
   const entry = entries.find(({ amount }) => amount === 77)!
+  /** What a page makes of a match by itself is what the server would answer. */
+  async function asTheServerHas() {
+    const { store } = (await work.readReconStore(undefined, page))!
+    asTold([entry.key], store, standing(store, entries))
+    expect(entries).toEqual(await work.getBankEntries(undefined, page))
+  }
 
   cloud.misbehave('updateBankRef', 'refuse', 1)
   expect(await work.matchLines([allocationOf(line, { entry, amount: 77 }, 'manual', new Date())], page)).toMatchObject({ success: true, untold: 1 })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
   expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
+  await asTheServerHas()
   await must('saveDebtorPayment_desk', { ...receipt, group_id, remarks: 'Cheque' })
   expect(await flag()).toEqual([{ match_stat: 1, bank_ref_no: 'CHQ 12' }])
 
@@ -75,6 +82,7 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
   expect(await work.unmatchLines({ ids }, page)).toMatchObject({ success: true, store: { allocations: [] } })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
+  await asTheServerHas()
 })
 
 test('a store that can’t be read is set aside, and a new one begins', async () => {
