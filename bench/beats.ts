@@ -55,8 +55,9 @@ export async function beatsOfTheOffice(trial: Trial, large: Trial): Promise<Row[
           })
           document.querySelector<HTMLElement>('#repPane [data-kbd=go]')!.click()
           const at = await seen
-          const answer = performance.getEntriesByType('resource').findLast(({ name }) => name.endsWith('/host/beatReport')) as PerformanceResourceTiming
-          return at - answer.responseEnd
+          const answer = () => performance.getEntriesByType('resource').findLast(({ name }) => name.endsWith('/host/beatReport'))
+          while (!answer()) await new Promise(requestAnimationFrame) // the browser notes an answer when it has time, which may be after the card
+          return at - (answer() as PerformanceResourceTiming).responseEnd
         })
       },
       limit: 300,
