@@ -45,6 +45,7 @@ export async function beatsOfTheOffice(trial: Trial, large: Trial): Promise<Row[
         const { page, origin } = trial
         if (!are1000There) await manyVisits(trial)
         are1000There = true
+        await page.bringToFront()
         await page.goto(`${origin}/beat?tab=rep`)
         await page.waitForSelector('#repPane .filters')
         await page.select('#repKind', 'visitSummary')
