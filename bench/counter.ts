@@ -2,6 +2,7 @@
 import { press } from '../src/test/press.ts'
 import { scan as scanKeys } from '../src/test/scan.ts'
 import type { Measure, Row } from './bench.ts'
+import { calculator } from './tools.ts'
 import type { Trial } from './trial.ts'
 
 /** Runs in the page: a barcode scanner types into the product box. Answers how long the bill took to have the line on the screen. */
@@ -62,7 +63,8 @@ async function enterProduct() {
   return time
 }
 
-export async function atTheCounter({ page, origin, cloud, host, windows, opens, stocked }: Trial): Promise<Row[]> {
+export async function atTheCounter(trial: Trial): Promise<Row[]> {
+  const { page, origin, cloud, host, windows, opens, stocked } = trial
   const { ask } = host
   await host.ask('saveSettings', { party_last_price_enabled: '1' }, windows.main)
   const bills = await cloud.books().query<{ id: number }>('SELECT id FROM bill_mas WHERE del_flag = 0 ORDER BY id DESC LIMIT 2')
@@ -112,6 +114,14 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
     host.ask = ask
     return time - servers
   }
+  async function openLongBill() {
+    const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
+    if ((await lines()) < 200) {
+      await open('billing')
+      await page.evaluate(pickCustomer)
+    }
+    while ((await lines()) < 200) await scanned()
+  }
   return [
     { ...opening('billing'), limit: 1500, goes: 5 },
     {
@@ -136,16 +146,12 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens, 
     {
       what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',
       async go() {
-        const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
-        if ((await lines()) < 200) {
-          await open('billing')
-          await page.evaluate(pickCustomer)
-        }
-        while ((await lines()) < 200) await scanned()
+        await openLongBill()
         return scanned()
       },
       limit: 50,
     },
+    calculator(trial, openLongBill),
     {
       what: 'The empty pop-up of a product, 100,000 products',
       async go() {

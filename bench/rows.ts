@@ -37,7 +37,7 @@ import { soundToTheService } from './sound.ts'
 import { stockAndLabels } from './stock.ts'
 import { tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
-import { calculator, themedBill, yearOnHome } from './tools.ts'
+import { themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 import { billsByVoice } from './voice.ts'
 import { entries } from './vouchers.ts'
@@ -114,7 +114,6 @@ export const rows: Row[] = [
   ...byTouch(large),
   await tablePosters(trial),
   ...tablesOfARestaurant,
-  calculator(large),
   ...(await longLists(large)),
   readAnew(trial),
   ownShareOfStatements(trial, blankIn(trial)),

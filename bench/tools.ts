@@ -90,8 +90,11 @@ async function useCalculator() {
   return time
 }
 
-export const calculator = ({ page }: Trial): Row => ({
+export const calculator = ({ page }: Trial, openLongBill: () => Promise<void>): Row => ({
   what: 'The calculator over a bill of 200 lines, until it takes a key',
-  go: () => page.evaluate(useCalculator),
+  async go() {
+    await openLongBill()
+    return page.evaluate(useCalculator)
+  },
   limit: 100,
 })
