@@ -8,16 +8,22 @@ import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { monthStart, today } from '../../toolkit/rules/calendar.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { DailySalesFor } from '../operations.ts'
 import { dailyColumns, dailyDocument, rangeTitle, type StaffSales, staffSales } from '../rules/daily-sales.ts'
 import './daily-sales.css'
 
 const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
-async function products() {
+async function searchProducts() {
   const byName = new Intl.Collator().compare
-  const all = await ask('getAllProducts')
-  return all.map(({ id, prod_name }): Choice => [String(id), prod_name ?? '']).sort(([, one], [, other]) => byName(one, other))
+  const all = (await ask('getAllProducts')).map(({ id, prod_name }): Choice => [String(id), prod_name ?? ''])
+  return nameSearch(
+    all.sort(([, one], [, other]) => byName(one, other)),
+    ([, name]) => name,
+  )
 }
+/** Read when somebody looks for one: most read the report for all products. */
+let products: ReturnType<typeof searchProducts> | undefined
 
 const now = today(new Date())
 let asked = { fromDate: monthStart(now), toDate: now }
@@ -29,7 +35,12 @@ const page = reportPage<StaffSales, DailySalesFor>({
     fromDate: day({ id: 'fromDate', label: 'From', begins: asked.fromDate }),
     toDate: day({ id: 'toDate', label: 'to', begins: asked.toDate }),
     locId: choice({ id: 'locationFilter', says: 'Location', label: 'Location', choices: [['all', 'All']], added: places() }),
-    prodId: choice({ id: 'productFilter', says: 'Product', choices: [['all', 'All Products']], added: products(), searched: true }),
+    prodId: choice({
+      id: 'productFilter',
+      says: 'Product',
+      choices: [['all', 'All Products']],
+      found: async typed => (await (products ??= searchProducts()))(typed),
+    }),
   },
   async read(filter) {
     if (!filter.fromDate || !filter.toDate) return rows // half a range is still being typed

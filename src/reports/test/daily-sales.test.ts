@@ -49,21 +49,16 @@ test('a product’s sales of the month come to what was billed, and a report tha
   const isSeen = (head: Element) => document.elementFromPoint(head.getBoundingClientRect().x + 9, head.getBoundingClientRect().y + 9) === head
   expect(await page.$eval('.list thead th:nth-last-child(2)', isSeen)).toBe(true) // over the days that scroll below it
   const total = () => page.$$eval('.list tbody tr', rows => rows.reduce((sum, row) => sum + Number(row.lastElementChild!.textContent!.replaceAll(',', '')), 0))
-  const [most] = await cloud.books().query<{ value: number; product: number }>(
-    `SELECT SUM(l.tot_price) AS value, l.prod_id AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+  const [most] = await cloud.books().query<{ value: number; product: string }>(
+    `SELECT SUM(l.tot_price) AS value, p.prod_name AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
      WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0 AND SUBSTR(b.inv_date, 1, 7) = ?
-     GROUP BY l.prod_id ORDER BY value DESC LIMIT 1`,
+     GROUP BY p.id, p.prod_name ORDER BY value DESC LIMIT 1`,
     (await page.$eval('#toDate', box => (box as HTMLInputElement).value)).slice(0, 7),
   )
-  await page.waitForSelector(`#productFilter [value="${most!.product}"]`)
-  await page.$eval(
-    '#productFilter',
-    (list, product) => {
-      ;(list as HTMLSelectElement).value = String(product)
-      list.dispatchEvent(new Event('change'))
-    },
-    most!.product,
-  )
+  await page.click('[data-for=productFilter]')
+  await page.waitForSelector('.suggest-row') // all of them
+  await page.keyboard.type(most!.product)
+  await page.keyboard.press('Enter')
   await expect.poll(total).toBeCloseTo(most!.value, 1)
   cloud.misbehave('getDailySalesStaffWise_desk', 'refuse')
   await page.keyboard.down('Alt')

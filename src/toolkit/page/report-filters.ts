@@ -1,7 +1,9 @@
 // The boxes above a report: what it is read for. Each stands under the name that the reading has for it.
 import { html, type Markup } from '../rules/html.ts'
+import { nameMatch } from '../rules/names.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
+import { findChoices } from './selects.ts'
 import { suggest } from './suggest.ts'
 
 export interface ReportFilter<Value> {
@@ -29,13 +31,16 @@ export function choice({
   says,
   choices,
   added,
-  searched = false,
+  found,
+  searched = found !== undefined,
 }: {
   id: string
   label?: string
   says: string
   choices: Choice[]
   added?: Promise<Choice[]>
+  /** The others, when they may be thousands: those that fit what is typed, all for an empty text. */
+  found?: (typed: string) => Promise<readonly Choice[]>
   /** There may be many, and they are found by typing. */
   searched?: boolean
 }) {
@@ -62,6 +67,11 @@ export function choice({
         select.selectedIndex = 0
         choose()
       })
+      if (found)
+        findChoices(select, async typed => {
+          const few = choices.filter(([, text]) => nameMatch(text, typed))
+          return [...few, ...(await found(typed))].map(([value, text]) => ({ value, text }))
+        })
       void added?.then(given => select.insertAdjacentHTML('beforeend', options(given).text))
     },
     value: () => box().value,

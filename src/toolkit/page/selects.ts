@@ -13,7 +13,12 @@ interface StandIn extends HTMLInputElement {
   ssWillPickOnEnter(): boolean
 }
 
-const label = (option: HTMLOptionElement | undefined) => option?.text.trim() ?? ''
+type Choosable = Pick<HTMLOptionElement, 'value' | 'text'>
+const finders = new WeakMap<HTMLSelectElement, (typed: string) => Promise<readonly Choosable[]>>()
+/** For choices too many to stand in the page: they are looked up by what is typed, and only one that is chosen becomes an option. */
+export const findChoices = (select: HTMLSelectElement, find: (typed: string) => Promise<readonly Choosable[]>) => void finders.set(select, find)
+
+const label = (option: Choosable | undefined) => option?.text.trim() ?? ''
 const optionFor = (select: HTMLSelectElement, value: string) => [...select.options].find(option => option.value === value)
 
 /** "All", "None" and "— No route —" can be chosen; "-- Select --" and "Loading…" only say that nothing is. */
@@ -65,11 +70,12 @@ function enhance(select: HTMLSelectElement) {
     const option = optionFor(select, select.value)
     return option && (option.value !== '' || isChoice(option, select.dataset.keepBlankOption)) ? label(option) : ''
   }
-  const list = suggest(box, {
-    rows: typed => choices(select, typed),
+  const list = suggest<Choosable>(box, {
+    rows: typed => finders.get(select)?.(typed) ?? choices(select, typed),
     text: label,
     key: ({ value }) => value,
-    pick({ value }) {
+    pick({ value, text }) {
+      if (finders.has(select) && !optionFor(select, value)) select.add(new Option(text, value))
       select.value = value
       select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
       if (document.activeElement === box) goOnFromChoice(box)
