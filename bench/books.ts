@@ -1,6 +1,6 @@
 // The books of a busy shop: three years of 50,000 bills, and 10,000 parties.
 import type { Measure, Row } from './bench.ts'
-import { pageAsks } from './road.ts'
+import { blankAndAnswers } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** Runs in the page: opens the row of a list that has a name, and answers how long it took until so many rows show elsewhere. */
@@ -80,7 +80,7 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
 }
 
 /** With every answer there at once: what is left is Nivra's own share. */
-export function ownShareOfStatements(trial: Trial, blank: Measure): Row {
+export function ownShareOfStatements(trial: Trial): Row {
   const { opens, host } = trial
   const { ask } = host
   const known = new Map<string, ReturnType<typeof ask>>()
@@ -96,14 +96,7 @@ export function ownShareOfStatements(trial: Trial, blank: Measure): Row {
       host.ask = ask
       return time
     },
-    against: {
-      what: 'a blank page, and three small answers one after the other',
-      async go() {
-        let time = await blank.go()
-        for (let answers = 0; answers < 3; answers++) time += await pageAsks(trial, 'getActiveFy')
-        return time
-      },
-    },
+    against: blankAndAnswers(trial, 3),
     limit: 3,
   }
 }

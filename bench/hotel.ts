@@ -6,7 +6,7 @@ import { rowsOf } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import type { Measure, Row } from './bench.ts'
-import { answerOf } from './road.ts'
+import { answerOf, blankAndAnswers } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 const [ROOMS, GUESTS, DISHES, PHOTOS, CARDS, LINES] = [200, 2000, 300, 60, 240, 40]
@@ -103,7 +103,7 @@ async function showCards({ page, origin }: Trial) {
 }
 
 /** In the same window, which has shown the board before. */
-const blank: Measure = { what: 'a blank page', go: async () => (await hotel()).opens('blank', 'input:focus') }
+const blank: Measure = { what: 'a blank page, and a small answer', go: async () => blankAndAnswers(await hotel()).go() }
 
 export function frontDesk(large: Trial): Row[] {
   const last = `#billingTableBody tr:nth-child(${LINES})`
@@ -139,7 +139,7 @@ export function frontDesk(large: Trial): Row[] {
     return large.opens('billing', last)
   }
   return [
-    { what: `Opening booking until its first room, ${ROOMS} rooms, ${GUESTS} guests`, go: board(false), against: blank, limit: 3, goes: 6 },
+    { what: `Opening booking until its first room, ${ROOMS} rooms, ${GUESTS} guests`, go: board(false), against: blank, limit: 2.5, goes: 6 },
     {
       what: `The rooms of booking, a photo of 10 MB on ${PHOTOS} of them`,
       go: board(true),

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { arrived } from '../src/test/arrived.ts'
 import { packed } from '../src/toolkit/rules/travel.ts'
-import type { Row } from './bench.ts'
+import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 type Asking = Window & { ask(name: string): Promise<unknown> }
@@ -57,6 +57,18 @@ export async function pageAsks({ page, origin }: Trial, name: string) {
     return performance.now() - from
   }, name)
 }
+
+export const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
+
+/** For a page that has to wait for so many before it can draw. */
+export const blankAndAnswers = (trial: Trial, many = 1): Measure => ({
+  what: many > 1 ? `a blank page, and ${many} small answers one after the other` : 'a blank page, and a small answer',
+  async go() {
+    let time = await blankIn(trial).go()
+    for (let answers = 0; answers < many; answers++) time += await pageAsks(trial, 'getActiveFy')
+    return time
+  },
+})
 
 export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]> {
   const { browser, host } = trial

@@ -28,7 +28,7 @@ import { manyPeople } from './people.ts'
 import { byTouch } from './pos.ts'
 import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
-import { roadOfARequest } from './road.ts'
+import { blankIn, roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { besideTheAssistant, photographedBills, questionOnHome } from './scans.ts'
 import { feesOfASchool } from './school.ts'
@@ -38,7 +38,7 @@ import { stockAndLabels } from './stock.ts'
 import { tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
 import { themedBill, yearOnHome } from './tools.ts'
-import { openTrial, type Trial } from './trial.ts'
+import { openTrial } from './trial.ts'
 import { billsByVoice } from './voice.ts'
 import { entries } from './vouchers.ts'
 import { wagesOfADay } from './wages.ts'
@@ -49,7 +49,6 @@ const large = await openTrial({ busy: true })
 const school = await openTrial({ company: 'NIVRA4' })
 
 /** In the same window: a heavy page that was open there slows both. */
-const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
 /** From the start of opening a screen until what the user needs is there. */
 const screen = (address: string, ready: string): Row => ({
   what: `Opening ${address}`,
@@ -116,7 +115,7 @@ export const rows: Row[] = [
   ...tablesOfARestaurant,
   ...(await longLists(large)),
   readAnew(trial),
-  ownShareOfStatements(trial, blankIn(trial)),
+  ownShareOfStatements(trial),
   ...(await yearsOfBooks(large, counter[0]!)),
   longSheet(trial),
   productWorkbook(large),
@@ -139,7 +138,7 @@ export const rows: Row[] = [
   screen('journal_entry', 'input:focus'),
   ...entries(large),
   ...goodsOnTheirWay(trial),
-  ...wagesOfADay(trial, large, blankIn(trial)),
+  ...wagesOfADay(trial, large),
   ...frontDesk(large),
   ...manyPeople,
   ...feesOfASchool(school, trial, blankIn(school)),

@@ -1,7 +1,7 @@
 // The wages of a day in a company with many people.
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
-import { answerOf } from './road.ts'
+import { answerOf, blankAndAnswers } from './road.ts'
 import type { Trial } from './trial.ts'
 
 /** So many employees in all. */
@@ -15,7 +15,7 @@ async function employ({ cloud }: Trial, many: number) {
   )
 }
 
-export function wagesOfADay(trial: Trial, large: Trial, blank: NonNullable<Row['against']>): Row[] {
+export function wagesOfADay(trial: Trial, large: Trial): Row[] {
   const ask = (name: string, args: unknown) => answerOf<{ success?: boolean }>(trial, name, args)
   const date = today(new Date())
   let gross = 500
@@ -34,8 +34,8 @@ export function wagesOfADay(trial: Trial, large: Trial, blank: NonNullable<Row['
         await employ(trial, 100)
         return trial.opens('payroll', '#payrollRows input')
       },
-      against: blank,
-      limit: 3,
+      against: blankAndAnswers(trial),
+      limit: 2.5,
     },
     {
       what: 'A key in a wage box, 500 employees',
