@@ -36,7 +36,7 @@ test('other income of a new type is entered; what stays on credit needs its cust
   await page.locator('#in_cash').fill('70')
   await page.locator('#saveBtn').click()
   await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
-  expect(await disagreements(db)).toEqual([])
+  await expect.poll(() => disagreements(db)).toEqual([]) // the list of the save before may show it while it is being booked
 })
 
 test("Enter takes the only income type that fits; one that isn't there stops the save", async () => {
