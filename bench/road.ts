@@ -58,6 +58,7 @@ export async function pageAsks({ page, origin }: Trial, name: string) {
   }, name)
 }
 
+/** In the same window: a heavy page that was open there slows both. */
 export const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
 
 /** For a page that has to wait for so many before it can draw. */

@@ -48,7 +48,6 @@ const trial = await openTrial()
 const large = await openTrial({ busy: true })
 const school = await openTrial({ company: 'NIVRA4' })
 
-/** In the same window: a heavy page that was open there slows both. */
 /** From the start of opening a screen until what the user needs is there. */
 const screen = (address: string, ready: string): Row => ({
   what: `Opening ${address}`,

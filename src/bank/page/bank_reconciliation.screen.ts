@@ -274,13 +274,16 @@ const drawer = matchDrawer({
       asTold(touched, store, now)
       for (const [id, { entry }] of offers) if (id === line.id || touched.has(entry.key)) offers.delete(id)
     }
-    stand()
-    drawLines()
-    if (isMatched) pointToNext(line)
-    else cursor.start(`line:${line.id}`)
-    await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
-    if (isMatched) drawBooks()
-    else draw() // its line may have a sure match again
+    if (isMatched) {
+      stand()
+      drawLines()
+      pointToNext(line)
+      await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
+      drawBooks()
+    } else {
+      draw() // its line may have a sure match again
+      cursor.start(`line:${line.id}`)
+    }
     rereadAtRest()
   },
   closed: line => cursor.start(`line:${line.id}`),
