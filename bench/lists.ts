@@ -140,5 +140,5 @@ export const readAnew = ({ page, origin }: Trial): Row => ({
     })
   },
   limit: 16,
-  goes: 40, // the browser compiles what it does often
+  goes: 120, // the browser compiles what it does often, and takes some fifty goes for it
 })
