@@ -11,11 +11,11 @@ import type { Trial } from './trial.ts'
 
 const PRODUCTS = 10_000
 
-/** As many threads as the program that hears has, with its rank, and never a pause. */
-const busy = `const { Worker, isMainThread } = require('worker_threads')
+/** As many threads as the program that hears has, with its rank, and never a pause until this program ends. */
+const busy = `const { Worker } = require('worker_threads')
 require('os').setPriority(require('os').constants.priority.PRIORITY_BELOW_NORMAL)
-for (let n = 1; n < ${Math.max(1, Math.min(4, availableParallelism() - 1))}; n++) new Worker('for (;;);', { eval: true })
-for (;;);`
+for (let n = 0; n < ${Math.max(1, Math.min(4, availableParallelism() - 1))}; n++) new Worker('for (;;);', { eval: true })
+process.stdin.on('end', () => process.exit()).resume()`
 
 export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
   const { page, origin } = usual
@@ -52,7 +52,7 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
       async go() {
         if (!page.url().endsWith('/billing')) await page.goto(`${origin}/billing`)
         await page.click('#productSearch')
-        const hearing = spawn(process.execPath, ['-e', busy], { stdio: 'ignore' })
+        const hearing = spawn(process.execPath, ['-e', busy], { stdio: ['pipe', 'ignore', 'ignore'] })
         await new Promise(done => setTimeout(done, 200))
         const time = await usual.presses('s')
         hearing.kill('SIGKILL')
