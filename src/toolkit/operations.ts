@@ -54,6 +54,9 @@ export type Completed =
 /** Said in place of an answer that the page knows already. */
 export const unchanged = 'unchanged'
 
+/** Parties that have come since a copy was kept: a copy of their own, until the next whole one. */
+export const partiesOf = (key: string) => `${key}:customers`
+
 export const toolkit = {
   // Copies of heavy reads, for each company its own.
   'get-cached-data': local<unknown, string>('read', null),

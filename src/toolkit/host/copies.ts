@@ -1,9 +1,9 @@
 // Copies of heavy answers, which pages show at once, kept as they are sent. Each company has its own.
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, writeWhole } from '../../core/host/json-file.ts'
-import { tidy } from '../../shell/files.ts'
+import { tidy, whenFree } from '../../shell/files.ts'
 import { Refusal } from '../rules/operations.ts'
 
 /** Catalogues are there for the next shift, too. These copies end with the login that read them. */
@@ -38,6 +38,7 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
       write(bytes: Uint8Array) {
         if (!endsWithLogin || file === place(key)) writeWhole(file, bytes)
       },
+      end: () => whenFree(() => rmSync(file, { force: true })),
       /** Whoever may not read it any more doesn't keep it either. */
       refused() {
         if (endsWithLogin) void tidy(file)

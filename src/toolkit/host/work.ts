@@ -1,6 +1,6 @@
 import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { type toolkit, unchanged } from '../operations.ts'
+import { partiesOf, type toolkit, unchanged } from '../operations.ts'
 import { Refusal } from '../rules/operations.ts'
 import { openCopies } from './copies.ts'
 import { Parcel, parcelOf } from './parcel.ts'
@@ -30,6 +30,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       if (known && copy.read()?.equals(ready.bytes)) return unchanged
       try {
         copy.write(ready.bytes)
+        copyOf(partiesOf(key)).end()
       } catch (error) {
         console.error(key, error) // the next opening shows an older copy, or waits for the server
       }

@@ -1,6 +1,6 @@
 // Heavy lists open at once from the last good copy that this PC keeps for the company, while the server's answer is on its way.
 import type { Operations } from '../../operations.ts'
-import { unchanged } from '../operations.ts'
+import { partiesOf, unchanged } from '../operations.ts'
 import type { AnswerOf, ArgsOf } from '../rules/operations.ts'
 import { ask, must, Unanswered } from './ask.ts'
 import { publish } from './publish.ts'
@@ -29,13 +29,15 @@ export async function cachedFirst<K extends keyof Operations & string>(
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
-  const copy = (await ask('get-cached-data', key).catch(() => null)) as Answer | null
+  const kept = (key: string) => ask('get-cached-data', key).catch(() => null)
+  const [copy, parties] = (await Promise.all([kept(key), name in sides ? kept(partiesOf(key)) : null])) as [Answer | null, unknown]
   if (copy == null) return request() as Promise<Answer>
+  if (Array.isArray(parties) && parties.length > 0) Object.assign(copy as object, { customers: parties })
 
   function refresh() {
     let isFresh = false
     told?.('waiting')
-    const refreshed = request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
+    request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
       .then(answer => {
         isFresh = true
         onFresh?.(answer === unchanged ? copy! : answer)
@@ -46,12 +48,11 @@ export async function cachedFirst<K extends keyof Operations & string>(
       })
 
     async function refreshParties(side: number) {
-      const customers = await must('getPartyList', side)
+      // Kept as it passes, for itself: to send the whole copy back would stop this PC for seconds.
+      const customers = (await must('readAndKeep', { name: 'getPartyList', args: side, key: partiesOf(key) })) as AnswerOf<Operations['getPartyList']>
       if (isFresh || customers.length === 0) return
       Object.assign(copy as object, { customers })
       publish({ customers })
-      await refreshed
-      if (!isFresh) await ask('save-cached-data', { key, data: copy })
     }
     if (name in sides && Array.isArray((copy as { customers?: unknown }).customers)) {
       refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))

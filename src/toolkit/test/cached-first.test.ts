@@ -65,6 +65,38 @@ test('a new party is there long before a slow catalogue', async () => {
   await open()
   await page.waitForFunction(() => (window as unknown as Shop).customers?.length)
   expect([await shown('page'), await shown('first'), await shown('fresh')]).toEqual([[['New 1']], [['New 1']], []])
+
+  // It is kept without the catalogue.
+  cloud.misbehave('getPartyList_desk', 'refuse')
+  await expect
+    .poll(async () => {
+      await open()
+      return shown('first')
+    })
+    .toEqual([['New 1']])
+  await open()
+  expect(await shown('first')).toEqual([['New 1']]) // a failed answer leaves it there
+})
+
+test('the next catalogue counts for the parties that came before it', async () => {
+  const { cloud, open, shown, isFresh, add } = await openShop()
+  await open()
+  await add('New 1')
+  cloud.misbehave('getBillingData_desk', 'refuse')
+  await expect
+    .poll(async () => {
+      await open()
+      return shown('first')
+    })
+    .toEqual([['New 1']])
+
+  await cloud.books().remove('cus_mas', { cus_name: 'New 1' })
+  cloud.behave()
+  cloud.misbehave('getPartyList_desk', 'refuse')
+  await open()
+  await isFresh()
+  await open()
+  expect(await shown('first')).toEqual([[]])
 })
 
 test('each company has copies of its own', async () => {
