@@ -42,7 +42,7 @@ test('a partner’s bill is a purchase after one press, and its correction corre
 
   const outbox = await seller.host.ask('communityOutbox', undefined, seller.windows.main)
   expect(JSON.stringify(outbox)).toContain('accepted')
-  expect(await disagreements(db)).toEqual([])
+  await expect.poll(() => disagreements(db)).toEqual([]) // the list of purchases may show the correction while it is being booked
   expect(cloud.log.filter(({ endpoint, success }) => endpoint.startsWith('community') && !success)).toEqual([])
 })
 

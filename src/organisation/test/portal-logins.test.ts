@@ -6,6 +6,7 @@ test('an owner stores the login of the tax portals once; its password never come
   const { page, cloud } = await openScreen('organisation', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
   await page.locator('#editOnlyOrg').click()
+  await told('Editing')
   await page.locator('[data-part=gstPortalLogins]').click()
   await page.locator('#gpcEwbUser').fill('shree_api')
   await page.keyboard.press('Enter')
