@@ -22,7 +22,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       return { success: true }
     },
     async readAndKeep({ name, args, key, known }, from) {
-      const copy = copyOf(key)
+      const [copy, parties] = [copyOf(key), copyOf(partiesOf(key))]
       const { answer, failed, refusedWith } = await ask(name, args, from)
       if (refusedWith) copy.refused()
       if (failed !== undefined) throw new Refusal(failed, { status: refusedWith })
@@ -30,7 +30,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       if (known && copy.read()?.equals(ready.bytes)) return unchanged
       try {
         copy.write(ready.bytes)
-        copyOf(partiesOf(key)).end()
+        parties.end()
       } catch (error) {
         console.error(key, error) // the next opening shows an older copy, or waits for the server
       }

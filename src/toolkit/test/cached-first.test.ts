@@ -28,9 +28,13 @@ async function openShop() {
       const shown = { first: [shop.first], fresh: shop.fresh, page: [shop] }[where]
       return shown.map(({ customers }) => customers.map(({ cus_name }) => cus_name).filter(name => name.startsWith('New')))
     }, where)
+  const opensWith = async () => {
+    await open()
+    return shown('first')
+  }
   const isFresh = () => page.waitForFunction(() => (window as unknown as Shop).fresh.length > 0)
   const add = (cus_name: string, company = 'NIVRA1') => cloud.books(company).insert('cus_mas', { cus_name, cus_cat: 0 })
-  return { page, cloud, host, said, open, shown, isFresh, add }
+  return { page, cloud, host, said, open, opensWith, shown, isFresh, add }
 }
 
 test('a list opens from its last good copy, which a failed answer never replaces', async () => {
@@ -58,7 +62,7 @@ test('a list opens from its last good copy, which a failed answer never replaces
 })
 
 test('a new party is there long before a slow catalogue', async () => {
-  const { page, cloud, open, shown, add } = await openShop()
+  const { page, cloud, open, opensWith, shown, add } = await openShop()
   await open()
   await add('New 1')
   cloud.misbehave('getBillingData_desk', 'silent')
@@ -68,35 +72,23 @@ test('a new party is there long before a slow catalogue', async () => {
 
   // It is kept without the catalogue.
   cloud.misbehave('getPartyList_desk', 'refuse')
-  await expect
-    .poll(async () => {
-      await open()
-      return shown('first')
-    })
-    .toEqual([['New 1']])
-  await open()
-  expect(await shown('first')).toEqual([['New 1']]) // a failed answer leaves it there
+  await expect.poll(opensWith).toEqual([['New 1']])
+  expect(await opensWith()).toEqual([['New 1']]) // a failed answer leaves it there
 })
 
 test('the next catalogue counts for the parties that came before it', async () => {
-  const { cloud, open, shown, isFresh, add } = await openShop()
+  const { cloud, open, opensWith, isFresh, add } = await openShop()
   await open()
   await add('New 1')
   cloud.misbehave('getBillingData_desk', 'refuse')
-  await expect
-    .poll(async () => {
-      await open()
-      return shown('first')
-    })
-    .toEqual([['New 1']])
+  await expect.poll(opensWith).toEqual([['New 1']])
 
   await cloud.books().remove('cus_mas', { cus_name: 'New 1' })
   cloud.behave()
   cloud.misbehave('getPartyList_desk', 'refuse')
   await open()
   await isFresh()
-  await open()
-  expect(await shown('first')).toEqual([[]])
+  expect(await opensWith()).toEqual([[]])
 })
 
 test('each company has copies of its own', async () => {
