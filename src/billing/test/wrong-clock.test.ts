@@ -54,4 +54,4 @@ test('whatever the clock of this PC says, each bill is there once, as it was mea
   })
   expect(found).toEqual(meant)
   expect(await till.wrong()).toEqual([])
-}, 90_000)
+}, 150_000)

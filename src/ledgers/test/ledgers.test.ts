@@ -46,7 +46,7 @@ test('from the trial balance a figure leads to its months, its entries and the b
   const totals = await page.$$eval('#trialList tfoot .amount', cells => cells.map(cell => cell.textContent))
   expect(totals[0]).toBe(totals[1])
 
-  await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.category')].find(({ textContent }) => textContent === 'Current Assets')!.click())
+  await page.locator('.category ::-p-text(Current Assets)').click()
   await shown(page, 'Cash In Hand')
   await open(page, '#sectionBsCategory', 'Cash In Hand')
   await shown(page, 'Grand Total')
@@ -133,7 +133,7 @@ test('Debtors are their customers, in the order of their names, and come to what
   )
   await page.goto(`${origin}/trail_balance`)
   await shown(page, 'Total')
-  await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.category')].find(({ textContent }) => textContent === 'Current Assets')!.click())
+  await page.locator('.category ::-p-text(Current Assets)').click()
   const line = await page.$$eval(
     '#sectionBsCategory tr[data-rk]',
     rows => rows.find(row => row.textContent!.includes('Debtors'))!.lastElementChild!.textContent,

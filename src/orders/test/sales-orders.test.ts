@@ -127,8 +127,11 @@ test('an order that another till has billed meanwhile is not billed again', asyn
 test('a cancelled order stays as it is', async () => {
   const till = await openTill('so_order?edit=4')
   await till.page.waitForSelector('.order-closed #billingTableBody tr')
-  await till.scan('8900010329592')
-  await till.page.waitForSelector('.say-toast ::-p-text(Not scanned)')
+  const isTold = async () => {
+    await till.scan('8900010329592') // on a busy machine the digits may come as slowly as typed ones
+    return (await till.page.$('.say-toast ::-p-text(Not scanned)')) !== null
+  }
+  await expect.poll(isTold).toBe(true)
   expect(await till.text('#billingTableBody [data-field=qty]')).toBe('5')
 })
 

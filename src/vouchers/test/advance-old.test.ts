@@ -37,6 +37,7 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.waitForFunction(() => (document.querySelector('#adv_cash') as HTMLInputElement | null)?.value === '200.00')
   await page.locator('#cancelEditBtn').click()
   await page.locator('[aria-controls=list], [role=tab]:last-child').click()
+  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00')) // those to suppliers come after the others
   await page.locator('#list [data-fold]').click()
   await page.locator('#list [data-action=delete]').click()
   await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹500.00'))
