@@ -17,6 +17,7 @@ const places = async () => (await ask('getStockLocations')).map((place): Choice 
 async function searchProducts() {
   const byName = new Intl.Collator().compare
   const all = (await ask('getAllProducts')).map(({ id, prod_name }): Choice => [String(id), prod_name ?? ''])
+  if (all.length === 0) products = undefined // not answered, or a new shop: the next letter asks again
   return nameSearch(
     all.sort(([, one], [, other]) => byName(one, other)),
     ([, name]) => name,

@@ -55,8 +55,12 @@ test('a product’s sales of the month come to what was billed, and a report tha
      GROUP BY p.id, p.prod_name ORDER BY value DESC LIMIT 1`,
     (await page.$eval('#toDate', box => (box as HTMLInputElement).value)).slice(0, 7),
   )
+  cloud.misbehave('getAllProducts_desk', 'refuse', 1)
   await page.click('[data-for=productFilter]')
-  await page.waitForSelector('.suggest-row') // all of them
+  await page.waitForSelector('.suggest-row') // "All Products" alone
+  await page.keyboard.press('Escape')
+  await page.click('[data-for=productFilter]')
+  await page.waitForSelector('.suggest-row:nth-child(2)') // asked again
   await page.keyboard.type(most!.product)
   await page.keyboard.press('Enter')
   await expect.poll(total).toBeCloseTo(most!.value, 1)

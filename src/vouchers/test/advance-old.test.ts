@@ -13,7 +13,11 @@ test('the early page enters an advance to a supplier, without a bank account, an
   }
   await page.waitForSelector('#cus_id option[value="1001"]')
   await page.locator('#btnSupplier').click()
-  await page.locator('#adv_name').fill('a')
+  const offered = async () => {
+    await page.locator('#adv_name').fill('a') // while the list is read the page is covered, and no box keeps its suggestions
+    return page.waitForSelector('#advSuggestionsBox > *', { timeout: 1000 }).catch(() => null)
+  }
+  await expect.poll(offered).not.toBeNull()
   await page.locator('#advSuggestionsBox > *').click()
   await page.locator('#adv_amt').fill('500')
   await save()
