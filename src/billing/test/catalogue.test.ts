@@ -65,6 +65,31 @@ test.each(['goods that wait for the customer', 'a product that waits for its qua
   expect(await page.$$eval('[data-field=qty]', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(isScanned ? ['1', '1'] : ['12'])
 })
 
+test('a customer who was entered before a late catalogue came is found again', async () => {
+  const till = await openTill()
+  const { page, host } = till
+  await page.waitForNetworkIdle()
+  const { ask } = host
+  let answer = () => {}
+  const late = new Promise<void>(done => void (answer = done))
+  host.ask = async (name, ...given) => {
+    const outcome = await ask(name, ...given)
+    if (name === 'readAndKeep' && (given[0] as { name: string }).name === 'getBillingData') await late
+    return outcome
+  }
+  await page.reload()
+  await page.waitForSelector('#customerSearch:focus')
+  await page.keyboard.type('Ramesh Kirana', { delay: 100 })
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#customerQuickModal.show')
+  await page.click('#saveCustomerBtn')
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  answer()
+  await page.waitForNetworkIdle()
+  await till.party('Ramesh')
+  expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
+})
+
 test('products that never came are missed aloud', async () => {
   const { page, cloud, origin } = await openScreen('home')
   cloud.misbehave('getBillingData_desk', 'html')

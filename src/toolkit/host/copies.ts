@@ -1,5 +1,5 @@
 // Copies of heavy answers, which pages show at once, kept as they are sent. Each company has its own.
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, writeWhole } from '../../core/host/json-file.ts'
@@ -38,6 +38,8 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
       write(bytes: Uint8Array) {
         if (!endsWithLogin || file === place(key)) writeWhole(file, bytes)
       },
+      /** When it was kept. */
+      since: () => (existsSync(file) ? statSync(file).mtimeMs : undefined),
       end: () => whenFree(() => rmSync(file, { force: true })),
       /** Whoever may not read it any more doesn't keep it either. */
       refused() {

@@ -23,6 +23,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
     },
     async readAndKeep({ name, args, key, known }, from) {
       const [copy, parties] = [copyOf(key), copyOf(partiesOf(key))]
+      const before = parties.since()
       const { answer, failed, refusedWith } = await ask(name, args, from)
       if (refusedWith) copy.refused()
       if (failed !== undefined) throw new Refusal(failed, { status: refusedWith })
@@ -30,7 +31,7 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       if (known && copy.read()?.equals(ready.bytes)) return unchanged
       try {
         copy.write(ready.bytes)
-        parties.end()
+        if (parties.since() === before) parties.end() // those that came meanwhile are newer
       } catch (error) {
         console.error(key, error) // the next opening shows an older copy, or waits for the server
       }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import type { cachedFirst } from '../page/cached-first.ts'
 
@@ -89,6 +89,30 @@ test('the next catalogue counts for the parties that came before it', async () =
   await open()
   await isFresh()
   expect(await opensWith()).toEqual([[]])
+})
+
+test('a catalogue that was read before a party was new hides it nowhere', async () => {
+  const { page, cloud, open, opensWith, shown, isFresh, add } = await openShop()
+  await open()
+  const { fetch } = globalThis
+  let arrive = () => {}
+  const late = new Promise<void>(done => void (arrive = done))
+  const sent = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+    const answer = await fetch(url, request)
+    if (String(url).endsWith('getBillingData_desk')) await late
+    return answer
+  })
+  onTestFinished(() => void sent.mockRestore())
+  await open()
+  await expect.poll(() => cloud.log.filter(({ endpoint, success }) => endpoint === 'getBillingData_desk' && success)).toHaveLength(2)
+  await add('New 1')
+  await open() // shares what is on its way
+  await page.waitForFunction(() => (window as unknown as Shop).customers?.some(({ cus_name }) => cus_name === 'New 1'))
+  arrive()
+  await isFresh()
+  expect((await shown('fresh')).at(-1)).toEqual(['New 1'])
+  cloud.misbehave('*', 'refuse')
+  expect(await opensWith()).toEqual([['New 1']])
 })
 
 test('each company has copies of its own', async () => {

@@ -67,8 +67,10 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
       reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
     })
     bill.setCatalogue(await first)
+    const { customers } = bill.catalogue
     void delivered.then(fresh => {
-      if (!isOther) bill.setCatalogue(fresh)
+      const now = bill.catalogue.customers // whoever was entered meanwhile is among them
+      if (!isOther) bill.setCatalogue(now === customers ? fresh : { ...fresh, customers: now })
       else if (goods?.day === day) goods.catalogue = fresh
     })
   }
