@@ -7,6 +7,9 @@ import { watchLogin } from './ended-login.ts'
 import type { Host } from './host.ts'
 import type { LoggedIn } from './session.ts'
 
+/** Who logs out stands before a page that is nobody's until the server has confirmed it. */
+const GOODBYE_MS = 5000
+
 export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> => {
   const { session, cloud, windows } = host
   watchLogin(host)
@@ -59,7 +62,7 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> =>
       const login = cloud.login()
       if (!(await windows.mayLeave())) return { success: false }
       session.logout()
-      const reply = await cloud.commonApi('logout_desk', login)
+      const reply = await cloud.commonApi('logout_desk', login, GOODBYE_MS)
       if (reply.status !== 200 && reply.status !== 401) return { success: false, message: reply.message } // one that had ended already is gone
       await windows.show('login')
       return { success: true }

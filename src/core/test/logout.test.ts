@@ -23,9 +23,9 @@ test('logging out ends the login on this PC and on the server', async () => {
   expect(await cloud.books().query('SELECT desk_auth_key FROM user_mas WHERE id = 2')).toEqual([{ desk_auth_key: null }])
 })
 
-test('without the server the login on this PC ends all the same, and the page says so before it goes', async () => {
+test.each(['drop', 'silent'] as const)('without the server (%s) the login on this PC ends all the same, and the page says so before it goes', async fault => {
   const { page, cloud, host } = await openScreen('home')
-  cloud.misbehave('logout_desk', 'drop')
+  cloud.misbehave('logout_desk', fault)
   await logout(page)
   await says(page, 'Logged out on this PC')
   expect(await page.$eval('.swal2-html-container', said => said.textContent)).toBe('The server has not confirmed it: Network error')
