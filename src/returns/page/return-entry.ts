@@ -3,7 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { taxName } from '../../masters/page/tax-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { ask, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the, write } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -495,16 +495,17 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   ])
 
   const opened = open()
-  void ask('getPartyList', profile.side).then(all => {
+  const partiesCome = must('getPartyList', profile.side).then(all => {
     everybody = all
     findParty = nameSearch(all, ({ cus_name }) => cus_name)
     parties.refresh()
   })
-  void profile.bills().then(all => {
+  const billsCome = profile.bills().then(all => {
     const live = all.filter(({ del_flag }) => !Number(del_flag))
     findBill = nameSearch(live, () => '', profile.billText)
     bills.refresh()
   })
+  Promise.all([partiesCome, billsCome]).catch(error => missed(`The ${words.party.toLowerCase()}s and their bills`, error))
   const learn = (all: Catalogue) => {
     known = all
     catalogue = productFinder(all)

@@ -194,3 +194,14 @@ test('a return of all that is there, whose answer got lost, is not saved twice, 
   await page.waitForSelector('#unfinishedModal', { hidden: true })
   expect([await disagreements(db), (await db.query('SELECT id FROM purchase_return_acc WHERE del_flag = 0')).length]).toEqual([[], before + 1])
 })
+
+test.each(['getPartyList_desk', 'getInvoiceList_desk'])('a line that breaks (%s) is not told as no match', async endpoint => {
+  const { page, cloud, origin } = await openScreen('home')
+  cloud.misbehave(endpoint, 'drop')
+  await page.goto(`${origin}/sales_return`)
+  await page.waitForSelector('.swal2-popup ::-p-text(The customers and their bills could not be loaded)')
+  cloud.behave()
+  await page.locator('.swal2-confirm').click()
+  await page.locator('#invoiceSearch').click()
+  await page.waitForSelector('#invoiceDropdown [role=option]')
+})
