@@ -90,6 +90,23 @@ test('a customer who was entered before a late catalogue came is found again', a
   expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
 })
 
+test('a customer whom another till has entered meanwhile is found once it is told that he is there', async () => {
+  const till = await openTill()
+  const { page, db } = till
+  await page.waitForNetworkIdle()
+  await db.insert('cus_mas', { cus_name: 'Ramesh Kirana', cus_cat: 0 })
+  await page.keyboard.type('Ramesh Kirana', { delay: 100 })
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#customerQuickModal.show')
+  await page.click('#saveCustomerBtn')
+  expect(await till.told()).toContain('Duplicate')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  await page.waitForNetworkIdle()
+  await till.party('Ramesh')
+  expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
+})
+
 test('products that never came are missed aloud', async () => {
   const { page, cloud, origin } = await openScreen('home')
   cloud.misbehave('getBillingData_desk', 'html')

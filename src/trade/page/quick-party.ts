@@ -2,6 +2,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -38,7 +39,11 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     if (typed === bill.now.party?.cus_name) return {}
     return /^[\d\s+-]*$/.test(typed) ? { cus_phone: phone.clean(typed) } : { cus_name: typed }
   }
-  const create = async () => take(await opened().create(wanted()))
+  async function create() {
+    const saved = await opened().create(wanted())
+    // One that could not be entered may be there already, from another PC.
+    await take(saved ?? (fees ? undefined : { parties: await ask('getPartyList', buys ? 1 : 0) }))
+  }
   async function edit() {
     const { party } = bill.now
     if (!party) return ui.alert(`No ${word}`, `Please select a ${word.toLowerCase()} first`)
