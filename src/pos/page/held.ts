@@ -42,6 +42,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   /** As the order was when it was opened. */
   let kept: string | undefined
   const openKey = () => bill.now.origins.heldOrder?.key
+  /** The day that the bill has by itself, and keeps over midnight; nothing once another one is chosen. */
+  const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
+  let usual = usualDay(bill.now)
+  bill.whenChanged((now, before) => now.date !== before.date && (usual = usualDay(now)))
 
   const list = showHeldList({ openKey, resume: key => void resume(key), discard: key => void discard(key) })
   bill.whenChanged((now, before) => now.origins !== before.origins && list.draw())
@@ -107,7 +111,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
         total: bill.totals().rounded,
         discountPercent: cart.percent,
         now: new Date(),
-        today: today(new Date()),
+        today: usual ?? today(new Date()),
       })
       const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
       const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)

@@ -59,7 +59,7 @@ export interface HeldOrder extends Partial<Seat> {
   customerType?: number | null
   estimate?: true
   transport?: Transport
-  /** Another day than that on which it was held. */
+  /** A day that was chosen; else it is billed on the day on which its guests pay. */
   date?: string
   proformaId?: number | null
   /** What it is made of, beside this order; by product, what that keeps in stock for it. */
