@@ -55,6 +55,13 @@ test('a saved challan can only be corrected as one; it prints as it was, and is 
   await choose('Edit')
   await page.waitForSelector('#billingTableBody tr')
   expect([await text('h1'), await text('#invoiceNo')]).toEqual(['🚚 Delivery Challan', expect.stringMatching(/DC.*\/3$/)])
+  await page.setViewport({ width: 900, height: 600 })
+  await page.waitForSelector('.pbh-docked #pbhDock')
+  const [date, history] = await Promise.all([
+    page.$eval('.head-boxes > :last-child', part => part.getBoundingClientRect().right),
+    page.$eval('#pbhDock', part => part.getBoundingClientRect().left),
+  ])
+  expect(date).toBeLessThan(history)
   await page.keyboard.down('Alt')
   await page.keyboard.press('s')
   await page.keyboard.up('Alt')

@@ -52,6 +52,8 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     asked?: Asked
     /** It has arrived; whether it is corrected by now is not known. */
     isOpen?: boolean
+    /** A correction was refused: it stays as it was. */
+    isRefused?: boolean
   }
 
   function answerOf({ done, answer }: Pick<Save<Asked, Answer>, 'done' | 'answer'>, reply: ApiReply) {
@@ -61,9 +63,17 @@ export function savedOnce<Asked, Answer, Change = Asked>(
 
   /** It is set, not added: sent again, it does no harm. */
   async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, id: number) {
+    const before = record.now.own
     record.change({ own: { asked, isOpen: true } })
-    const answer = answerOf(change!.row, await cloud.send(change!.row, change!.with(asked, id)))
-    record.change({ own: { isOpen: false } })
+    const reply = await cloud.send(change!.row, change!.with(asked, id))
+    if (!change!.row.done(reply) && reply.status !== undefined) {
+      // It stays as it was, and an earlier correction that got no answer is still to be made. The user may choose another way now.
+      const { isOpen = false } = before
+      const answers = Object.fromEntries(Object.entries(record.answers).filter(([, way]) => way !== 'change'))
+      record.change({ own: { asked: before.asked, isOpen, isRefused: !isOpen }, answers })
+    }
+    const answer = answerOf(change!.row, reply)
+    record.change({ own: { isOpen: false, isRefused: false } })
     return end(cloud, record, asked, answer)
   }
 
@@ -135,6 +145,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
       if (id && own.isOpen) await correct(cloud, record, asked, id)
       else if (isEntered(record)) await end(cloud, record, asked, save.answer({ status: 200, success: true }))
       else await enter(cloud, record, asked)
+      if (own.isRefused) return { success: true, message: `The last change of this ${word} was refused. It stays as it was before.` }
       return record.isBegun() && record.now.why ? { success: false, message: record.now.why } : { success: true }
     },
   })
