@@ -83,6 +83,11 @@ salesPage.on(async ({ bill }) => {
     if (now.party !== before.party) sayTax(bill)
     if (hasWrongTax(now) && !hasWrongTax(before) && !document.querySelector('.stay-tax')) ui.toast('This guest has IGST', 'warning', toMend, 8000)
   })
+  // An order that was put aside and is opened again.
+  bill.whenChanged(({ origins: { stay, heldOrder } }, before) => {
+    if (!stay || !heldOrder || heldOrder === before.origins.heldOrder) return
+    void ask('hotelBookingGet', stay.id).then(found => found && bill.now.origins.stay?.id === stay.id && say(found, bill))
+  })
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))
   if (!bill_id || !hotels.includes(Number((await ask('getOrganisation')).org_type))) return
   const stay = await must('hotelBookingByBill', bill_id).catch((error: Error) => {
