@@ -108,4 +108,18 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('.say-toast ::-p-text(billed successfully)')
   expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
+
+  // Fees whose answer got lost stand in the list that the user is told to look at.
+  await page.goto(`${origin}/fee_assign`)
+  await choose({ classSelect: 'Class 5', batchSelect: '2026-27' })
+  await page.click('#stepNext')
+  await page.locator('#feeChoices label').click()
+  await page.click('#stepNext')
+  await page.locator('#feeAmounts input').fill('1000')
+  await page.click('#stepNext')
+  await page.waitForSelector('#feeReview ::-p-text(5 students)')
+  cloud.misbehave('generateClassFeeMappings_desk', 'lost', 1)
+  await page.click('#stepNext')
+  await page.waitForSelector('.swal2-popup ::-p-text(look at the list)')
+  await page.waitForSelector('#assigned ::-p-text(Class 5)')
 })
