@@ -106,7 +106,10 @@ const leaves: (() => Promise<unknown>)[] = [
   async () => {
     const items = chosen().map(fee => ({ prd_freq_id: fee.prd_freq_id, prod_Amt: amountOf(fee) }))
     const { success, message } = await ui.busy('Generating fee schedule...', () => ask('generateClassFeeMappings', { ...of(), items }))
-    if (!success) return void (await ui.alert('Failed', message || 'Could not generate fee schedule', 'error'))
+    if (!success) {
+      await load() // it may have been done all the same
+      return void (await ui.alert('Failed', message || 'Could not generate fee schedule', 'error'))
+    }
     ui.toast('Fee Schedule Created', 'success', `${items.length} fee(s) assigned to ${textOf('class')} (${textOf('batch')})`, 1800)
     for (const choice of ['class', 'batch'] as const) selectOf(choice).value = ''
     selected.clear()

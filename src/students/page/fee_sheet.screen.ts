@@ -47,6 +47,7 @@ function build() {
     const boxes: Boxes = listBoxes<Student, string>({
       record,
       last: '#generateBtn',
+      ways: cursor => ({ ArrowDown: () => cursor.rows(1), ArrowUp: () => cursor.rows(-1), Enter: () => cursor.rows(1) }), // a column is filled from top to bottom
       columns: {
         ...Object.fromEntries(
           fees.map(fee => [feeBox(fee), { says: fee.prod_name, hint: () => '0', start: () => (Number(fee.default_amt) ? money(fee.default_amt) : '') }]),

@@ -31,6 +31,8 @@ const asked = () => ({ class_id: selectOf('class').value, acd_id: selectOf('year
 const body = the<HTMLTableSectionElement>('#planRows')
 
 let plan = 0
+/** Whose plan the table shows. */
+let shownFor = asked()
 let students: PlannedStudent[] = []
 let products: { id: number; prod_name: string }[] = []
 const shown = (amount: number | string) => (Number(amount) ? Number(amount).toFixed(2) : '')
@@ -142,13 +144,15 @@ the('#copyAllBtn').addEventListener('click', () => {
 })
 
 async function load() {
-  const { class_id, acd_id, period_type } = asked()
-  if (!(class_id && acd_id && period_type)) {
+  const wanted = asked()
+  if (!Object.values(wanted).every(Boolean)) {
+    shownFor = wanted
     students = []
     return draw()
   }
   try {
-    const { edu_bill_id, data } = await ui.busy('Loading students...', () => must('getStudentsByClass', { class_id, acd_id, period_type }))
+    const { edu_bill_id, data } = await ui.busy('Loading students...', () => must('getStudentsByClass', wanted))
+    shownFor = wanted
     plan = edu_bill_id ?? 0
     students = data.map(row => ({
       edu_stud_id: row.edu_stud_id ?? 0,
@@ -162,6 +166,10 @@ async function load() {
     draw()
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
+    // The table stays, and so does what it is saved for.
+    selectOf('class').value = shownFor.class_id
+    selectOf('year').value = shownFor.acd_id
+    the<HTMLSelectElement>('#periodSelect').value = shownFor.period_type
     await ui.alert('Unable to Load', 'Unable to load students.', 'error')
   }
 }
@@ -201,4 +209,4 @@ addKeys([
 ])
 
 await needed(Promise.all([fillChoice('year'), fillChoice('class'), must('getBillingDataedu', { inv_date: '' }).then(found => void ({ products } = found))]))
-draw()
+await load()

@@ -21,6 +21,12 @@ test('a student owes what the fee sheet says, also where a fee takes something o
   const before = await owed()
   await must('generateEduBill_desk', { inv_date: '2026-12-24', cron_date: '2026-12-24', students })
   expect(await owed()).toEqual([...before, 700])
+
+  // With GST in it a fee of ₹ 101 is a paisa less on the bill: what is to be paid of it is still what the sheet says.
+  const [lab] = (await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Computer Lab Fee'")) as [{ id: number }]
+  const half = [{ stud_id: pupil!.id, note: '', net_total: 50.5, items: [{ prod_id: lab.id, amt: 101 }] }]
+  await must('generateEduBill_desk', { inv_date: '2026-12-23', cron_date: '2026-12-23', students: half })
+  expect(await owed()).toContain(51)
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -40,4 +40,10 @@ test('a class is planned student by student, and the plan is there when the page
   expect(totals.length).toBeGreaterThan(1)
   expect(new Set(totals)).toEqual(new Set(['900.00']))
   expect(await db.query('SELECT id FROM fee_plan')).toHaveLength(1)
+  // A class that can't be read leaves the table, which still is saved for its own class.
+  const [{ class_id }] = (await db.query('SELECT class_id FROM fee_plan')) as [{ class_id: number }]
+  cloud.misbehave('getStudentsByClass', 'refuse', 1)
+  await page.select('#classSelect', String(class_id - 1))
+  await page.waitForSelector('.swal2-popup ::-p-text(Unable to load students)')
+  expect(await page.$eval('#classSelect', select => (select as HTMLSelectElement).value)).toBe(String(class_id))
 })

@@ -94,6 +94,8 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('#feeSheet input[data-box=per]')
   await page.type('#feeSheet input[data-box=per]', '10')
   expect(await page.$eval('#feeSheet input[data-box=amt]', box => (box as HTMLInputElement).value)).toBe('169.00')
+  await page.keyboard.press('Enter') // to the next student's concession, not to the next box of this one
+  expect(await page.evaluate(() => [...document.querySelectorAll('#feeSheet input[data-box=per]')].indexOf(document.activeElement!))).toBe(1)
   const [first] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE class_id = 8 AND batch_id = 2 ORDER BY cus_name, id')
   const owed = async () => (await pending(db, 'feeBill', { party: first!.id })).map(({ final_credit }) => final_credit)
   const before = await owed()
@@ -106,4 +108,18 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('.say-toast ::-p-text(billed successfully)')
   expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
+
+  // Fees whose answer got lost stand in the list that the user is told to look at.
+  await page.goto(`${origin}/fee_assign`)
+  await choose({ classSelect: 'Class 5', batchSelect: '2026-27' })
+  await page.click('#stepNext')
+  await page.locator('#feeChoices label').click()
+  await page.click('#stepNext')
+  await page.locator('#feeAmounts input').fill('1000')
+  await page.click('#stepNext')
+  await page.waitForSelector('#feeReview ::-p-text(5 students)')
+  cloud.misbehave('generateClassFeeMappings_desk', 'lost', 1)
+  await page.click('#stepNext')
+  await page.waitForSelector('.swal2-popup ::-p-text(look at the list)')
+  await page.waitForSelector('#assigned ::-p-text(Class 5)')
 })

@@ -80,11 +80,10 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     },
     cover,
     release,
-    /** `anew`: the accounts were another party's, whose advances they give back. */
-    start(applied: number, anew: boolean) {
+    start(saved: Advances) {
       open = []
       used = []
-      now = anew ? { applied: 0, parts: [] } : { applied }
+      now = saved
       section.hidden = true
     },
     offer(advances: OpenAdvance[]) {

@@ -48,7 +48,9 @@ export interface Payment {
   bankRef?: string
 }
 
-export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'sharing'>, Pick<Bill, 'close' | 'reopen' | 'renew'> {
+export interface PaymentProfile
+  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'sharing'>,
+    Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** The next document is there, and nothing on it yet. */
   isBlank(): boolean
   /** The company lets advances be used by themselves. */
@@ -95,9 +97,16 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
 /** It was another party's when its accounts were saved. */
 const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_id !== Number(party.id)
 
+/** What its accounts have used of the advances. Another party's are given back, and so is what a corrected document no longer comes to. */
+function usedBefore(due: Due): Advances {
+  const { adv_inv_amt: applied = 0, adv_id: id } = due.old ?? {}
+  if (isOthers(due)) return { applied: 0, parts: [] }
+  return id && compareMoney(applied, due.total) > 0 ? { applied: due.total, parts: [{ id, amount: due.total }] } : { applied }
+}
+
 export type PaymentPopup = ReturnType<typeof paymentPopup>
 
-export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sharing, ...profile }: PaymentProfile) {
+export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fillsRest, sharing, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
   if (sharing) the('#sharing').innerHTML = sharing.text
@@ -180,9 +189,9 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
 
   // ---- entering
 
-  /** The whole total by one way. What is paid in full needs no advance; on credit stays what the advance leaves. */
+  /** The whole total by one way. What is paid in full needs no advance, except where the key fills in the rest; on credit stays what the advance leaves. */
   function setFullAmountToField(chosen: keyof Typed) {
-    if (chosen !== 'credit') advances.release()
+    if (chosen !== 'credit' && !fillsRest) advances.release()
     for (const way of boxes.names) boxes.box(way).value = way === chosen ? needed().toFixed(2) : '0'
     boxes.tick(chosen)
     showNotes()
@@ -390,7 +399,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     cashTyped = false
     wasTried = false
     const { party, old } = now
-    advances.start(isOthers(now) ? 0 : (old?.adv_inv_amt ?? 0), isOthers(now))
+    advances.start(usedBefore(now))
     the('#payTitle').textContent = party.cus_name
     the('#payNumber').textContent = now.number
     the('#payTotal').textContent = money(now.total)
