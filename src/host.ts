@@ -46,6 +46,7 @@ import { openKitchen } from './print/host/kitchen.ts'
 import { printWork } from './print/host/work.ts'
 import { savePurchaseOrder } from './purchase/host/order-entry.ts'
 import { purchaseWork } from './purchase/host/work.ts'
+import { purchase } from './purchase/operations.ts'
 import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
@@ -66,6 +67,7 @@ import { toolkitWork } from './toolkit/host/work.ts'
 import { lackedWith } from './toolkit/rules/cloud-only.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
+import { cancelling } from './trade/host/cancelling.ts'
 import { openOrigins } from './trade/host/origins.ts'
 import type { SpeechPlace } from './voice/host/offline.ts'
 import { openVoice } from './voice/host/work.ts'
@@ -141,6 +143,8 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),
       ...exchange.work,
+      markInvoiceDeleted: cancelling(unfinished, 'sale', exchange.work.markInvoiceDeleted),
+      markPurchaseDeleted: cancelling(unfinished, 'purchase', asked => cloud.asNow().must(purchase.markPurchaseDeleted, asked)),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...payrollWork(host, documents, unfinished),

@@ -429,6 +429,9 @@ export function openUnfinished(
         })
     },
 
+    /** The record of this company's document, while its save isn't over. */
+    of: (kind: string, id: number) => ofCompany(session.getSecureCode()).find(({ record: { now } }) => now.kind === kind && now.id === id)?.record,
+
     /** What this company's saves of a kind have asked for, as far as something of it stands or may stand. */
     begun: <Asked>(kind: string) =>
       ofCompany(session.getSecureCode()).flatMap(({ record: { now } }) =>
