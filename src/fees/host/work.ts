@@ -35,7 +35,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
     open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openBills(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
   } as const
   return {
-    markInvoiceDeletededu: cancelling(unfinished, 'feeBill', (asked: { invoiceId: number }) => host.cloud.asNow().must(fees.markInvoiceDeletededu, asked)),
+    markInvoiceDeletededu: cancelling('feeBill', unfinished, (asked: { invoiceId: number }) => host.cloud.asNow().must(fees.markInvoiceDeletededu, asked)),
     saveFeeFile: eDocuments(host),
     saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),
     saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, { ...receipt, documents: ({ payments }) => paidOf(payments) }),

@@ -5,7 +5,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
 export const cancelling =
-  <Asked extends { invoiceId: number }, Answer>(unfinished: Unfinished, kind: string, cancel: (asked: Asked, from: Page) => Answer) =>
+  <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>
   (asked: Asked, from: Page) => {
     const record = unfinished.of(kind, asked.invoiceId)
     const isOpen = record?.unanswered().some(({ says }) => says) || [...(record?.owed() ?? [])].some(([sum, by]) => /^(head|block) /.test(sum) && by !== 0)
