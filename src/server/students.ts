@@ -140,9 +140,10 @@ async function billFees(db: Database, asked: Request, created_usr: number) {
     const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
     // Beside the concession a sheet may take something off in a fee of its own: what it says is to be paid is billed.
     const typed = items.reduce((total: number, { amt }: Request) => total + Number(amt), 0)
+    const gross = subtotal + cgst + sgst
     const isLess = toPaise(typed - Number(net_total)) > 0 // and not only by a paisa of GST
-    const discount = isLess ? Math.max(toPaise(subtotal + cgst + sgst - Number(net_total)), 0) : 0
-    const grandTotal = toRupee(subtotal + cgst + sgst - discount)
+    const discount = isLess ? Math.min(Math.max(toPaise(gross - Number(net_total)), 0), gross) : 0
+    const grandTotal = toRupee(gross - discount)
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
     const bill = { customerId: pupil.id, invDate: day, salesType: 0, created_usr, acd_id: Number(acd_id) || 0, items: lines, totals }
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', bill)

@@ -3,6 +3,19 @@ import { openScreen } from '../../test/open-screen.ts'
 import { scan } from '../../test/scan.ts'
 import { openTill } from './till.ts'
 
+/** These answers are ready, and come once the function is called that this one answers. */
+function holdBack(host: Awaited<ReturnType<typeof openTill>>['host'], isLate: (name: string, asked: unknown) => boolean) {
+  const { ask } = host
+  let answer = () => {}
+  const late = new Promise<void>(done => void (answer = done))
+  host.ask = async (name, ...given) => {
+    const outcome = await ask(name, ...given)
+    if (isLate(name, given[0])) await late
+    return outcome
+  }
+  return answer
+}
+
 test('however slow the server is, the next page finds its products at once; what has changed in the company counts as soon as it is known', async () => {
   const till = await openTill()
   const { page, host } = till
@@ -11,13 +24,7 @@ test('however slow the server is, the next page finds its products at once; what
     const company = JSON.parse(localStorage['known.company'])
     localStorage['known.company'] = JSON.stringify({ ...company, facts: { ...company.facts, taxed: false } })
   })
-  const { ask } = host
-  let answer = () => {}
-  const late = new Promise<void>(done => void (answer = done))
-  host.ask = async (name, ...given) => {
-    if (!['get-cached-data', 'getLocalUser'].includes(name)) await late
-    return ask(name, ...given)
-  }
+  const answer = holdBack(host, name => !['get-cached-data', 'getLocalUser'].includes(name))
   await page.reload()
   await page.waitForFunction(() => document.activeElement?.id === 'customerSearch')
   await till.party('Ganesh')
@@ -37,13 +44,7 @@ test.each(['goods that wait for the customer', 'a product that waits for its qua
   const till = await openTill()
   const { page, host } = till
   await page.waitForNetworkIdle()
-  const { ask } = host
-  let answer = () => {}
-  const late = new Promise<void>(done => void (answer = done))
-  host.ask = async (name, ...given) => {
-    if (name === 'getSettings') await late
-    return ask(name, ...given)
-  }
+  const answer = holdBack(host, name => name === 'getSettings')
   await till.setting('show_mrp_in_search_enabled', '1')
   await page.reload()
   await page.waitForSelector('#customerSearch:focus')
@@ -69,14 +70,7 @@ test('a customer who was entered before a late catalogue came is found again', a
   const till = await openTill()
   const { page, host } = till
   await page.waitForNetworkIdle()
-  const { ask } = host
-  let answer = () => {}
-  const late = new Promise<void>(done => void (answer = done))
-  host.ask = async (name, ...given) => {
-    const outcome = await ask(name, ...given)
-    if (name === 'readAndKeep' && (given[0] as { name: string }).name === 'getBillingData') await late
-    return outcome
-  }
+  const answer = holdBack(host, (name, asked) => name === 'readAndKeep' && (asked as { name: string }).name === 'getBillingData')
   await page.reload()
   await page.waitForSelector('#customerSearch:focus')
   await page.keyboard.type('Ramesh Kirana', { delay: 100 })

@@ -145,8 +145,8 @@ export function savedOnce<Asked, Answer, Change = Asked>(
       if (id && own.isOpen) await correct(cloud, record, asked, id)
       else if (isEntered(record)) await end(cloud, record, asked, save.answer({ status: 200, success: true }))
       else await enter(cloud, record, asked)
-      if (own.isRefused) return { success: true, message: `The last change of this ${word} was refused. It stays as it was before.` }
-      return record.isBegun() && record.now.why ? { success: false, message: record.now.why } : { success: true }
+      if (record.isBegun() && record.now.why) return { success: false, message: record.now.why }
+      return { success: true, ...(own.isRefused && { message: `The last change of this ${word} was refused. It stays as it was before.` }) }
     },
   })
   return (asked: Asked, from: Page) => {

@@ -36,12 +36,13 @@ export async function cachedFirst<K extends keyof Operations & string>(
 
   function refresh() {
     let isFresh = false
-    let parties: { customers?: unknown } = {}
+    /** Those that came before the answer: newer than its own, where it was on its way to an earlier page. */
+    let newer: { customers?: unknown } = {}
     told?.('waiting')
     request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
       .then(answer => {
         isFresh = true
-        onFresh?.(answer === unchanged ? copy! : (Object.assign(answer as object, parties) as Answer))
+        onFresh?.(answer === unchanged ? copy! : (Object.assign(answer as object, newer) as Answer))
       })
       .catch(error => {
         console.error(`${name} background refresh failed:`, error)
@@ -52,9 +53,9 @@ export async function cachedFirst<K extends keyof Operations & string>(
       // Kept as it passes, for itself: to send the whole copy back would stop this PC for seconds.
       const customers = (await must('readAndKeep', { name: 'getPartyList', args: side, key: partiesOf(key) })) as AnswerOf<Operations['getPartyList']>
       if (isFresh || customers.length === 0) return
-      parties = { customers } // newer than the answer's own, where that was on its way to an earlier page
-      Object.assign(copy as object, parties)
-      publish(parties)
+      newer = { customers }
+      Object.assign(copy as object, newer)
+      publish(newer)
     }
     if (name in sides && Array.isArray((copy as { customers?: unknown }).customers)) {
       refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))
