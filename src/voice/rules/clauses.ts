@@ -5,7 +5,7 @@ import { fitOf, isMuch, phraseOf } from './judge.ts'
 import { isLast, type Known, lineNamed } from './known.ts'
 import { norm } from './names.ts'
 import { spellingsOf, wordsToDigits } from './numbers.ts'
-import { isNo, isOfSomebody, isTalk, isYes } from './phrases.ts'
+import { isNo, isOfSomebody, isTalk, isYes, unaddressed } from './phrases.ts'
 import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
 import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
@@ -77,9 +77,9 @@ const paid = (mode: string | undefined, amount: string | undefined, more: Partia
   command('payment', { payment_mode: modeOf(mode!), ...(Number(amount) === 0.5 ? { target: 'half' } : { amount: num(amount) }), ...more })
 
 const asSaid = (name: string | undefined, { numbers }: Known) => (name === undefined ? undefined : spellingsOf(name, numbers)[0])
-/** A name that holds a number is looked for in each of its spellings. */
+/** A name that holds a number is looked for in each of its spellings, and "Ramesh ji" as Ramesh, unless he is entered so. */
 async function customerNamed(name: string, known: Known) {
-  const spellings = spellingsOf(name, known.numbers)
+  const spellings = [...new Set([...spellingsOf(name, known.numbers), ...spellingsOf(unaddressed(name), known.numbers)])]
   for (const spelling of spellings.length > 1 ? spellings : []) if (await known.isCustomer?.(spelling)) return spelling
   return spellings[0]
 }

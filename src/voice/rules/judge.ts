@@ -1,10 +1,11 @@
 // Whether what was said means a product. Each word must be explained: by its name, as a quantity in its unit, or as politeness.
 import { uqcCode } from '../../books/portal-units.ts'
 import type { Named } from '../operations.ts'
-import { likeness } from './alike.ts'
+import { fold, likeness } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
+import { norm } from './names.ts'
 import { isRunTogether, withoutFractions, wordsToDigits } from './numbers.ts'
-import type { Found } from './shelf.ts'
+import type { Found, Listed } from './shelf.ts'
 import { measureOf, unitWords } from './units.ts'
 
 export interface Goods extends Named {
@@ -150,7 +151,7 @@ function numbersAt(phrase: readonly Word[], at: number, { words, aside, numbers 
   const isWord = isHalfPlate || (place >= 0 && standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))
   if (!isNumber || isWord) return []
   const value = Number(text)
-  const behind = (own: OwnNumber) => (own.value >= 100 ? 100 : isRunTogether(said) ? 10 : 0)
+  const behind = (own: OwnNumber) => (own.value >= 100 ? small : isRunTogether(said) ? 10 : 0)
   const own = said === text ? undefined : numbers.find(own => value > own.value && value < own.value + behind(own))
   return own ? [{ value: own.value, at }, { value: value - own.value, at }] : [{ value, at }] // biome-ignore format: one and two
 }
@@ -328,6 +329,16 @@ export function judged<Item extends Goods>(found: Found<Item>, name: string): Fo
   if (!item || !near || isLearned) return found
   const fit = fitOf(phraseOf(name.toLowerCase().replace(/[^a-z\d. \u0900-\u0dff-]/g, ' ')), item)
   return fit && wordMeans(fit) === 'sure' ? found : { choices: near }
+}
+
+/** The same for a customer: each word that was said must be one of his name. Who is only called much like him may be new. */
+export function judgedCustomer<Item extends Listed>(found: Found<Item>, name: string): Found<Item> {
+  const { item, near } = found
+  const own = norm(item?.name).split(' ').map(fold)
+  const isHe = norm(name)
+    .split(' ')
+    .every(word => own.includes(fold(word)))
+  return near && !isHe ? { choices: near } : found
 }
 
 /** The only one of some names that has the size which was said: "5 litre wala". -1: none, or several. */

@@ -28,8 +28,18 @@ export const bare = (said: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-export const isYes = (word: string) => yesWords.has(word)
-export const isNo = (word: string) => noWords.has(word)
+/** What is said to somebody, and is no part of an order. */
+const address = '(?:please|bhaiya|bhai|sir|madam|ji|anna|akka)'
+export const addressed = {
+  first: new RegExp(`^(?:${address} )+(?!k[aei]\\b)`),
+  last: new RegExp(`(?: ${address})+$`),
+  alone: new RegExp(`^${address}$`),
+}
+/** "Bhaiya ek aur please": the order alone. */
+export const unaddressed = (said: string) => said.replace(addressed.last, '').replace(addressed.first, '')
+
+export const isYes = (said: string) => yesWords.has(unaddressed(said))
+export const isNo = (said: string) => noWords.has(unaddressed(said))
 
 /** The number of an option, as a digit or a word. */
 export function optionIn(said: string) {
@@ -45,7 +55,7 @@ const answers = {
   no: listed('cancel, close, no thanks'),
 }
 export function answerIn(said: string) {
-  const forms = [bare(said), bare(isLatin(said) ? said : translit(said))]
+  const forms = [bare(said), bare(isLatin(said) ? said : translit(said))].map(unaddressed)
   if (forms.some(words => answers.other.has(words))) return 'other'
   if (forms.some(words => answers.yes.has(words) || isYes(words))) return 'yes'
   if (forms.some(words => answers.no.has(words) || isNo(words))) return 'no'
@@ -62,7 +72,7 @@ export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(
 
 /** Said to each other all day, though many a product has the word: "one minute". */
 export const isTalk = (said: string) =>
-  /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(bare(said))
+  /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(unaddressed(bare(said)))
 
 /** "Customer is waiting" names nobody. */
 export const isOfSomebody = (said: string) =>

@@ -4,6 +4,7 @@ import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { inDigits, joined, moneyIn } from './numbers.ts'
+import { addressed, isNo } from './phrases.ts'
 import { isCalled, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 import { productsIn } from './several.ts'
@@ -61,6 +62,23 @@ const plain = (text: string) =>
     .replace(/\.(?!\d)/g, ',')
     .replace(/\s+/g, ' ')
     .trim()
+const ofCustomer = /^(?:select |change |set |new )?(?:the )?(?:customer|party|bill (?:to|for))\b/
+const interjections = 'ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now'
+const beside = new RegExp(`^(?:(?:${interjections}) )+|(?: please)+$`, 'g')
+/** Without whom it is said to, unless somebody or something is called so: "Lakshmi Akka", "Anna Idli Rice". */
+async function ordered(clause: string, known: Known) {
+  const said = clause.replace(beside, '')
+  const order = said.replace(addressed.first, '')
+  const name = order === said ? '' : said.split(' ', 2).join(' ')
+  const begun = name && ((await isCalled(name, known)) || (await known.isCustomer?.(name))) ? said : order
+  return ofCustomer.test(begun) ? begun : begun.replace(addressed.last, '')
+}
+/** What is ordered, clause by clause: a full stop at the end is none. */
+async function ordersIn(spoken: string, known: Known) {
+  const clauses: string[] = []
+  for (const clause of spoken.split(/ ?[,;](?!\d) ?/)) clauses.push(await ordered(clause, known))
+  return clauses.filter(clause => clause && !addressed.alone.test(clause)).join(', ')
+}
 const wordCount = (text: string) => text.split(' ').length
 const cut = (text: string, words: string) =>
   text
@@ -72,7 +90,7 @@ type Commands = VoiceCommand[] | undefined
 /** "Head and Shoulders" is one product: what comes next may belong to it. */
 async function withNext(clause: string, next: string, commands: Commands, known: Known): Promise<Commands> {
   const last = commands?.at(-1)
-  if (quantityIn(next) || (last && last.action !== 'add_item')) return
+  if (quantityIn(next) || isNo(next) || (last && last.action !== 'add_item')) return
   const whole = await productsIn(`${clause} ${next}`, known)
   if (last?.isSure && !(whole?.length === 1 && whole[0]!.isSure && whole[0]!.candidate_ids![0] === last.candidate_ids![0])) return
   const apart = (commands?.length ?? 1) + ((whole && (await productsIn(next, known)))?.length ?? 1)
@@ -102,8 +120,10 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 }
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
-const polite =
-  /^(?:(?:ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now|bhai|sir|madam|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:please|sir|bhai|(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$/g
+const polite = new RegExp(
+  String.raw`^(?:(?:${interjections}|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$`,
+  'g',
+)
 const adds = /^(?:\w+ )?(?:add|put|give)\b/
 /** "7 only" is seven, and "one more salt" another one; "hold only" is an order of its own. */
 const bare = (clause: string) =>
@@ -139,7 +159,8 @@ async function buying(clause: string, known: Known): Promise<Commands> {
 }
 
 /** "Remove salt and sugar" takes both away. */
-async function nextCommands(clause: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
+async function nextCommands(said: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
+  const clause = await ordered(said, known)
   const commands = (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known))
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
@@ -157,7 +178,7 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
-  const spoken = plain(said)
+  const spoken = await ordersIn(plain(said), known)
   if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: joined(spoken) } : inDigits(spoken)

@@ -5,7 +5,7 @@ import { afterOpening, inForm } from './form.ts'
 import { sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
-import { bare, isNo, isTalk, isYes, optionIn } from './phrases.ts'
+import { bare, isNo, isTalk, isYes, optionIn, unaddressed } from './phrases.ts'
 import { inEnglish, inIndian } from './sentence.ts'
 import { smallTalk } from './talk.ts'
 import { tidied } from './tidy.ts'
@@ -21,12 +21,12 @@ function quick(said: string, { question, form }: Known): VoiceCommand[] | undefi
   const words = bare(said)
   if (!words || words.split(' ').length > 3) return
   if (question?.type === 'confirm' && isYes(words)) return [{ action: 'yes' }]
+  if (question && (isNo(words) || (question.type === 'retry' && words === 'skip'))) return [{ action: 'no' }] // before "no" as a unit
   if (question?.type === 'confirm' && question.isCount && unitWords.has(words)) return [{ action: 'yes', target: words }] // "grams"
   if (question?.type === 'choice') {
-    const choice = optionIn(words)
+    const choice = optionIn(unaddressed(words))
     if (choice) return [{ action: 'choose', choice }]
   }
-  if (question && (isNo(words) || (question.type === 'retry' && words === 'skip'))) return [{ action: 'no' }]
   if (words === 'undo' || (words === 'go back' && !form)) return [{ action: 'undo' }]
 }
 

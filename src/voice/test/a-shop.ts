@@ -1,7 +1,7 @@
 // A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, type Goods, judged } from '../rules/judge.ts'
-import type { Known } from '../rules/known.ts'
+import { doubted, type Goods, judged, judgedCustomer } from '../rules/judge.ts'
+import type { Known, Question } from '../rules/known.ts'
 import { atOnce, lexicon, norm } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
 import { prepared } from '../rules/offline/prepare.ts'
@@ -24,6 +24,7 @@ export interface Before {
   /** What the service answers. */
   answer?: VoiceCommand[]
   isOffline?: boolean
+  question?: Question
 }
 interface After {
   /** What has changed on the bill, and what else was ordered. */
@@ -51,7 +52,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
   const names = { products: atOnce(namesOf(shelf.items)), customers: atOnce(namesOf(parties.items)) }
   const called = (name: string) => shelf.items.find(item => item.name === name)!
 
-  return async function hear(said: string, { bill = [], total, learned = {}, answer, isOffline = false }: Before = {}): Promise<After> {
+  return async function hear(said: string, { bill = [], total, learned = {}, answer, isOffline = false, question }: Before = {}): Promise<After> {
     const lines = bill.map((text): Line => {
       const [name = '', qty = 1] = text.split(' × ')
       return { item: called(name), qty: Number(qty) }
@@ -62,6 +63,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
       justAdded: lines.length > 0,
       unit: lines.at(-1)?.item.unit ?? '',
       ...(total !== undefined && { total }),
+      ...(question && { question }),
       product: async name => find({ action: 'add_item', name }),
       isWord: words.has,
       isCustomer: async name => atOnce(resolve({ action: 'select_customer', name }, parties)).item !== undefined,
@@ -111,9 +113,13 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
         changed.add(line)
       } else if (action === 'remove_item' && line) others.push(`no ${line.item.name}`)
       else if (action === 'payment') others.push(`${payment_mode} ${target ?? amount ?? ''}`.trim())
-      else if (action !== 'unknown') {
-        const { name, phone, text, free_qty, discount_percent } = command
-        others.push([action, row, name, phone, text, free_qty, discount_percent].filter(part => part !== undefined).join(' '))
+      else if (action === 'select_customer' && command.name) {
+        const { item, choices } = judgedCustomer(atOnce(resolve(command, parties)), command.name)
+        if (item) others.push(`customer ${item.name}`)
+        else after.asks.push(...choices.map(({ name }) => name), `customer ${command.name}`)
+      } else if (action !== 'unknown') {
+        const { name, phone, text, free_qty, discount_percent, choice } = command
+        others.push([action, row, name, phone, text, free_qty, discount_percent, choice].filter(part => part !== undefined).join(' '))
       }
     }
     after.stands = [...[...changed].map(({ item, qty, price }) => `${item.name} × ${qty}${price === undefined ? '' : ` at ${price}`}`), ...others].join(', ')
