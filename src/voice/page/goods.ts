@@ -9,7 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, judged } from '../rules/judge.ts'
+import { doubted, judged, judgedCustomer } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
 import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
@@ -56,7 +56,7 @@ export function setWalkIn(rest: VoiceCommand[], goOn: GoOn) {
 
 export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const heard = command.name ?? command.phone ?? ''
-  const { item, choices } = await names.find('customer', command)
+  const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
   if (item) return setCustomer(item.record, rest, goOn)
   if (choices.length === 0) return questions.retry('customer', command, rest, heard)
   const options = choices.map(({ id, record }) => ({
@@ -66,7 +66,7 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
       if ((await setCustomer(record, rest, goOn)) !== halt) await goOn(rest)
     },
   }))
-  return questions.choice(`Which customer for "${heard}"?`, options)
+  return questions.choice(`Which customer for "${heard}"?`, options, true)
 }
 
 // ---- what is bought

@@ -26,7 +26,7 @@ interface Option {
 /** How many, where that is what was doubtful. */
 type Counted = Pick<VoiceCommand, 'qty' | 'target'>
 type Open =
-  { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean } | { type: 'choice'; title: string; options: Option[] } | Retry
+  { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean } | { type: 'choice'; title: string; options: Option[]; ofCustomers: boolean } | Retry
 
 let open: Open | undefined
 asksWhile(() => open !== undefined)
@@ -66,7 +66,7 @@ export const questions = {
     await yes(other)
   },
 
-  choice(title: string, options: Option[]) {
+  choice(title: string, options: Option[], ofCustomers = false) {
     const buttons = options.map(
       ({ label }, at) => html`<button type="button" data-answer="${at + 1}" title="${label}" tabindex="-1"><b>${at + 1}</b> ${label}</button>`,
     )
@@ -74,7 +74,7 @@ export const questions = {
       enqueue(() => questions.choose(Number(given))),
     )
     say(`${title} Say the number.`, 'prompt')
-    return ask({ type: 'choice', title, options })
+    return ask({ type: 'choice', title, options, ofCustomers })
   },
   async choose(number: number | undefined) {
     if (open?.type !== 'choice' || number === undefined) return fail('There is nothing to choose')
@@ -104,7 +104,7 @@ export const questions = {
 
   /** For whoever understands sentences. */
   known(): Question | undefined {
-    if (open?.type === 'choice') return { type: 'choice', labels: open.options.map(({ label }) => label) }
+    if (open?.type === 'choice') return { type: 'choice', labels: open.options.map(({ label }) => label), ofCustomers: open.ofCustomers }
     return open?.type === 'confirm' ? { type: 'confirm', isCount: open.isCount } : open && { type: open.type }
   },
   /** For the service: what was asked, and what is expected. */

@@ -331,15 +331,16 @@ export function judged<Item extends Goods>(found: Found<Item>, name: string): Fo
   return fit && wordMeans(fit) === 'sure' ? found : { choices: near }
 }
 
-/** The same for a customer: each word that was said must be one of his name. Who is only called much like him may be new. */
-export function judgedCustomer<Item extends Listed>(found: Found<Item>, name: string): Found<Item> {
-  const { item, near } = found
-  const own = norm(item?.name).split(' ').map(fold)
-  const isHe = norm(name)
+/** Whether each word that was said is one of a customer's name: Laxmi is Lakshmi, and Kiran not Karan. */
+export function isNamedSo(said: string, name: string) {
+  const own = norm(name).split(' ').map(fold)
+  return norm(said)
     .split(' ')
     .every(word => own.includes(fold(word)))
-  return near && !isHe ? { choices: near } : found
 }
+/** Who is only called much like a customer may be a new one. */
+export const judgedCustomer = <Item extends Listed>(found: Found<Item>, said: string): Found<Item> =>
+  found.item && found.near && !isNamedSo(said, found.item.name) ? { choices: found.near } : found
 
 /** The only one of some names that has the size which was said: "5 litre wala". -1: none, or several. */
 export function sizedLike(said: string, names: readonly string[]) {

@@ -10,8 +10,8 @@ import type { PartOfDay } from './talk.ts'
 export type Question =
   /** `isCount`: whether it is so many. */
   | { type: 'confirm'; isCount?: boolean }
-  /** `labels` as they stand in the list. */
-  | { type: 'choice'; labels: readonly string[] }
+  /** `labels` as they stand in the list. `ofCustomers`: who is only called much like one of them is none. */
+  | { type: 'choice'; labels: readonly string[]; ofCustomers?: boolean }
   /** A name was found nowhere, and is asked for again. */
   | { type: 'retry' }
 

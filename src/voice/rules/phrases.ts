@@ -38,8 +38,10 @@ export const addressed = {
 /** "Bhaiya ek aur please": the order alone. */
 export const unaddressed = (said: string) => said.replace(addressed.last, '').replace(addressed.first, '')
 
-export const isYes = (said: string) => yesWords.has(unaddressed(said))
-export const isNo = (said: string) => noWords.has(unaddressed(said))
+/** "No no" is one. */
+const once = (said: string) => unaddressed(said).replace(/^(\S+)(?: \1)+$/, '$1')
+export const isYes = (said: string) => yesWords.has(once(said))
+export const isNo = (said: string) => noWords.has(once(said))
 
 /** The number of an option, as a digit or a word. */
 export function optionIn(said: string) {

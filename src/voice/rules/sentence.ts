@@ -33,9 +33,9 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= |$)`), '$1 more'],
   [/\b(hata ?o|hata do|nikalo|nikal do) (?=[a-z])/g, '$1, '],
   [new RegExp(`(${sum}(?: (?:${units}))?) aur$`), '$1 more'],
-  [new RegExp(`^(${sum}) more (${units})$`), '$1 $2 more'],
+  [new RegExp(`^((?:(?:add|put|give) )?${sum}) more (${units})$`), '$1 $2 more'],
   // what he says after the first word was wrong
-  [new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf)\b[ ,]*)+(?=${sum}(?: (?:${units}))?$)`), ''],
+  [new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf)\b[ ,]*)+(?=${sum}(?: (?:${units}))?(?: (?:only|kar ?(?:o|do)))?$)`), ''],
   [new RegExp(String.raw`\b${way} (?:no|nahin?)\b[ ,]*(?=${way}\b)`, 'g'), ''],
   [/(?:(?<=\S) )?(?<!\bka )\b(?:bill|invoice) (?:kar ?(?:o|do|dijiye|dena)|maa?di)$/, ', bill banao'],
   [
@@ -51,7 +51,7 @@ const rewrites: [RegExp, string][] = [
 
 const count = String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`
 /** "2 plates, no, 3": what was said last counts. */
-const corrected = new RegExp(String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?![\d.])`, 'g')
+const corrected = new RegExp(String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?=$|[ ,]*(?:$|[,;]|(?:and|then|aur|at|price|rate|discount|only|kar ?(?:o|do)|de do)\b))`, 'g')
 const lastSaid = (text: string) => text.replace(corrected, (_all, _first, unit, last, own = unit) => (own ? `${last} ${own}` : last))
 
 const plain = (text: string) =>
@@ -121,7 +121,7 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
 
 const note = /^\s*(?:add (?:a )?|special )?(?:note|remarks?)\b(?: is\b)?\s*[:-]?\s*(\S.*?)[.\s]*$/is
 const polite = new RegExp(
-  String.raw`^(?:(?:${interjections}|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=discount )(?:do|dena|dijiye)))+$`,
+  String.raw`^(?:(?:${interjections}|(?:i|we) (?:want|need)|[ui]s(?:ko|e)(?= \d)|(?:add|put|give)(?: me| him| her)?)\b\s*)+|(?:\s*\b(?:(?:add )?kar ?(?:o|do|dijiye|dena)|(?<=(?:discount|more) )(?:de )?(?:do|dena|dijiye|chahiye)))+$`,
   'g',
 )
 const adds = /^(?:\w+ )?(?:add|put|give)\b/

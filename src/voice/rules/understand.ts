@@ -2,7 +2,7 @@
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { afterOpening, inForm } from './form.ts'
-import { sizedLike } from './judge.ts'
+import { isNamedSo, sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn, unaddressed } from './phrases.ts'
@@ -37,7 +37,9 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (sized >= 0) return [{ action: 'choose', choice: sized + 1 }]
   const scores = question.labels.map(label => score(inLatin(said), label))
   const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
-  if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: scores.indexOf(best) + 1 }]
+  const place = scores.indexOf(best)
+  if (question.ofCustomers && !isNamedSo(unaddressed(bare(inLatin(said))), question.labels[place]!)) return // the new one's name, said again
+  if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 
 const detail = /(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|city|address|gst(?:in| number)|e-?mail|pin ?code|state) )/gi

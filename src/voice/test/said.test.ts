@@ -138,8 +138,15 @@ const groceries: Row[] = [
   ['bas', ''],
   ['how much is this', ''],
   ['two minutes', ''],
+  // a size in words, and more than one of it
+  ['bru instant coffee one fifty', '? Bru Instant Coffee 100 g × 150'],
+  ['bru instant coffee hundred two', 'Bru Instant Coffee 100 g × 2'],
+  ['everest turmeric dhai sau', '? Everest Turmeric Powder 200 g × 250'],
   // corrections
   ['toor dal 2, no, 3', 'Toor Dal 1 kg × 3'],
+  ['colgate 2, no, lizol 2', ''],
+  ['colgate 2, nahi, 3 lizol', ''],
+  ['colgate 2 no, lizol 2 no', 'Colgate Strong Teeth 300 g × 2, Lizol Citrus Floor Cleaner 975 ml × 2'],
   ['toor dal nahi', ''],
   ['toor dal not 2', ''],
   ['toor dal hata do', 'no Toor Dal 1 kg', { bill: ['Toor Dal 1 kg × 1', ...sugarAndVim] }],
@@ -482,6 +489,31 @@ for (const isOffline of [false, true])
       }
     expect(wrong).toEqual([])
   })
+
+const namesakes = [
+  ['Ramesh Kumar', 'Rajesh Kumar'],
+  ['Ramesh', 'Rajesh'],
+  ['Geetha', 'Seetha'],
+  ['Rama', 'Ram'],
+  ['Ram', 'Rama'],
+  ['Karan Singh', 'Kiran Singh'],
+  ['Lakshmi Stores', 'Lakshmi Traders'],
+  ['Mohan Lal', 'Mohan Pal'],
+] as const
+test('Who is entered is found at once; who is only called much like him gets nobody else’s bill', async () => {
+  const wrong: unknown[] = []
+  for (const [entered, other] of namesakes)
+    for (const isOffline of [false, true]) {
+      const hears = aShop([['Tata Salt 1 kg']], [entered, 'Kaveri Super Market'])
+      for (const says of [(name: string) => `Customer ${name}.`, (name: string) => `${name} ka bill`, (name: string) => `grahak ${name}`]) {
+        const [own, others] = [await hears(says(entered), { isOffline }), await hears(says(other), { isOffline })]
+        if (!(own.isUnclear || own.stands === `customer ${entered}`) || others.stands) wrong.push({ said: says(other), own, others })
+      }
+    }
+  expect(wrong).toEqual([])
+  const { stands, asks } = await aShop([['Tata Salt 1 kg']], ['Ramesh Kumar'])('customer rajesh kumar tata salt 2')
+  expect([stands, asks]).toEqual(['Tata Salt 1 kg × 2', ['Ramesh Kumar', 'customer rajesh kumar']])
+})
 
 test('Each product is known by its whole name, sold or taken away', async () => {
   const wrong: unknown[] = []

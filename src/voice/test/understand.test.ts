@@ -213,6 +213,8 @@ test('What isn’t clear is left to the service, or to the user', async () => {
 test('An open question takes short answers in any language, numbers, and the name of an option', async () => {
   const choice = { question: { type: 'choice', labels: ['Fortune Sunflower Oil 5 L Can · ₹845', 'Fortune Sunflower Oil 1 L · ₹165'] } } as const
   const confirm = { question: { type: 'confirm' } } as const
+  const count = { question: { type: 'confirm', isCount: true } } as const
+  const customer = { question: { type: 'choice', labels: ['Ramesh Kumar · 9845012345'], ofCustomers: true } } as const
   const cases: [string, Partial<Known>, object | undefined][] = [
     ['Haan.', confirm, does('yes')],
     ['nahi', confirm, does('no')],
@@ -224,6 +226,14 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['the 5 L can', choice, does('choose', { choice: 1 })],
     ['no', choice, does('no')],
     ['0', choice, undefined],
+    ['No.', count, does('no')],
+    ['nos', count, does('yes', { target: 'nos' })],
+    ['ji', confirm, does('yes')],
+    ['Ji sir.', confirm, does('yes')],
+    ['Ji nahi.', confirm, does('no')],
+    ['No, no.', confirm, does('no')],
+    ['Ramesh.', customer, does('choose', { choice: 1 })],
+    ['Rajesh Kumar', customer, undefined],
     ['no', { question: { type: 'retry' } }, does('no')],
     ['Skip.', { question: { type: 'retry' } }, does('no')],
   ]

@@ -1,5 +1,6 @@
 // What the matcher understood, as orders for the bill. What is close but not sure becomes a choice; a remark that only mentions a product becomes nothing.
 import type { VoiceCommand } from '../command.ts'
+import { isNamedSo } from '../judge.ts'
 import { type Known, lineNamed } from '../known.ts'
 import { atOnce } from '../names.ts'
 import { numberOf } from '../number-words.ts'
@@ -27,9 +28,11 @@ function isChoosable(command: MatchCommand) {
 type Named = Extract<MatchCommand, { spoken: string }>
 const idsOf = (ids: readonly string[], { same }: Names) => [...new Set(ids.flatMap(id => same.get(id) ?? [id]))]
 
-function customerIn({ id, name, candidates, confident, spoken }: Named, customers: Names) {
-  const ids = idsOf(confident ? [id!] : candidates, customers)
-  return { name: confident ? name! : spoken || name!, candidate_ids: ids, confident: confident && ids.length === 1 }
+function customerIn({ id, name, candidates, confident, spoken }: Named, text: string, customers: Names) {
+  const said = tokenize(text).filter((token, at) => !isAny(token, 'customer', 'filler') && !(at === 0 && token.startsWith('gra'))) // "grahak", as it is heard
+  const isHe = confident && isNamedSo(said.join(' '), name!)
+  const ids = idsOf(isHe ? [id!] : candidates, customers)
+  return { name: isHe ? name! : said.join(' ') || spoken || name!, candidate_ids: ids, confident: isHe && ids.length === 1 }
 }
 
 /** Its whole name is asked for and learned, not the one word that was found. */
@@ -46,12 +49,12 @@ export interface Order {
 }
 
 /** Nothing where the command can't be done on this bill. */
-function orderOf(command: MatchCommand, shop: Shop, known: Known): VoiceCommand | undefined {
+function orderOf(command: MatchCommand, text: string, shop: Shop, known: Known): VoiceCommand | undefined {
   const hasLines = known.lines.length > 0
   const { action } = command
   switch (action) {
     case 'select_customer':
-      return { action, ...customerIn(command, shop.customers) }
+      return { action, ...customerIn(command, text, shop.customers) }
     case 'add_item': {
       const which = { name: wholeName(command) || command.spoken, candidate_ids: idsOf(command.candidates, shop.products), confident: false }
       const count = command.qty !== undefined && { ...quantity(command.qty, command.target), ...(command.extra > 0 && { asks: true as const }) }
@@ -125,7 +128,7 @@ export async function ordersIn(said: string, shop: Shop, known: Known, run: Run 
   const clear = heard.filter(isClear)
   const lost = heard.filter(command => !isClear(command))
   const isList = heard.length >= 2 && items.length === heard.length
-  const commands = clear.map(command => (judged.get(command) ? { ...judged.get(command)!, ...asks } : orderOf(command, shop, known)))
+  const commands = clear.map(command => (judged.get(command) ? { ...judged.get(command)!, ...asks } : orderOf(command, text, shop, known)))
   if ((lost.length > 0 && !(isList && clear.length > 0)) || !commands.every(command => command !== undefined)) return { commands: [], lost: [] }
   return { commands, lost: lost.map(command => ('spoken' in command ? command.spoken : '')) }
 }
