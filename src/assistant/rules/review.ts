@@ -1,4 +1,5 @@
 // What is made of a bill that was read: who has sent it and what is on it, as far as the books know them, and what the user is told of each.
+import { uqcCode } from '../../books/portal-units.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -68,6 +69,16 @@ export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
   return { look: yield* nameScores(products, ({ prod_name }) => prod_name), byCode }
 }
 
+const sizesIn = (name: string) =>
+  [...name.toLowerCase().matchAll(/(\d+(?:\.\d+)?) *([a-z]*)/g)].map(([, number, unit]) => ({ number: Number(number), unit: uqcCode(unit) }))
+/** "1 kg" is neither 5 kg nor 1 L; what stands behind a number may be missing on one side. */
+function hasSizesOf(name: string, other: string) {
+  const [own, others] = [sizesIn(name), sizesIn(other)]
+  const isSame = ({ number, unit }: (typeof own)[number], at: number) =>
+    number === others[at]!.number && (unit === others[at]!.unit || [unit, others[at]!.unit].includes('OTH'))
+  return own.length === others.length && own.every(isSame)
+}
+
 export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLine[]): Generator<void, ReviewLine[]> {
   const lines: ReviewLine[] = []
   for (const it of items) {
@@ -78,7 +89,9 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
     const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
     const best = isLikely(found[0], 0.55) ? found[0] : undefined
-    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how: best ? howSure(best) : '', qty: it.qty, rate: it.rate, isThere: false })
+    const isSure = best && (best.row === coded || hasSizesOf(best.row.prod_name, it.name))
+    const how = isSure ? howSure(best) : best ? 'suggest' : ''
+    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how, qty: it.qty, rate: it.rate, isThere: false })
   }
   return lines
 }

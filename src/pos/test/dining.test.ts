@@ -152,7 +152,10 @@ test('guests pay what they have seen where prices come from the MRP, whoever the
   await db.insert('table_visit_mas', { table_id: 11, party_no: 1, pin: '1', created_usr: 1 })
   const [table] = await db.find<{ table_name: string }>('dining_table_mas', { id: 11 })
   await db.transaction(db => orderAtTable(db, { table_id: 11, pin: '1' }, [{ prod_id: 1, qty: 1 }]))
-  const [guest] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id <> 1000 AND cus_cat = 0 AND del_flag = 0 LIMIT 1')
+  const [namesake, guest] = await db.query<{ id: number; cus_name: string }>(
+    'SELECT id, cus_name FROM cus_mas WHERE id <> 1000 AND cus_cat = 0 AND del_flag = 0 ORDER BY id LIMIT 2',
+  )
+  await db.update('cus_mas', { id: namesake!.id }, { cus_name: `A ${guest!.cus_name}` }) // stands higher, and isn't meant
   await db.update('cus_mas', { cus_name: guest!.cus_name }, { tax_type: 1 })
   const { page, lines, tapOn, serve, text, payCash } = await openRestaurant({ cloud })
   await tapOn(table!.table_name)

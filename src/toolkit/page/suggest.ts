@@ -12,6 +12,7 @@
 // Arrows mark a row, Enter or a press takes it, Esc and leaving the box close the list. However many rows there are, only those in view
 // are drawn. A press in the list never takes the cursor out of the box, so a slow one still lands.
 import { html, type Markup } from '../rules/html.ts'
+import { wholeFirst } from '../rules/names.ts'
 import { comesQuietly } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { keysWaitFor } from './type-ahead.ts'
@@ -47,7 +48,7 @@ export interface Suggestions<Row> {
   eager?: boolean | 'empty'
   /** The box takes any text and the rows are an offer: Enter takes only a marked row. */
   free?: boolean
-  /** Of what fits a typed text, the first is marked at once; `offered`: also of what an empty box shows. */
+  /** Of what fits a typed text, the first is marked at once, and what is called just so is the first; `offered`: also of what an empty box shows. */
   best?: true | 'offered'
   /** A row that is typed whole is marked, whatever else fits: "0" is 0%, and not 40%. */
   whole?: true
@@ -149,7 +150,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     })
   }
 
-  function show(rows: readonly Row[], holds: string) {
+  function show(fitting: readonly Row[], holds: string) {
+    const rows = of.best && holds !== settled ? wholeFirst(fitting, of.text, holds) : fitting
     found = of.most === undefined ? rows : rows.slice(0, of.most)
     leftOut = rows.length - found.length
     foundFor = holds

@@ -80,6 +80,14 @@ export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefin
   return [...above, ...below]
 }
 
+/** Who is called just as typed comes first: "Raju" is Raju, though Nagaraju has it too. */
+export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, query: string): readonly T[] {
+  const typed = query.trim().toLowerCase()
+  const isWhole = (item: T) => getText(item)?.trim().toLowerCase() === typed
+  const whole = typed ? list.filter(isWhole) : []
+  return whole.length > 0 ? [...whole, ...list.filter(item => !isWhole(item))] : list
+}
+
 /** Kept on the record, out of sight of what is sent or copied as text, until its name changes. */
 const known = Symbol('initials')
 interface Known {

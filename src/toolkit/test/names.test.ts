@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addInitialHits, nameRank, nameSearch, nameSort } from '../rules/names.ts'
+import { addInitialHits, nameRank, nameSearch, nameSort, wholeFirst } from '../rules/names.ts'
 
 test.each([
   ['Walk-in Customer', 'walk', 2],
@@ -19,6 +19,12 @@ test('hits by initials go below the others, and nothing else moves', () => {
   const list = ['Ravi Shankar', '98450 12345', 'Ram Stores', 'Bharat Motors, RS Road']
   expect(nameSort(list, undefined, 'rs')).toEqual(['98450 12345', 'Bharat Motors, RS Road', 'Ravi Shankar', 'Ram Stores'])
   expect(nameSort(list, undefined, ' ')).toBe(list)
+})
+
+test('who is called just as typed comes first', () => {
+  const list = ['Nagaraju', 'Raju Stores', 'Raju', 'Rajugopal']
+  const sorted = (typed: string) => wholeFirst(list, name => name, typed)
+  expect([sorted(' raju'), sorted('raj'), sorted(' ')]).toEqual([['Raju', 'Nagaraju', 'Raju Stores', 'Rajugopal'], list, list])
 })
 
 test('a long list gains its hits by initials, once each, also after a name has changed', () => {

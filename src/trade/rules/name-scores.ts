@@ -10,6 +10,8 @@ export interface Scored<Row> {
 const LONG_ENOUGH = 4
 /** One that stands within the other. */
 const WITHIN = 0.8
+/** The very same name, whatever else speaks for others. */
+const SAME = 2
 const NAMES_A_PIECE = 2000
 
 /** "1KG" is "1 kg". */
@@ -22,7 +24,7 @@ export interface Looked<Row> {
   /** What else speaks for a row that has anything in common with the name, and how much that can be. */
   more?: { upTo: number; of: (row: Row) => number }
 }
-/** In pieces, as its making; the most alike come first, then those that stand first in the list. */
+/** In pieces, as its making; the very same name comes first, then the most alike, then those that stand first in the list. */
 export type Look<Row> = (name: string, looked: Looked<Row>) => Generator<void, Scored<Row>[]>
 
 /**
@@ -94,10 +96,9 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
         shared[place] = 0 // most share a unit and nothing else
         continue
       }
-      const isSame = parts[place] === key
-      const own = isSame ? 1 : isWithin[place] ? Math.max(alike, WITHIN) : alike
+      const own = parts[place] === key ? SAME : isWithin[place] ? Math.max(alike, WITHIN) : alike
       shared[place] = isWithin[place] = 0
-      const score = Math.min(own + (more?.of(rows[place]!) ?? 0), 1)
+      const score = own + (more?.of(rows[place]!) ?? 0) // over 1 it still says which is nearer
       if (score <= above) continue
       const last = found.at(-1)
       const isBefore = (other: typeof last) => !other || score > other.score || (score === other.score && place < other.place)
@@ -107,6 +108,6 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
       if (found.length > most) found.pop()
     }
     yield
-    return found.map(({ row, score }) => ({ row, score }))
+    return found.map(({ row, score }) => ({ row, score: Math.min(score, 1) }))
   }
 }

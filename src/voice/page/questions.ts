@@ -26,7 +26,9 @@ interface Option {
 /** How many, where that is what was doubtful. */
 type Counted = Pick<VoiceCommand, 'qty' | 'target'>
 type Open =
-  { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean } | { type: 'choice'; title: string; options: Option[]; ofCustomers: boolean } | Retry
+  | { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean }
+  | { type: 'choice'; title: string; options: Option[]; ofCustomers: boolean }
+  | Retry
 
 let open: Open | undefined
 asksWhile(() => open !== undefined)

@@ -74,7 +74,9 @@ export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(
 
 /** Said to each other all day, though many a product has the word: "one minute". */
 export const isTalk = (said: string) =>
-  /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(unaddressed(bare(said)))
+  /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(
+    unaddressed(bare(said)),
+  )
 
 /** "Customer is waiting" names nobody. */
 export const isOfSomebody = (said: string) =>

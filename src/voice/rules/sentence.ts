@@ -51,7 +51,10 @@ const rewrites: [RegExp, string][] = [
 
 const count = String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`
 /** "2 plates, no, 3": what was said last counts. */
-const corrected = new RegExp(String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?=$|[ ,]*(?:$|[,;]|(?:and|then|aur|at|price|rate|discount|only|kar ?(?:o|do)|de do)\b))`, 'g')
+const corrected = new RegExp(
+  String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?=$|[ ,]*(?:$|[,;]|(?:and|then|aur|at|price|rate|discount|only|kar ?(?:o|do)|de do)\b))`,
+  'g',
+)
 const lastSaid = (text: string) => text.replace(corrected, (_all, _first, unit, last, own = unit) => (own ? `${last} ${own}` : last))
 
 const plain = (text: string) =>
