@@ -83,7 +83,10 @@ export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefin
 /** Who is called just as typed comes first: "Raju" is Raju, though Nagaraju has it too. */
 export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, query: string): readonly T[] {
   const typed = query.trim().toLowerCase()
-  const isWhole = (item: T) => getText(item)?.trim().toLowerCase() === typed
+  function isWhole(item: T) {
+    const text = getText(item)?.trim()
+    return text?.length === typed.length && text.toLowerCase() === typed // the length first, for lists of 100,000
+  }
   const whole = typed ? list.filter(isWhole) : []
   return whole.length > 0 ? [...whole, ...list.filter(item => !isWhole(item))] : list
 }
