@@ -1,0 +1,83 @@
+// What a student has been billed of a fee, so that the fee sheet bills nothing twice. Bills of the sheet name their academic year. Those of the desk name none
+// and count by their date, with three rules:
+// - Who is new has paid for the year that begins. Only when he is billed for the one that ends, which he then was here for, does it count there.
+// - A yearly fee that is billed between two years is for the later one.
+// - A monthly fee that was billed for several months covers these.
+import { addDays, addMonths, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { sumOf } from '../../toolkit/rules/inr.ts'
+
+export interface AcademicYear {
+  id: number
+  academic_year: string
+  from_dt: Day
+  to_dt: Day
+}
+
+/** `acd_id` is the year that a bill names; 0: it is one of the desk. */
+export interface FeeBill {
+  acd_id: number
+  day: Day
+}
+
+export interface BilledFee extends FeeBill {
+  number: string
+  /** Before its concession, with GST: what was given free is billed, too. */
+  amount: number
+}
+
+export interface School {
+  /** In their order. */
+  years: readonly AcademicYear[]
+  /** The day of its first fee bill. */
+  since: Day
+}
+
+export interface Billed {
+  amount: number
+  /** Bills of the desk from before the month or year for which they count. */
+  earlier: BilledFee[]
+}
+
+const isDesk = ({ acd_id }: FeeBill) => !acd_id
+const billed = (fees: readonly BilledFee[], isEarlier: (fee: BilledFee) => boolean): Billed => ({
+  amount: sumOf(fees.map(({ amount }) => amount)),
+  earlier: fees.filter(fee => isDesk(fee) && isEarlier(fee)),
+})
+
+export const billedEver = (fees: readonly BilledFee[]) => billed(fees, () => false)
+
+const admissionsFrom = ({ from_dt }: AcademicYear) => addMonths(from_dt, -3)
+
+/** `bills` are all that the student ever got, or the first for each year. One for another year shows that he was here before. */
+function isNew(bills: readonly FeeBill[], year: AcademicYear) {
+  const before = bills.filter(({ day }) => day < year.from_dt)
+  return before.length > 0 && before.every(({ acd_id, day }) => day >= admissionsFrom(year) && (!acd_id || acd_id === year.id))
+}
+
+export function billedInYear(fees: readonly BilledFee[], bills: readonly FeeBill[], year: AcademicYear, { years }: School): Billed {
+  const ended = years.reduce((last, { to_dt }) => (to_dt < year.from_dt && to_dt > last ? to_dt : last), '')
+  const isNext = ended >= addMonths(year.from_dt, -12) // else a year is missing between them
+  const from = isNew(bills, year) ? '' : isNext ? addDays(ended, 1) : year.from_dt
+  return billed(
+    fees.filter(fee => (isDesk(fee) ? fee.day >= from && fee.day <= year.to_dt : fee.acd_id === year.id)),
+    ({ day }) => day < year.from_dt,
+  )
+}
+
+const monthOf = (day: Day) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7))
+
+/** `assigned` is what the fee costs in a month. */
+export function billedInMonth(fees: readonly BilledFee[], bills: readonly FeeBill[], day: Day, assigned: number, { years, since }: School): Billed {
+  const month = monthOf(day)
+  const year = years.findLast(({ from_dt }) => from_dt <= monthEnd(day))
+  // In a school's first months with the program everybody's first bill is a new one.
+  const begins = year && since < admissionsFrom(year) && isNew(bills, year) ? monthOf(year.from_dt) : 0
+  const months = groupsOf(fees, fee => (isDesk(fee) ? Math.max(monthOf(fee.day), begins) : monthOf(fee.day)))
+  for (const [first, its] of months) {
+    const { amount, earlier } = billed(its, () => true)
+    const covered = assigned > 0 ? Math.floor((amount + 0.5) / assigned) : 1 // GST may have left a few paise off
+    if (first < month && first + covered > month && earlier.length > 0) return { amount: assigned, earlier }
+  }
+  return billed(months.get(month) ?? [], fee => monthOf(fee.day) < month)
+}
