@@ -207,9 +207,10 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
     const { bookingId: id, bookStat, cus } = draft!
     const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, Number(cus!.id), desk.hotel.rooms)))
     if (!found) return
-    const { stay, invoices } = found
+    const { stay, invoices, meanwhile } = found
     const { beforeGst } = desk
-    const about = nightsText(draft!, today(new Date()))
+    const known = meanwhile.length > 0 && `Billed during the stay: ${meanwhile.join(', ')}. Take off what is on it already.`
+    const about = [nightsText(draft!, today(new Date())), known].filter(Boolean).join(' ')
     const clean = isCleaned ? 1 : 0
     const [earlier] = invoices
     const way = earlier ? await askWhatIsBilled(stay, invoices, { about, beforeGst }) : 'all'
@@ -220,7 +221,8 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
       return leave()
     }
     const text = html`${about && html`<b>${about}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(stay.tot_amt)}${beforeGst && ' + GST as applicable'}).${
-      bookStat !== BILLED && html`<br>The room is freed once the invoice is saved.`
+      bookStat !== BILLED &&
+      html`<br>The room is freed once the invoice is saved.<br><small class="muted">Is it on somebody else’s invoice already? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
     }`
     if (!earlier && !(await ui.ask({ title: `Check out Room ${stay.room_no}?`, text, yes: 'Generate Final Invoice', no: 'Cancel' }))) return
     toBill.leave({ id, clean, ...(earlier && way === 'rest' && { beside: { bill_id: earlier.bill_id, items: invoices.flatMap(({ items }) => items) } }) })

@@ -5,7 +5,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking } from '../operations.ts'
-import { cameOn } from './stay.ts'
+import { BILLED, cameOn } from './stay.ts'
 
 interface Charge {
   prod_id: number
@@ -54,30 +54,61 @@ interface Invoice {
 export const bookedOn = (stay: Pick<Booking, 'check_in' | 'checked_in_at' | 'created_at'>) =>
   [cameOn(stay), indiaDay(stay.created_at) ?? cameOn(stay)].sort()[0]!
 
-/**
- * Of the guest's invoices those that have his nights: made in advance, from a proforma, or typed by hand. `left`: rooms, by their products, that he
- * has on no other booking. Who has moved has his nights there, and they count as those of the room where he is now.
- */
-export const withNights = <Made extends Invoice>(stay: Booking, invoices: readonly Made[], left: ReadonlySet<number> = new Set()) =>
-  invoices.flatMap(invoice => {
-    const room = Number(stay.room_prod_id)
-    const items = invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item))
-    return invoice.inv_date.slice(0, 10) >= bookedOn(stay) && items.some(({ prod_id }) => Number(prod_id) === room) ? { ...invoice, items } : []
+/** These lines, less so many of each product as the others have. */
+function beside<Line extends Billed>(lines: readonly Line[], others: readonly Billed[]): Line[] {
+  const left = new Map<number, number>()
+  for (const { prod_id, qty } of others) left.set(Number(prod_id), (left.get(Number(prod_id)) ?? 0) + Number(qty))
+  return lines.flatMap(line => {
+    const known = Math.min(left.get(Number(line.prod_id)) ?? 0, Number(line.qty))
+    left.set(Number(line.prod_id), (left.get(Number(line.prod_id)) ?? 0) - known)
+    const qty = toThousandths(Number(line.qty) - known)
+    return qty > 0 ? { ...line, qty } : []
   })
-
-/** Whether an invoice that names these rooms is that of the stay which it has closed, in room `closed`, and of no other. */
-export const isOfClosed = (named: readonly string[], closed: string | undefined, { room_no }: Pick<Booking, 'room_no'>) =>
-  closed !== undefined && (closed === room_no || named.length === 1 || !named.includes(closed))
+}
 
 /** What of a stay those invoices don't have. */
-export function chargesBeside(stay: Booking, billed: readonly Billed[]): Charge[] {
-  const left = new Map<number, number>()
-  for (const { prod_id, qty } of billed) left.set(Number(prod_id), (left.get(Number(prod_id)) ?? 0) + Number(qty))
-  return chargesOn(stay).flatMap(charge => {
-    const known = Math.min(left.get(Number(charge.prod_id)) ?? 0, charge.qty)
-    left.set(Number(charge.prod_id), (left.get(Number(charge.prod_id)) ?? 0) - known)
-    const qty = toThousandths(charge.qty - known)
-    return qty > 0 ? { ...charge, qty } : []
+export const chargesBeside = (stay: Booking, billed: readonly Billed[]): Charge[] => beside(chargesOn(stay), billed)
+
+/**
+ * Whether an invoice that names these rooms is only that of the stays which it has closed, in rooms `closed`. A room more may be this stay's. One that is
+ * closed and not named was moved: its nights are those of another room.
+ */
+const isOfClosed = (named: readonly number[], closed: readonly number[], room: number) =>
+  closed.length > 0 && (closed.includes(room) || !named.includes(room) || closed.length >= named.length)
+
+/** Rooms by their products. */
+interface Known {
+  rooms: ReadonlySet<number>
+  /** Those in which the guest has no other booking. */
+  left?: ReadonlySet<number>
+  /** Stays that one of the invoices has closed. */
+  closed?: readonly Booking[]
+}
+
+/**
+ * Of the guest's invoices those that have his nights, made in advance, from a proforma, or typed by hand, each with what the stays that it has closed
+ * leave of it. Where none are in his room he may have moved: then his are those in a room that he has left.
+ */
+export const withNights = <Made extends Invoice>(stay: Booking, invoices: readonly Made[], { rooms, left = rooms, closed = [] }: Known) =>
+  invoices.flatMap(invoice => {
+    const room = Number(stay.room_prod_id)
+    const named = [...new Set(invoice.items.map(({ prod_id }) => Number(prod_id)))].filter(id => rooms.has(id))
+    const others = closed.filter(({ bill_id }) => Number(bill_id) === Number(invoice.bill_id))
+    const theirs = others.map(({ room_prod_id }) => Number(room_prod_id))
+    if (invoice.inv_date.slice(0, 10) < bookedOn(stay) || isOfClosed(named, theirs, room)) return []
+    if (named.includes(room)) return { ...invoice, items: beside(invoice.items, others.flatMap(chargesOn)) }
+    if (!named.some(id => left.has(id))) return []
+    return { ...invoice, items: invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item)) }
+  })
+
+/** Of a stay that is billed again: its guest's invoices without a room, from his arrival to the day he left. What he had may be on them. */
+export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
+  if (stay.book_stat !== BILLED) return []
+  const left = stay.checked_out_at?.slice(0, 10) || stay.check_out
+  const came = [cameOn(stay), left].sort()[0]! // who never came was billed before
+  return invoices.filter(({ inv_date, items }) => {
+    const day = inv_date.slice(0, 10)
+    return came <= day && day <= left && !items.some(({ prod_id }) => rooms.has(Number(prod_id)))
   })
 }
 

@@ -1,4 +1,5 @@
-// A month at the front desk, as chance has it: guests who come early or late, change rooms, pay in advance or by mistake, and whose invoices are cancelled.
+// A month at the front desk, as chance has it: guests who come early or late, change rooms, take two of them, pay in advance or by mistake, and whose
+// invoices are cancelled.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { chances } from '../../../practice-cloud/test/chances.ts'
@@ -6,50 +7,63 @@ import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
-import { chargesBeside, withNights } from '../rules/bill.ts'
+import { type Billed, billedMeanwhile, chargesBeside, chargesOn, withNights } from '../rules/bill.ts'
 import { draftOf, nightsText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
+type Bill = { bill_id: number; inv_date: string; items: Billed[] }
 
-test.each([1, 2])('no room is promised twice, and each night is billed once or named (%i)', async seed => {
-  const { db, ask, must, sell, room, addRoom, stay, read } = await openDesk()
+test.each([1, 2])('no room is promised twice, and each night, facility and dish is billed once or named (%i)', async seed => {
+  const { db, ask, must, sell, room, addRoom, ac, stay, read } = await openDesk()
   onTestFinished(() => void vi.useRealTimers())
   const first = firstDay()
   let day = first
   itIs(day)
   const { whole, once, of } = chances(seed * 7919)
   const rooms = [room.id, (await addRoom('102')).id, (await addRoom('103')).id]
-  const plain = { facilities: [], items: [] }
   const stays = () => db.query<Booking>('SELECT * FROM hotel_booking ORDER BY id')
+  /** With all that they come to. */
+  const charged = async () => (await must('hotelBookingList_desk', { from: addDays(first, -9), to: addDays(first, 60), stat: '' })).data as Booking[]
   const some = async (...book_stat: number[]) => of((await stays()).filter(one => book_stat.includes(one.book_stat)))
 
-  /** By stay: the nights that its guest slept, those that its invoices have, and those that Check Out named. */
+  /** By stay: the nights that its guest slept, and those that Check Out named. */
   const slept = new Map<number, number>()
   const named = new Map<number, number>()
-  const invoices: { id: number; stay: number; nights: number }[] = []
-  const nightsOn = (id: number) => invoices.reduce((sum, invoice) => sum + (invoice.stay === id ? invoice.nights : 0), 0)
-  async function bill({ id, cus_id, room_id }: Booking, nights: number) {
-    const invoice = await sell({ party: cus_id, lines: [[room_id, nights, 1500, 12]] })
-    invoices.push({ id: invoice.id, stay: id, nights })
-    return invoice.id
+  /** What the user knows of the invoices: whose each line is. */
+  interface Line extends Billed {
+    stay: number
+    rate: number
   }
-  /** The page names an invoice with its day, and the user knows whose it is: the guest may have the room again by now. */
-  const isOf = (bill_id: number, id: number) => invoices.some(one => one.id === bill_id && one.stay === id)
-  /** As the page does it. */
+  const invoices: { id: number; party: number; lines: Line[] }[] = []
+  const isNights = ({ prod_id }: Billed) => rooms.includes(prod_id)
+  /** `among`: only on these invoices. */
+  const linesOf = (id: number, among?: readonly Bill[]) =>
+    invoices.flatMap(invoice => (!among || among.some(({ bill_id }) => bill_id === invoice.id) ? invoice.lines.filter(line => line.stay === id) : []))
+  const nightsOn = (id: number, among?: readonly Bill[]) => linesOf(id, among).reduce((sum, line) => sum + (isNights(line) ? line.qty : 0), 0)
+  const linesFor = (id: number, charges: ReturnType<typeof chargesOn>): Line[] => charges.map(({ prod_id, qty, rate }) => ({ stay: id, prod_id, qty, rate }))
+  async function bill(party: number, lines: Line[]) {
+    const { id } = await sell({ party, lines: lines.map(({ prod_id, qty, rate }) => [prod_id, qty, rate, 12]) })
+    invoices.push({ id, party, lines })
+    return id
+  }
+  /** Another room of the guest, typed onto his bill; its extras may be forgotten. */
+  async function otherRoom({ room_id, cus_id }: Booking) {
+    const other = (await stays()).find(one => one.room_id !== room_id && one.cus_id === cus_id && one.book_stat < 2 && nightsOn(one.id) === 0)
+    if (!other || once(0.3)) return []
+    const charges = chargesOn((await read(other.id)) as Booking)
+    return linesFor(other.id, once(0.5) ? charges : charges.slice(0, 1))
+  }
+  /** As the page does it. It names invoices with their days, and the user knows whose they are: the guest may have the room again by now. */
   async function checkOut(id: number) {
     const saved = (await read(id)) as Booking
-    const { bills } = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0 })) as Request
-    const found = []
-    for (const one of withNights(saved, bills)) {
-      const closed = (await must('hotelBookingByBill_desk', { bill_id: one.bill_id })).data
-      if (closed?.room_no !== saved.room_no && isOf(one.bill_id, id)) found.push(one)
-    }
-    const [rest] = chargesBeside(
-      saved,
-      found.flatMap(({ items }) => items),
-    )
-    const made = rest && (await bill(saved, rest.qty))
+    const bills = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0 })).bills as Bill[]
+    const closed = (await charged()).filter(({ bill_id }) => bill_id > 0)
+    const known = new Set(rooms)
+    const found = withNights(saved, bills, { rooms: known, left: new Set(), closed }).filter(invoice => nightsOn(id, [invoice]) > 0)
+    const takenOff = linesOf(id, billedMeanwhile(saved, bills, known))
+    const rest = linesFor(id, chargesBeside(saved, [...found.flatMap(({ items }) => items), ...takenOff]))
+    const made = rest.length > 0 ? await bill(saved.cus_id, [...rest, ...(found.length + takenOff.length > 0 ? [] : await otherRoom(saved))]) : 0
     named.set(
       id,
       [...nightsText(draftOf(saved, { mode: 'edit' }), day).matchAll(/(\d+) (?:more|earlier) night/g)].reduce((sum, [, n]) => sum + Number(n), 0),
@@ -61,10 +75,12 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     async function books() {
       const check_in = addDays(day, whole(-1, 6))
       const check_in_now = check_in <= day && once(0.7) ? 1 : 0
-      await ask(
-        'hotelBookingSave_desk',
-        stay(check_in, addDays(check_in, whole(1, 3)), { ...plain, room_id: of(rooms), cus_id: whole(1001, 1003), check_in_now }),
-      )
+      const check_out = addDays(check_in, whole(1, 3))
+      const cus_id = whole(1001, 1003)
+      for (const room_id of once(0.4) ? rooms : [of(rooms)]) {
+        const extras = { facilities: once(0.7) ? [ac.id] : [], items: once(0.7) ? [{ prod_id: 1, qty: whole(1, 3), rate: 20.5 }] : [] }
+        await ask('hotelBookingSave_desk', stay(check_in, check_out, { ...extras, room_id, cus_id, check_in_now }))
+      }
     },
     async function changes() {
       const saved = await some(0, 1)
@@ -73,7 +89,9 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
       const check_out = addDays(check_in, whole(1, 4))
       const room_id = once(0.5) ? of(rooms) : saved.room_id
       if (saved.book_stat === 1 && saved.check_out >= day && check_out < day) return // he is in, and nobody says that he has left
-      await ask('hotelBookingSave_desk', stay(check_in, check_out, { ...plain, id: saved.id, room_id, cus_id: saved.cus_id }))
+      const { facilities, items } = (await read(saved.id)) as Booking
+      const extras = { facilities: facilities.map(({ fac_id }) => fac_id), items }
+      await ask('hotelBookingSave_desk', stay(check_in, check_out, { ...extras, id: saved.id, room_id, cus_id: saved.cus_id }))
     },
     async function comes() {
       const saved = await some(0)
@@ -81,7 +99,7 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     },
     async function cancels() {
       const saved = await some(0)
-      if (saved && once(0.3)) await must('hotelBookingCancel_desk', { id: saved.id })
+      if (saved && nightsOn(saved.id) === 0 && once(0.3)) await must('hotelBookingCancel_desk', { id: saved.id })
     },
     async function leaves() {
       const saved = await some(1)
@@ -89,11 +107,15 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     },
     async function paysFromProforma() {
       const saved = await some(0, 1)
-      if (saved && nightsOn(saved.id) === 0 && once(0.5)) await bill(saved, daysFrom(saved.check_in, saved.check_out))
+      if (saved && nightsOn(saved.id) === 0 && once(0.5)) await bill(saved.cus_id, linesFor(saved.id, chargesOn((await read(saved.id)) as Booking).slice(0, 1)))
     },
     async function cancelsInvoice() {
-      const invoice = of(invoices)
+      const invoice = of(invoices.filter(({ lines }) => lines.some(isNights)))
       if (!invoice || once(0.6)) return
+      // What a guest who is out had on it must be billed again: only the invoice that closed his stay leads to that.
+      const all = await stays()
+      const isOut = ({ stay }: Line) => all.some(one => one.id === stay && one.book_stat === 2 && one.bill_id !== invoice.id)
+      if (invoice.lines.some(isOut)) return
       await must('markInvoiceDeleted_desk', { invoiceId: invoice.id })
       invoices.splice(invoices.indexOf(invoice), 1)
     },
@@ -142,12 +164,22 @@ test.each([1, 2])('no room is promised twice, and each night is billed once or n
     for (const { id, book_stat } of await stays()) if (book_stat === 1) slept.set(id, (slept.get(id) ?? 0) + 1)
   }
   itIs(day)
-  for (const { id, book_stat } of await stays()) if (book_stat === 1 || (book_stat === 2 && !(await read(id)).bill_id)) await checkOut(id)
+  const isOpen = ({ id, book_stat, bill_id }: Booking) => book_stat === 1 || (book_stat === 0 && nightsOn(id) > 0) || (book_stat === 2 && !bill_id)
+  for (let last = (await charged()).find(isOpen); last; last = (await charged()).find(isOpen)) await checkOut(last.id)
 
   const found = []
-  for (const { id, check_in, check_out } of await stays())
-    if (slept.has(id)) found.push([id, nightsOn(id), daysFrom(check_in, check_out), slept.get(id)! - (named.get(id) ?? 0) <= nightsOn(id)])
+  const owed = new Map<string, number>()
+  const add = (sums: Map<string, number>, key: string, qty: number) => sums.set(key, (sums.get(key) ?? 0) + qty)
+  for (const one of await charged()) {
+    const { id, cus_id, check_in, check_out, book_stat } = one
+    if (book_stat !== 2) continue
+    found.push([id, nightsOn(id), daysFrom(check_in, check_out), (slept.get(id) ?? 0) - (named.get(id) ?? 0) <= nightsOn(id)])
+    for (const { prod_id, qty } of chargesOn(one)) add(owed, `guest ${cus_id}, product ${prod_id}`, qty)
+  }
   expect(found.length).toBeGreaterThan(5)
   expect(found).toEqual(found.map(([id, , booked]) => [id, booked, booked, true]))
+  const billed = new Map<string, number>()
+  for (const { party, lines } of invoices) for (const { prod_id, qty } of lines) add(billed, `guest ${party}, product ${prod_id}`, qty)
+  expect(billed).toEqual(owed)
   expect(await disagreements(db)).toEqual([])
 })

@@ -60,7 +60,37 @@ test('who has paid for his nights, in advance and for another room, is billed on
   await db.update('bill_mas', { id: invoice.id }, { del_flag: 1 })
   await page.goto(page.url().replace(/billing.*/, 'booking'))
   await openStay()
+  const [{ inv_num }] = (await db.query('SELECT inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')) as [{ inv_num: string }]
+  await has(`.swal2-popup ::-p-text(Billed during the stay: ${inv_num}. Take off what is on it already.)`)
   await has('.swal2-confirm ::-p-text(Generate Final Invoice)')
+})
+
+test('the last of three rooms on one invoice is billed for its AC, which only the others have there', async () => {
+  const { db, now, must, sell, openDesk } = await openHotel()
+  const stays = await db.query<{ id: number; book_no: string; room_id: number; cus_id: number }>(
+    'SELECT * FROM hotel_booking WHERE book_stat = ? AND check_in = ? ORDER BY id LIMIT 3',
+    INSIDE,
+    addDays(now, -1),
+  )
+  const [{ cus_id }, , last] = stays as [(typeof stays)[0], unknown, (typeof stays)[0]]
+  const [ac] = await db.query<{ id: number; prod_id: number }>("SELECT * FROM hotel_facility WHERE fac_name = 'AC'")
+  for (const { id } of stays) {
+    await db.update('hotel_booking', { id }, { cus_id })
+    await db.remove('hotel_booking_item', { booking_id: id })
+    await db.remove('hotel_booking_fac', { booking_id: id })
+    await db.insert('hotel_booking_fac', { booking_id: id, fac_id: ac!.id, prod_id: ac!.prod_id, fac_name: 'AC', icon: '', rate_day: 300 })
+  }
+  const invoice = await sell({ party: cus_id, lines: [...stays.map(({ room_id }) => [room_id, 3, 2200, 12] as const), [ac!.prod_id, 6, 300, 18]] as never })
+  for (const { id } of stays.slice(0, 2)) await must('hotelBookingCheckout_desk', { id, bill_id: invoice.id, clean: 0 })
+
+  const { page } = await openDesk()
+  await page.locator('[data-tab=list]').click()
+  await page.locator('#bookSearch').fill(last.book_no)
+  await page.locator(`#bookings tr ::-p-text(${last.book_no})`).click()
+  await page.locator('.drawer.show [data-word=checkout]').click()
+  await page.waitForSelector('[data-does=checkout]:focus')
+  await press(page, 'Enter')
+  await page.waitForSelector('.option-card[value=rest] ::-p-text(AC × 3: ₹900)')
 })
 
 test('who comes early gets no room that others have, and whoever gets one that isn’t ready is asked first', async () => {

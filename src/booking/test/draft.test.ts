@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
-import { chargesOn, isOfClosed, stayLines } from '../rules/bill.ts'
+import { billedMeanwhile, chargesBeside, chargesOn, stayLines, withNights } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
 import { chargesOf, draftOf, isItself, lacks, newDraft, nightsText, quantities, repriced, toSave, withDates, withItem, withOthers } from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
@@ -74,10 +74,45 @@ test('a free night is free, what the page discounts itself stays discounted, and
   expect(lost).toEqual([expect.stringMatching(/^AC × 3 — not a sales item/)])
 })
 
-test('an invoice that has closed another stay is only that one’s, unless it names more rooms', () => {
-  const is = (closed: string | undefined, ...named: string[]) => isOfClosed(named, closed, stay)
-  expect([is(undefined, '101'), is(undefined, '103'), is('102', '101', '102')]).toEqual([false, false, false])
-  expect([is('101', '101'), is('101', '101', '102'), is('103', '103'), is('104', '103')]).toEqual([true, true, true, true]) // the last one moved, too
+const [AC, DOSA] = [6, 8]
+const day = '2026-12-13'
+/** A stay of three nights in this room, with AC and two dishes; `bill_id`: the invoice that closed it. */
+const inRoom = (room_prod_id: number, bill_id = 1): Booking => ({ ...stay, room_prod_id, bill_id, checked_out_at: `${day} 10:00` })
+const plain = (room: number): Booking => ({ ...inRoom(room), facilities: [], items: [] })
+/** How many of each product. */
+type Lines = Record<number, number>
+const extras: Lines = { [AC]: 3, [DOSA]: 2 }
+
+// Rooms are called by their products; the guest who leaves 101 has other bookings only in 102 and 109.
+test.each<[what: string, invoice: Lines, closed: Booking[], rest: Lines | 'everything']>([
+  ['made in advance', { 101: 3 }, [], extras],
+  ['made in advance for the room that he has left', { 103: 3 }, [], extras],
+  ['of his other room', { 102: 3 }, [], 'everything'],
+  ['of an earlier stay in the same room', { 101: 3, ...extras }, [inRoom(101)], 'everything'],
+  ['of one in the same room, and another', { 101: 3, 102: 3 }, [inRoom(101)], 'everything'],
+  ['of another room', { 103: 3 }, [inRoom(103)], 'everything'],
+  ['of a guest who has moved, too', { 103: 3 }, [inRoom(104)], 'everything'],
+  ['of one who has moved out of this room', { 101: 3 }, [inRoom(104)], 'everything'],
+  ['of his other room, with his nights', { 102: 3, 101: 3, ...extras }, [inRoom(102)], extras],
+  ['with all that both had', { 102: 3, 101: 3, [AC]: 6, [DOSA]: 4 }, [inRoom(102)], {}],
+  ['of three rooms, with the AC of two', { 102: 3, 109: 3, 101: 3, [AC]: 6 }, [inRoom(102), inRoom(109)], extras],
+  ['of a firm, for others', { 105: 3, 111: 3 }, [plain(105)], 'everything'],
+  ['of a firm, for him and another', { 105: 3, 101: 2 }, [plain(105)], { 101: 1, ...extras }],
+])('an invoice %s leaves to be billed what is not on it', (_what, lines, closed, rest) => {
+  const invoice = { bill_id: 1, inv_date: day, items: Object.entries(lines).map(([id, qty]) => ({ prod_id: Number(id), qty })) }
+  const leaving = inRoom(101, 0)
+  const rooms = new Set([101, 102, 103, 104, 105, 109, 111])
+  const left = new Set([...rooms].filter(room => room !== 102 && room !== 109))
+  const [found] = withNights(leaving, [invoice], { rooms, left, closed })
+  expect(found ? Object.fromEntries(chargesBeside(leaving, found.items).map(({ prod_id, qty }) => [prod_id, qty])) : 'everything').toEqual(rest)
+})
+
+test('a stay that is billed again names what was billed until its guest left, but no other room', () => {
+  const out = { ...inRoom(101, 0), book_stat: 2 }
+  const bill = (inv_date: string, prod_id = DOSA) => ({ bill_id: 1, inv_date, items: [{ prod_id, qty: 1 }] })
+  const invoices = [bill('2026-12-14'), bill(day), bill(day, 102), bill('2026-12-10'), bill('2026-12-09')]
+  expect(billedMeanwhile(out, invoices, new Set([102]))).toEqual([invoices[1], invoices[3]])
+  expect(billedMeanwhile({ ...out, book_stat: 1 }, invoices, new Set())).toEqual([])
 })
 
 test('dates and nights move each other', () => {
