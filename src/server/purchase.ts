@@ -161,7 +161,8 @@ export const purchase: Subsystem = {
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'purchase', invoiceId)),
     checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
-    checkDuplicatePurchaseInvoice: async ({ customerId, invNum, invoiceId }, { db }) => done({ exists: await isEntered(db, { customerId, invNum, invoiceId }) }),
+    checkDuplicatePurchaseInvoice: async ({ customerId, invNum, invoiceId }, { db }) =>
+      done({ exists: await isEntered(db, { customerId, invNum, invoiceId }) }),
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
       const rows = await db.query<{ prod_id: number; qty: number; moment: string }>(

@@ -95,7 +95,11 @@ const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number a
  * Another purchase has its number. Suppliers begin again each April: one of another financial year is another invoice, and where it comes to the same
  * the user says so. A partner's bill may have come on paper, too, and been typed in its own year: then it is that purchase.
  */
-async function whyTwice(cloud: UserCloud, { invoiceId, customerId, invNum, invDate, origins, totals, isNot }: PurchaseToSave['bill'], before: SavedPurchase | null) {
+async function whyTwice(
+  cloud: UserCloud,
+  { invoiceId, customerId, invNum, invDate, origins, totals, isNot }: PurchaseToSave['bill'],
+  before: SavedPurchase | null,
+) {
   const reply = await cloud.send(purchase.getpurchaseReport, { fromDate: '', toDate: '', customerId })
   const listed = purchase.getpurchaseReport.done(reply) ? purchase.getpurchaseReport.answer(reply) : []
   const isIts = (number: string) => number.trim().toLowerCase() === invNum.toLowerCase()
