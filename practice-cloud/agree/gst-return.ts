@@ -1,5 +1,5 @@
-import { type Taxes, taxEntries, taxes, taxHeads } from '../../src/books/beside-return.ts'
-import type { Database } from '../../src/books/database.ts'
+import { type Taxes, taxEntries, taxes, taxHeads, usesOfCredit } from '../../src/books/beside-return.ts'
+import { among, type Database } from '../../src/books/database.ts'
 import { postings } from '../../src/books/documents.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { besideReturn } from '../../src/gst/rules/beside-return.ts'
@@ -7,7 +7,7 @@ import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 /**
  * What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. Month by month each tax head
- * has moved by what the return takes and by what is named beside it.
+ * has moved by what the return takes and by what is named beside it; what only sets credit against tax is neither.
  */
 export async function gstReturn(db: Database) {
   const always = { from: '0000-01-01', to: '9999-12-31' }
@@ -36,9 +36,11 @@ export async function gstReturn(db: Database) {
   for (const { reason, day, tax, isInput } of besideReturn(workbook, entries, ''))
     if (reason === 'income' || reason === 'entry') explain(day!, isInput ? 'input' : 'output', tax!)
 
+  const uses = [0, ...(await usesOfCredit(db, always))]
   const moved = await db.query<{ month: string; head: number; amount: number }>(
     `SELECT SUBSTR(p.day, 1, 7) AS month, p.head, SUM(p.amount) AS amount FROM ${postings} p
-     WHERE p.head IN (${Object.values(taxHeads).flatMap(side => Object.values(side))}) AND p.kind NOT IN ('statutory', 'opening') GROUP BY SUBSTR(p.day, 1, 7), p.head`,
+     WHERE p.head IN (${Object.values(taxHeads).flatMap(side => Object.values(side))}) AND p.kind NOT IN ('statutory', 'opening')
+       AND NOT (p.kind = 'journal' AND p.doc IN ${among(uses)}) GROUP BY SUBSTR(p.day, 1, 7), p.head`,
   )
   const byMonth = new Map(moved.map(({ month, head, amount }) => [`${month} ${head}`, amount]))
   for (const key of new Set([...explained.keys(), ...byMonth.keys()])) compare(`month and tax head ${key}`, explained.get(key) ?? 0, byMonth.get(key) ?? 0)

@@ -3,8 +3,9 @@ import { taxEntries } from '../../src/books/beside-return.ts'
 import type { Database } from '../../src/books/database.ts'
 import { gstWorkbook } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
+import { saveJournal } from '../../src/books/journals.ts'
 import { soldIn } from '../../src/filing/rules/gstr3b-fill.ts'
-import { type Beside, besideReturn } from '../../src/gst/rules/beside-return.ts'
+import { type Beside, besideReturn, besideSaid } from '../../src/gst/rules/beside-return.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -66,4 +67,50 @@ test('numbers that are too long are named as the return has them, and so are tho
     ['twice', 'MEENAKSHI/26-27/1'],
     ['twice', '26-27/1'],
   ])
+})
+
+test('a journal that pays tax from credit corrects no bill, whichever taxes it sets against each other', async () => {
+  const { db, sell } = await emptyShop()
+  await sell('A', [['charger', 8, 1000]])
+  const line = { led_src: 'head' as const, ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null }
+  /** Off the first heads, against the others. */
+  const journal = (off: Record<number, number>, against: Record<number, number>) =>
+    saveJournal(
+      db,
+      {
+        id: null,
+        jvDate: day,
+        narration: '',
+        lines: [off, against].flatMap((heads, side) =>
+          Object.entries(heads).map(([led_id, amount]) => ({ ...line, dr_cr: side === 0 ? (1 as const) : (0 as const), led_id: Number(led_id), amount })),
+        ),
+      },
+      1,
+    )
+  await journal({ [heads.cgst]: 300, [heads.sgst]: 100 }, { [heads.inputIgst]: 400 })
+  expect(await named(db)).toEqual([])
+  await journal({ [heads.cgst]: 100 }, { [heads.inputCgst]: 60, [heads.cash]: 40 })
+  await journal({ [heads.inputCgst]: 50 }, { [heads.cgst]: 50 })
+  expect((await named(db)).map(taxes)).toEqual([
+    ['entry', -100, 0, 0],
+    ['entry', 50, 0, 0],
+    ['entry', -60, 0, 0],
+    ['entry', 50, 0, 0],
+  ])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('what went abroad is named by what it came to, and so is what came back', async () => {
+  const { db, sell, takeBack } = await emptyShop()
+  await db.update('cus_mas', { cus_name: 'Kochi Homes' }, { state_code: '97' })
+  const taxed = await sell('D', [['charger', 2, 1000]])
+  await sell('D', [['rice', 10, 50]])
+  await takeBack([taxed], [1])
+  const found = await named(db)
+  expect(found.map(({ reason, value }) => [reason, value])).toEqual([
+    ['abroad', 2360],
+    ['abroad', 500],
+    ['abroad', -1180],
+  ])
+  expect(besideSaid(found[1]!)).toMatch(/, ₹500.00: Sold to Other Territory$/)
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
+import { addMonths } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
@@ -103,8 +104,10 @@ test('two sides of a party are set off by what they come to, not by what a credi
   await bill('purchase', party, 1000)
   const sale = { side: 'sale', inv_id: id }
   expect((await must('getPartySetOffInfo_desk', sale)).data).toMatchObject({ myPending: 300, samePending: -236, otherPending: 1000, setOffAmount: 64 })
-  await must('applyPartySetOff_desk', { ...sale, amount: 300, entry_date: day })
+  await must('applyPartySetOff_desk', { ...sale, amount: 300, entry_date: addMonths(day, -12) }) // before there were such bills
   expect([await listed('sale', party), (await listed('purchase', party))[0]!.final_credit]).toEqual([[], 936])
+  const setOffs = 'SELECT DATE(entry_date) AS day FROM acc_det WHERE setoff > 0 UNION ALL SELECT DATE(entry_date) FROM pur_acc_det WHERE setoff > 0'
+  expect(new Set((await db.query(setOffs)).map(row => row.day))).toEqual(new Set([day]))
   expect(await disagreements(db)).toEqual([])
 })
 

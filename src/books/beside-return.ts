@@ -69,6 +69,18 @@ const beyond = ({ lines }: TaxedDocument, sign: 1 | -1, onHeads: readonly Taxes[
 /** A return is that of a month, on whichever day of it the heads were moved. */
 const keyOf = (id: number, day: Day) => `${id} ${day.slice(0, 7)}`
 
+/** Journals that pay what customers were charged from credit: they correct no bill. Which of the three taxes pays which is free. */
+export async function usesOfCredit(db: Database, { from, to }: Span) {
+  const on = (side: Taxes) => `SUM(CASE WHEN p.head IN (${Object.values(side)}) THEN p.amount ELSE 0 END)`
+  const rows = await db.query<{ doc: number }>(
+    `SELECT p.doc FROM ${postingsOf.journal} p WHERE p.head IN (${[output, input].flatMap(side => Object.values(side))}) AND p.day BETWEEN ? AND ?
+     GROUP BY p.doc HAVING ROUND(${on(output)}, 2) < 0 AND ROUND(${on(output)} - ${on(input)}, 2) = 0`,
+    from,
+    to,
+  )
+  return rows.map(({ doc }) => doc)
+}
+
 /** What stands on the heads and in no document of the return, or there otherwise; and the bills that are in neither. */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []
@@ -93,12 +105,16 @@ export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> 
     }
     await name(kind, 'unlike', false, [...onHeads.values()].flat())
   }
+  const uses = await usesOfCredit(db, span)
   for (const [kind, on] of [
     ['journal', output],
     ['journal', input],
     ['expense', output], // its own tax stands on the others
-  ] as const)
-    await name(kind, 'entry', on === input, await moved(db, kind, on, span))
+  ] as const) {
+    const rows = await moved(db, kind, on, span)
+    const named = kind === 'journal' ? rows.filter(({ doc }) => !uses.includes(doc)) : rows
+    await name(kind, 'entry', on === input, named)
+  }
 
   for (const { kind, table, accounts, which } of bills) {
     const rows = await db.query<Omit<TaxEntry, 'reason' | 'kind' | 'isInput'>>(

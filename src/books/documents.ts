@@ -373,13 +373,14 @@ const table = {
   },
   // What is owed to the state. Of the provident fund and its like the wages have kept back a part already, and a due adds the rest to it. GST stands on the
   // heads of sales and purchases: from there a due takes what its lines name, but for what nobody has charged, which is the company's own cost. Tax on reverse
-  // charge is paid in place of a supplier, and becomes credit by that. A due that isn't above 0 is kept, and nothing is to be paid.
+  // charge is paid in place of a supplier, and becomes credit by that. Where credit pays all of it, nothing is to be paid, and the lines are taken off all the
+  // same; the mark for that is missing on what was stored before there was one. A due below 0 is kept, and posts nothing.
   statutory: {
     header: 'payable_mas',
     money: 'payable_det',
     link: 'pay_id',
     date: 'pay_date',
-    which: 'h.amount > 0',
+    which: '(h.amount > 0 OR h.clears = 1)',
     balances: 'server',
     narration: 'h.name',
     total: 'h.amount',

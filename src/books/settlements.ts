@@ -193,19 +193,22 @@ async function undoPayments(db: Database, side: Due, group_id: number) {
   return new Map(paid.map(({ doc, cleared }) => [doc, cleared]))
 }
 
-/** Clears the same amount of what a party owes and of what it is owed, the oldest first on each side. Answers what was cleared. */
-export async function setOff(db: Database, party: number, day: Day, wanted: number, created_usr: number) {
-  await needOpenYear(db, day)
-  const sides = [await owed(db, 'sale', { party }), await owed(db, 'purchase', { party })]
-  const dues = sides.map(({ bills }) => bills.map(({ final_credit }) => final_credit))
-  const amount = toPaise(Math.min(wanted, ...sides.map(balanceOf)))
+/**
+ * Clears the same amount of what a party owes and of what it is owed, the oldest first on each side. Answers what was cleared. It counts from the latest of
+ * these bills at the earliest: before that there was nothing to clear.
+ */
+export async function setOff(db: Database, party: number, asked: Day, wanted: number, created_usr: number) {
+  const sides = { sale: await owed(db, 'sale', { party }), purchase: await owed(db, 'purchase', { party }) }
+  const amount = toPaise(Math.min(wanted, balanceOf(sides.sale), balanceOf(sides.purchase)))
   if (amount <= 0) return 0
-  for (const [place, due] of dues.entries())
-    for (const [at, share] of allocate(due, amount).entries())
-      if (share.amount > 0) {
-        const trade = place === 0 ? 'sale' : 'purchase'
-        const bill = await billToSettle(db, trade, sides[place]!.bills[at]!.acc_id)
-        await pay(db, trade, bill, day, { in_cash: 0, in_bank: 0, setoff: share.amount, created_usr })
-      }
+  const cleared = (['sale', 'purchase'] as const).flatMap(trade => {
+    const { bills } = sides[trade]
+    const due = bills.map(({ final_credit }) => final_credit)
+    return allocate(due, amount).flatMap(({ amount: setoff }, at) => (setoff > 0 ? [{ ...bills[at]!, trade, setoff }] : []))
+  })
+  const day = [asked, ...cleared.map(({ date }) => date)].sort().at(-1)!
+  await needOpenYear(db, day)
+  for (const { trade, acc_id, setoff } of cleared)
+    await pay(db, trade, await billToSettle(db, trade, acc_id), day, { in_cash: 0, in_bank: 0, setoff, created_usr })
   return amount
 }

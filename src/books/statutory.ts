@@ -111,7 +111,8 @@ export async function saveDue(
     if (cost === 0 && nature.stat === 1) cleared += line.igst + line.cgst + line.sgst
     costs.push(cost)
   }
-  const record = { pay_date, statutory_id, name: kind.descr, per_sub_id: kind.per_id, amount, extra }
+  const clears = amount === 0 && kind.per_id === heads.gstDue && known.some(({ igst, cgst, sgst }) => igst + cgst + sgst !== 0)
+  const record = { pay_date, statutory_id, name: kind.descr, per_sub_id: kind.per_id, amount, extra, clears: clears ? 1 : 0 }
   return rebook(db, 'statutory', before?.id ?? null, async () => {
     if (before) await db.update('payable_mas', { id: before.id }, record)
     const pay_id = before?.id ?? (await db.insert('payable_mas', { ...record, created_usr }))

@@ -25,8 +25,11 @@ import type { OrderRecord } from './rules/purchase-order.ts'
 import type { PurchaseChallan, PurchaseRecord } from './rules/purchase-record.ts'
 import type { StockRow } from './rules/stock-rows.ts'
 
-/** The stock that it brings goes along, what it puts on each block of fixed assets, and the order that it completes; the host sees to them when it has its id. */
-export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[]; blocks?: Held; origins?: Origins }>
+/**
+ * The stock that it brings goes along, what it puts on each block of fixed assets, and the order that it completes; the host sees to them when it has
+ * its id. `isNot`: the purchase of another year with its number and total, which the user says it isn't.
+ */
+export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[]; blocks?: Held; origins?: Origins; isNot?: number }>
 
 /** What purchases are made from: it doesn't tell what is in stock. */
 export interface PurchaseData {

@@ -14,6 +14,7 @@ import { billSettledBy } from '../books/settled-by.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { stockRows } from '../purchase/rules/stock-rows.ts'
+import { financialYear, startYear } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
@@ -49,11 +50,13 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
-/** Two PCs may enter the same invoice of a supplier at once: it is one purchase. */
-async function isEntered(db: Database, { customerId, invNum, invoiceId }: Request) {
+/** Two PCs may enter the same invoice of a supplier at once: it is one purchase. With its date only that financial year counts: suppliers begin again each April. */
+async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate }: Request) {
   const number = String(invNum ?? '').trim()
-  const others = 'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = ? AND id <> ? AND del_flag = 0 LIMIT 1'
-  return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0)).length > 0
+  const { from, to } = invDate ? financialYear(startYear(String(invDate))) : { from: '0000-01-01', to: '9999-12-31' }
+  const others = `SELECT id FROM pur_order_mas
+    WHERE cus_id = ? AND LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND inv_date BETWEEN ? AND ? AND del_flag = 0 LIMIT 1`
+  return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0, from, to)).length > 0
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
 /** Services leave no stock when they are taken back. */
@@ -158,7 +161,8 @@ export const purchase: Subsystem = {
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'purchase', invoiceId)),
     checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
-    checkDuplicatePurchaseInvoice: async (asked, { db }) => done({ exists: await isEntered(db, asked) }),
+    checkDuplicatePurchaseInvoice: async ({ customerId, invNum, invoiceId }, { db }) =>
+      done({ exists: await isEntered(db, { customerId, invNum, invoiceId }) }),
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
       const rows = await db.query<{ prod_id: number; qty: number; moment: string }>(

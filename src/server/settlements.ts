@@ -125,7 +125,7 @@ const tradeOf = (side: unknown): Trade => (side === 'purchase' ? 'purchase' : 's
 
 export const settlements: Subsystem = {
   tables: {
-    payable_mas: columns({ entered: true, whole: 'per_sub_id statutory_id created_usr', money: 'amount extra', text: 'pay_date name' }),
+    payable_mas: columns({ entered: true, whole: 'per_sub_id statutory_id clears created_usr', money: 'amount extra', text: 'pay_date name' }),
     payable_det: columns({
       entered: true,
       keeps: { org_bank_id: 'statutory payments' },

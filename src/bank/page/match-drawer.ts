@@ -14,7 +14,7 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
 import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type Pick, type Standing } from '../rules/matching.ts'
-import { dmy } from '../rules/report-tables.ts'
+import { contrasSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
 
 export interface Known {
@@ -125,7 +125,8 @@ export function matchDrawer({
           .map(
             ([screen, says, icon]) =>
               html`<button type="button" data-missing="${screen}" title="${says}" aria-label="${says}"><i class="bi ${icon}"></i></button>`,
-          )}</div>`
+          )}</div>
+        <p class="missing">${contrasSay}</p>`
           : html`<p class="good">✅ Already Matched</p>${own.length > 0 && html`<button type="button" class="btn btn-quiet" id="unmatchLine">Unmatch this line</button>`}`
       }`.text
     foot.innerHTML =

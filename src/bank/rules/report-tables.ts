@@ -93,6 +93,9 @@ export const notesOf = ({ hasStatement, closing, hasNoDates }: Report) =>
     'Book balance is the bank ledger balance as on the To date. A difference can come from bank movements that are not part of reconciliation (contra, journal, opening balance) or lines not yet uploaded.',
   ].filter(note => note !== false)
 
+/** Contras stand in the books, and in no list of what can be matched: who enters one again as something else has it twice. */
+export const contrasSay = "Cash paid in or drawn, and transfers between your accounts, can't be matched. If the contra is entered, nothing is missing."
+
 /** What a tab says above its list, or in place of it. */
 export function saysOf({ period: { to }, hasStatement, ...report }: Report) {
   const until = dmy(to)
@@ -106,7 +109,7 @@ export function saysOf({ period: { to }, hasStatement, ...report }: Report) {
     inBank: !hasStatement
       ? 'No bank statement saved on this PC.'
       : report.inBank.length
-        ? `Bank statement lines up to ${until} that are not (fully) matched to any entry — create the voucher, then match it.`
+        ? `Bank statement lines up to ${until} that are not (fully) matched to any entry — create the voucher, then match it. ${contrasSay}`
         : `Every statement line up to ${until} is matched.`,
   }
 }

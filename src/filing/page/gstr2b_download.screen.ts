@@ -8,7 +8,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addMonths, dashedDay, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
+import { addMonths, type Day, dashedDay, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { cellAmount, isFigure } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
@@ -16,7 +16,7 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { SavedStatement } from '../operations.ts'
 import { type Gstr2bJson, rowsOf, type Statement, totalsOf } from '../rules/gstr2b.ts'
 import { fileLines, fileName, type ShownRow, type Tab, tabs, wordsOf } from '../rules/gstr2b-tabs.ts'
-import { type Gstr2bMatchRow, type MatchState, matchBooks, matchStates } from '../rules/match-books.ts'
+import { type Gstr2bMatchRow, isBefore, type MatchState, matchBooks, matchStates } from '../rules/match-books.ts'
 import { daysOf, periodLabel, periodOf, shownTime, whoDid } from '../rules/portal.ts'
 import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
@@ -310,19 +310,23 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     busy(button('btnMatch'), 'Matching…', async () => {
       const own = visit
       const { to: toDate } = daysOf(own.month)
-      const { from: fromDate } = financialYear(startYear(toDate)) // what a supplier reports late was entered earlier
+      const { from: until } = financialYear(startYear(toDate)) // what a supplier reports late was entered earlier
+      const before = own.statement?.b2b.some(document => isBefore(document, until)) ? financialYear(startYear(toDate) - 1) : undefined
       const failed = (why?: string) => ui.alert('Could not read purchases', why || 'Nivra’s GST Input data could not be read. Please try again.', 'error')
-      let rows: object
+      const read = (from: Day, to: Day) => must('excelReport', { fromDate: from, toDate: to, mode: 'gstInput' })
+      let books: object[]
       try {
-        rows = await must('excelReport', { fromDate, toDate, mode: 'gstInput' })
+        books = await Promise.all([read(until, toDate), ...(before ? [read(before.from, before.to)] : [])])
       } catch (error) {
         return failed((error as Error).message)
       }
       if (visit !== own || !own.statement) return
-      if (!Array.isArray(rows)) return failed((rows as { message?: string }).message)
-      const match = matchBooks(own.statement.b2b, rows as GstInputRow[], own.month)
+      const unread = books.find(rows => !Array.isArray(rows))
+      if (unread) return failed((unread as { message?: string }).message)
+      const [inputs, older] = books as [GstInputRow[], GstInputRow[]?]
+      const match = matchBooks(own.statement.b2b, inputs, own.month, older && { until, inputs: older })
       Object.assign(own, { match, status: undefined })
-      return tellMatched(match, fromDate, toDate)
+      return tellMatched(match, before?.from ?? until, toDate)
     }).finally(draw)
 
   function tellMatched(match: readonly Gstr2bMatchRow[], from: string, to: string) {

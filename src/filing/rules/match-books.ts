@@ -120,8 +120,8 @@ function byAmount(entries: readonly Entry[]) {
   }
 }
 
-/** `month`: "YYYY-MM". Of the books only what lies in it can be missing from its statement; what is older may have been reported before. */
-export function matchBooks(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[], month: string): Gstr2bMatchRow[] {
+/** What becomes of each document, in their order, and the entries that none of them took. */
+function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]) {
   const entries = entriesOf(inputs)
   const all = [...entries.values()]
   const byDigits = new Map<string, Entry>()
@@ -145,7 +145,7 @@ export function matchBooks(documents: readonly Gstr2bDocRow[], inputs: readonly 
   pass('fuzzy', ({ gstin }, { docNo }) => (digits(docNo) ? byDigits.get(`${gstin}|${digits(docNo)}`) : undefined))
   pass('amount', byAmount(all.filter(({ isTaken }) => !isTaken)))
 
-  const reported = documents.map(({ name, docNo, docDate }, place): Gstr2bMatchRow => {
+  const rows = documents.map(({ name, docNo, docDate }, place): Gstr2bMatchRow => {
     const { gstin, taxable, tax } = sides[place]!
     const { entry, by } = taken.get(place) ?? {}
     const agrees = entry && isClose(entry.taxable, taxable) && isClose(entry.tax, tax)
@@ -163,8 +163,42 @@ export function matchBooks(documents: readonly Gstr2bDocRow[], inputs: readonly 
       status: by === undefined ? 'only2b' : agrees ? by : 'mismatch',
     }
   })
-  const unreported = all
-    .filter(({ isTaken, day }) => !isTaken && day.startsWith(month))
+  return { rows, left: all.filter(({ isTaken }) => !isTaken) }
+}
+
+/** Whether a supplier's invoice is older than that; one without a day isn't. */
+export const isBefore = ({ docDate }: Gstr2bDocRow, day: Day) => {
+  const own = isoFromAny(docDate)
+  return own !== '' && own < day
+}
+
+/**
+ * `month`: "YYYY-MM". Of the books only what lies in it can be missing from its statement; what is older may have been reported before. `older`: the books
+ * of the year before, whose invoices may have the same numbers. What is from before `until` is looked for there first. Who got it when that year was closed
+ * has entered it in the new one: there its very number and amounts say more than another number or amount in the old one.
+ */
+export function matchBooks(
+  documents: readonly Gstr2bDocRow[],
+  inputs: readonly GstInputRow[],
+  month: string,
+  older?: { until: Day; inputs: readonly GstInputRow[] },
+): Gstr2bMatchRow[] {
+  const found = new Map<Gstr2bDocRow, Gstr2bMatchRow>()
+  const take = (some: readonly Gstr2bDocRow[], { rows }: ReturnType<typeof pair>, all = true) => {
+    for (const [place, document] of some.entries()) if (all || rows[place]!.status !== 'only2b') found.set(document, rows[place]!)
+  }
+  if (older) {
+    const late = documents.filter(document => isBefore(document, older.until))
+    const [there, here] = [older.inputs, inputs].map(books => pair(late, books).rows.map(({ status }) => status === 'matched')) as [boolean[], boolean[]]
+    const first = late.filter((_document, place) => there[place] || !here[place])
+    take(first, pair(first, older.inputs), false)
+  }
+  const others = documents.filter(document => !found.has(document))
+  const own = pair(others, inputs)
+  take(others, own)
+  const reported = documents.map(document => found.get(document)!)
+  const unreported = own.left
+    .filter(({ day }) => day.startsWith(month))
     .map(({ gstin, name, number, day, taxable, tax }): Gstr2bMatchRow => {
       const date = slashedDay(day).replaceAll('/', '-')
       return { gstin, name, no2b: '', noBooks: number, date, tx2b: 0, txBooks: taxable, tax2b: 0, taxBooks: tax, diff: -tax, status: 'onlyBooks' }

@@ -7,13 +7,16 @@ const ctin = '29AADCK4455P1ZB'
 type Reported = [inum: string, txval: number, tax: number, day?: string]
 type Booked = [inv_num: string, taxable: number, tax: number, day?: string, type?: string]
 
+const inputs = (booked: Booked[]) =>
+  booked.map(([inv_num, taxable, igst, inv_date = '2026-08-09', type = 'Purchase']) => {
+    return { gst_num: ctin.toLowerCase(), cus_name: 'Kaveri', cgst: 0, sgst: 0, inv_num, taxable, igst, inv_date, type } as GstInputRow
+  })
 /** What each becomes: its number in the statement, its number in the books, how it reads. */
-function matched(reported: Reported[], booked: Booked[]) {
-  const inv = reported.map(([inum, txval, igst, day = '09']) => ({ inum, txval, igst, dt: `${day}-08-2026` }))
-  const rows = booked.map(([inv_num, taxable, igst, day = '2026-08-09', type = 'Purchase']) => ({ inv_num, taxable, igst, inv_date: day, type }))
-  const inputs = rows.map(row => ({ gst_num: ctin.toLowerCase(), cus_name: 'Kaveri', cgst: 0, sgst: 0, ...row }) as GstInputRow)
+function matched(reported: Reported[], booked: Booked[], older?: Booked[]) {
+  const inv = reported.map(([inum, txval, igst, day = '09']) => ({ inum, txval, igst, dt: day.length > 2 ? day : `${day}-08-2026` }))
   const { b2b } = rowsOf({ docdata: { b2b: [{ ctin, trdnm: 'Kaveri', inv }] } })
-  return matchBooks(b2b, inputs, '2026-08').map(({ no2b, noBooks, status }) => [no2b, noBooks, status])
+  const found = matchBooks(b2b, inputs(booked), '2026-08', older && { until: '2026-04-01', inputs: inputs(older) })
+  return found.map(({ no2b, noBooks, status }) => [no2b, noBooks, status])
 }
 
 test('a statement is read against the books', () => {
@@ -71,6 +74,34 @@ test('whole paise are compared, and an entry goes with one document: the earlier
     [[['X', 10, 1]], [['1', 10, 1, '']], ['X  only2b']],
   ]
   for (const [reported, booked, result] of cases) expect(matched(reported, booked).map(row => row.join(' '))).toEqual(result)
+})
+
+test('what a supplier reports of the year before is looked for there first: his numbers have begun again since', () => {
+  const march = '25-03-2026'
+  const reported: Reported[] = [
+    ['INV-12', 5000, 900, march],
+    ['INV-12', 6000, 1080],
+    ['INV-13', 70, 5, march],
+    ['INV-14', 70, 5, march],
+    ['INV-15', 80, 5, march],
+  ]
+  const older: Booked[] = [
+    ['INV-12', 5000, 900, '2026-03-25'],
+    ['PUR-7', 70, 5, '2026-03-24'],
+    ['PUR-8', 99, 5, '2026-03-24'],
+  ]
+  // INV-13 came when that year was closed.
+  const booked: Booked[] = [
+    ['INV-12', 6000, 1080],
+    ['INV-13', 70, 5, '2026-04-02'],
+  ]
+  expect(matched(reported, booked, older)).toEqual([
+    ['INV-15', '', 'only2b'],
+    ['INV-14', 'PUR-7', 'amount'],
+    ['INV-12', 'INV-12', 'matched'],
+    ['INV-12', 'INV-12', 'matched'],
+    ['INV-13', 'INV-13', 'matched'],
+  ])
 })
 
 test('days are read as whoever writes them', () => {

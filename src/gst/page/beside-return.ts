@@ -12,8 +12,8 @@ function named({ what, record }: Beside) {
   const address = record && addressOf({ kind: record.kind, pass: record.id })
   return address ? html`<a href="/${address.screen}?${new URLSearchParams(address.query as Record<string, string>).toString()}">${what}</a>` : what
 }
-const amounts = ({ tax, returned, taxable }: Beside) =>
-  tax ? html`${taxesSaid(tax)}${returned && html`<span class="second">in the return ${taxesSaid(returned)}</span>`}` : taxable !== undefined && rupees(taxable)
+const amounts = ({ tax, returned, taxable, value = taxable }: Beside) =>
+  tax ? html`${taxesSaid(tax)}${returned && html`<span class="second">in the return ${taxesSaid(returned)}</span>`}` : value !== undefined && rupees(value)
 
 /** Nothing where there is nothing to name. Folded above what the user works on. */
 export function besideMarkup(found: readonly Beside[] | null | undefined, isFolded = false): Markup | false {

@@ -27,11 +27,15 @@ export const reasons = {
   },
   place: {
     title: 'IGST charged within the state',
-    way: 'The customer’s card names your own state, so the return has CGST and SGST. Correct the card, then the bill. For an SEZ unit change the type at the GST portal.',
+    way: 'The customer’s card names your own state, so the return has CGST and SGST. Correct the card, then the bill. For an SEZ unit change the type at the GST portal. A buyer abroad belongs to Other Territory.',
   },
   served: {
     title: 'Rooms and meals with IGST',
     way: 'They have CGST and SGST, wherever the guest lives. Change the tax type on the customer’s card, then open the bill and save it.',
+  },
+  abroad: {
+    title: 'Sold to Other Territory',
+    way: 'The return has them as sales to consumers. If they are exports, take them out there at the GST portal, and enter them as exports (GSTR-1: Table 6A, GSTR-3B: 3.1(b)).',
   },
   entry: {
     title: 'Entries on the tax heads',
@@ -75,6 +79,8 @@ export interface Beside {
   returned?: Taxes
   /** Of goods: without tax. */
   taxable?: number
+  /** Of a bill that may have no tax: what it comes to. */
+  value?: number
   /** It is about credit. */
   isInput?: boolean
   /** What opens it. */
@@ -86,6 +92,8 @@ const taxOf = ({ lines }: TaxedDocument, sign = 1): Taxes => ({
   cgst: sign * sumOf(lines.map(({ cgst }) => cgst)),
   sgst: sign * sumOf(lines.map(({ sgst }) => sgst)),
 })
+/** The state's code for places outside every state. */
+const OTHER_TERRITORY = '97'
 const asNamed = ({ number: what, day, name }: TaxedDocument) => ({ what, day, name })
 
 /** The place of supply alone decides which taxes a return has. */
@@ -102,6 +110,12 @@ const served = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
     const tax = taxOf({ ...document, lines: document.lines.filter(({ hsn }) => isServedHere(hsn)) }, sign)
     return tax.igst === 0 || document.pos.slice(0, 2) === ownState ? [] : [{ reason: 'served', ...asNamed(document), tax }]
   })
+
+/** Buyers abroad have no GSTIN, and neither has who works on a rig at sea: only the user knows which it is. */
+const abroad = (documents: readonly TaxedDocument[], sign: 1 | -1) =>
+  documents.flatMap((document): Beside[] =>
+    document.gstin || document.pos.slice(0, 2) !== OTHER_TERRITORY ? [] : [{ reason: 'abroad', ...asNamed(document), value: sign * document.value }],
+  )
 
 const textOf = (number: string) => parseInvStartText(number)?.prefix ?? number
 /** What the return calls documents whose numbers are too long: the first and the last of each series. */
@@ -158,6 +172,8 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...placed(workbook.returns, gstin.slice(0, 2), -1),
   ...served(workbook.sales, gstin.slice(0, 2), 1),
   ...served(workbook.returns, gstin.slice(0, 2), -1),
+  ...abroad(workbook.sales, 1),
+  ...abroad(workbook.returns, -1),
   ...shortened(workbook.sales),
   ...shortened(workbook.returns),
   ...twice(workbook.sales),
@@ -176,5 +192,5 @@ export const taxesSaid = (taxes: Taxes) =>
     .join(' · ')
 
 /** "Other Income 12, 24 Dec 2026, CGST ₹540.00 · SGST ₹540.00: Other income with GST" */
-export const besideSaid = ({ reason, what, day, tax, taxable }: Beside) =>
-  `${[what, day && shownDay(day), tax ? taxesSaid(tax) : taxable && rupees(taxable)].filter(Boolean).join(', ')}: ${reasons[reason].title}`
+export const besideSaid = ({ reason, what, day, tax, taxable, value = taxable }: Beside) =>
+  `${[what, day && shownDay(day), tax ? taxesSaid(tax) : value && rupees(value)].filter(Boolean).join(', ')}: ${reasons[reason].title}`

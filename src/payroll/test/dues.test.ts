@@ -50,6 +50,11 @@ test('a due asks for what wages have not kept back; that of GST clears the taxes
   expect(await moved()).toMatchObject({ 24: 0, 22: -250, 23: -250, 19: 0, 20: 0, 21: 0, 50: 500 })
   await must('saveStatutory', { ...gst, subData: gst.subData.slice(1), net: '-120.00' }) // kept, and nothing is to be paid
   expect(await moved()).toMatchObject({ 24: 0, 21: 0, 50: 0 })
+  // Credit pays all of it; also where an earlier Nivra has stored the due, and left the heads as they were.
+  await db.update('payable_mas', { pay_date: gst.date, statutory_id: 1 }, { amount: 0 })
+  expect(await moved()).toMatchObject({ 22: 0, 23: 0, 19: 0, 20: 0 })
+  await must('saveStatutory', { ...gst, subData: [taxes(outward, 100), taxes(credit, 100)], net: '0.00' })
+  expect(await moved()).toMatchObject({ 22: -100, 23: -100, 19: -100, 20: -100, 50: 0 })
 
   const { data: open } = await must('getStatutoryPayables', { fd: '2026-12-21', td: '2026-12-21' })
   expect(open).toMatchObject([{ name: 'Provident Fund', amount: 2_400 }])

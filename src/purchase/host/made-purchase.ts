@@ -36,7 +36,7 @@ export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) 
       )
     : ''
 
-/** A supplier gives a number once: a purchase that has it is the own one. */
+/** A supplier gives a number once a year: a purchase of that day that has it is the own one. */
 const isNumbered = async (_cloud: UserCloud, _id: number, { bill }: PurchaseToSave) => !bill.autoInvNum
 
 export const madePurchase: Made<PurchaseToSave> = {

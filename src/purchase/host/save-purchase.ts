@@ -3,7 +3,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
@@ -14,7 +14,7 @@ import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
-import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
+import { type PurchaseNumbers, type PurchaseReportRow, type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { stockChanges } from '../rules/stock-rows.ts'
 import { contentOf, contentOfSaved } from './made-purchase.ts'
@@ -55,7 +55,8 @@ async function savePurchase(
     invoiceId ? cloud.must(purchase.getOldpurchaseInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
-  if (forbidden) return { success: false, ...forbidden, ...(forbidden.title === duplicate.title && sharedBill && !invoiceId && (await askWhich(cloud, bill))) }
+  const why = forbidden === duplicate ? await whyTwice(cloud, bill, before) : forbidden
+  if (why) return { success: false, ...why }
   if (closed) return { success: false, title: 'Not Saved', message: closed }
   const fixed = whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
@@ -74,7 +75,7 @@ async function savePurchase(
   let saved: PurchaseNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
-      const { stock: _rows, blocks = {}, origins: _origins, ...sent } = bill
+      const { stock: _rows, blocks = {}, origins: _origins, isNot: _other, ...sent } = bill
       const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill), says: old?.acc_id ? changeOf('block', held, blocks) : {} }
       return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
     })
@@ -90,18 +91,35 @@ async function savePurchase(
 
 const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }
 
-/** A partner's bill came on paper, too, and was typed: then it is that purchase. Nothing where that isn't found. */
-async function askWhich(cloud: UserCloud, { customerId, invNum, origins, totals }: PurchaseToSave['bill']) {
+/**
+ * Another purchase has its number. Suppliers begin again each April: one of another financial year is another invoice, and where it comes to the same
+ * the user says so. A partner's bill may have come on paper, too, and been typed in its own year: then it is that purchase.
+ */
+async function whyTwice(
+  cloud: UserCloud,
+  { invoiceId, customerId, invNum, invDate, origins, totals, isNot }: PurchaseToSave['bill'],
+  before: SavedPurchase | null,
+) {
   const reply = await cloud.send(purchase.getpurchaseReport, { fromDate: '', toDate: '', customerId })
   const listed = purchase.getpurchaseReport.done(reply) ? purchase.getpurchaseReport.answer(reply) : []
-  const there = listed.find(({ inv_num, del_flag }) => !del_flag && inv_num.trim().toLowerCase() === invNum.toLowerCase())
-  if (!there) return
-  const total = Number(there.grand_tot_amt)
-  const other = compareMoney(total, totals.grandTotal) === 0 ? '' : ` What your partner sent comes to ₹ ${money(totals.grandTotal)}.`
-  return {
-    message: `${invNum} of ${formatDisplayDate(there.inv_date)}, ₹ ${money(total)}, is in your books already.${other} Is it this invoice?`,
-    anyway: { yes: 'Yes, it is this one', knows: { origins: { ...origins, sharedBill: { ...origins!.sharedBill!, isPurchase: there.id } } } },
+  const isIts = (number: string) => number.trim().toLowerCase() === invNum.toLowerCase()
+  const comesTo = (total: number | string) => compareMoney(Number(total), totals.grandTotal) === 0
+  const others = listed.filter(({ id, inv_num, del_flag }) => !del_flag && id !== invoiceId && isIts(inv_num))
+  const says = ({ inv_num, inv_date, grand_tot_amt }: PurchaseReportRow) =>
+    `${inv_num} of ${formatDisplayDate(inv_date)}, ₹ ${money(Number(grand_tot_amt))}, is in your books already.`
+
+  const there = others.find(({ inv_date }) => startYear(inv_date) === startYear(invDate))
+  if (there && origins?.sharedBill && !invoiceId) {
+    const other = comesTo(there.grand_tot_amt) ? '' : ` What your partner sent comes to ₹ ${money(totals.grandTotal)}.`
+    const knows = { origins: { ...origins, sharedBill: { ...origins.sharedBill, isPurchase: there.id } } }
+    return { ...duplicate, message: `${says(there)}${other} Is it this invoice?`, anyway: { yes: 'Yes, it is this one', knows } }
   }
+  if (there || others.length === 0) return duplicate
+
+  const alike = others.find(({ grand_tot_amt }) => comesTo(grand_tot_amt))
+  const stoodSo = before !== null && isIts(before.inv_num) && comesTo(before.grand_tot_amt)
+  if (!alike || alike.id === isNot || stoodSo) return
+  return { title: 'Duplicate Invoice?', message: `${says(alike)} Is this another invoice?`, anyway: { yes: 'Yes, another one', knows: { isNot: alike.id } } }
 }
 
 /** Unanswered questions don't forbid it: the server has the last word. */

@@ -98,6 +98,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
       stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts })),
       blocks: blockAmounts(now.lines),
       origins: now.salesType === 1 ? {} : now.origins, // assets are none of the ordered goods
+      isNot: now.isNot,
     }
   },
   save: asked => must('savePurchase', asked),

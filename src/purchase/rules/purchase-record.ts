@@ -44,8 +44,10 @@ export interface PurchaseState {
   offered: string
   /** The supplier who charged tax on it as it was saved, whatever GSTIN is known of him now; 0 for none. */
   taxedBy: number
+  /** A purchase of another year with the same number and total, which it isn't, says the user; 0 for none. */
+  isNot: number
 }
-export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0 }
+export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0, isNot: 0 }
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 

@@ -48,5 +48,6 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
     taxedBy: bill.wasTaxed ? Number(saved.customer_id) : 0,
+    isNot: 0,
   }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements, forgetFirst } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { openOrigins } from '../../trade/host/origins.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { purchaseWork } from '../host/work.ts'
 import type { PurchaseToSave } from '../operations.ts'
@@ -51,7 +52,9 @@ async function openDesk() {
   /** Another one on the same folder is the same PC after a new start. */
   const start = () => {
     const unfinished = openSaves()
-    return { unfinished, ...purchaseWork(unfinished) }
+    const origins = openOrigins()
+    origins.add({ sharedBill: { word: 'its seller', close: async () => ({ status: 200, success: true }) } })
+    return { unfinished, ...purchaseWork(unfinished, origins) }
   }
   const made = () => db.query("SELECT id FROM pur_order_mas WHERE inv_num = 'CUT/1' AND del_flag = 0")
   return { cloud, db, asked, payment, start, made }
@@ -82,6 +85,31 @@ test('a supplier’s invoice that two PCs save at once is one purchase', async (
   expect(saved.filter(({ success }) => success)).toHaveLength(1)
   expect(saved.find(({ success }) => !success)).toMatchObject({ message: expect.stringContaining('already exists') })
   expect([(await made()).length, await disagreements(db)]).toEqual([1, []])
+})
+
+test('a supplier begins again with his numbers each April; what comes to the same as last year’s is asked about once', async () => {
+  const { cloud, db, asked, start } = await openDesk()
+  const { customerId, totals } = asked.bill
+  const last = await db.insert('pur_order_mas', { cus_id: customerId, inv_num: 'INV-12', inv_date: '2026-03-31', grand_tot_amt: 5900 })
+  const save = async (invNum: string, grandTotal: number, more: Partial<PurchaseToSave['bill']> = {}) => {
+    const saved = await start().savePurchase({ ...asked, draft: invNum, bill: { ...asked.bill, invNum, totals: { ...totals, grandTotal }, ...more } }, page)
+    return saved.success ? saved.invoiceId : saved
+  }
+  const refused = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }
+
+  const other = await save('inv-12', 7080, { origins: { sharedBill: { txn_id: 1, update_at: null } } })
+  expect(other).toEqual(expect.any(Number)) // a partner's bill isn't last year's purchase either
+  expect(await save('INV-12', 5900)).toMatchObject(refused)
+  await db.update('pur_order_mas', { id: other as number }, { del_flag: 1 })
+
+  const question = await save('INV-12', 5900)
+  const message = 'INV-12 of 31 Mar 2026, ₹ 5,900.00, is in your books already. Is this another invoice?'
+  expect(question).toMatchObject({ message, anyway: { knows: { isNot: last } } })
+  const invoiceId = (await save('INV-12', 5900, { isNot: last })) as number
+  expect(await save('INV-12', 5900, { invoiceId })).toBe(invoiceId) // opened again and corrected, it was asked about before
+  cloud.misbehave('getpurchaseReport_desk', 'refuse', 1)
+  expect(await save('INV-12', 5900, { invoiceId })).toMatchObject(refused)
+  expect(cloud.log.filter(({ endpoint, request }) => endpoint === 'generatepurchase_invoice_desk' && JSON.stringify(request).includes('isNot'))).toEqual([])
 })
 
 test('what was cut off stands in the list; completed, it opens for its payment, and its stock comes along', async () => {

@@ -6,7 +6,7 @@ import { saveWages } from '../../books/payroll.ts'
 import { registerLines, salesRegister } from '../../books/registers.ts'
 import { saveDue } from '../../books/statutory.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { registers } from '../../toolkit/rules/records.ts'
 import { registerRows, salesLines } from '../rules/registers.ts'
@@ -29,6 +29,7 @@ test('every line of the day book is in one register, with ledgers that come to i
   const none = { cgst: 0, sgst: 0, other_amt: 0 }
   const [charged, paid] = [1, 4].map(nature_id => ({ ...none, nature_id, igst: nature_id === 1 ? 100 : 20 }))
   await saveDue(db, { pay_date: day, statutory_id: 1, net: 80 }, [charged!, paid!], 1)
+  await saveDue(db, { pay_date: financialYear(startYear(day)).to, statutory_id: 1, net: 0 }, [charged!, { ...paid!, igst: 100 }], 1)
   // Kept back from somebody who has earned nothing, or less.
   const kept = { pf: 100, esi: 0, rfd: 0, lwf: 0, other_pf: 0 }
   const wages = [0, 60].map((gross_salary, at) => ({ ...kept, emp_id: at + 1, gross_salary, net_wages: gross_salary - 100 }))
