@@ -2,6 +2,7 @@
 // practice companies have one, and a one-time password follows the login.
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { hashed } from '../src/core/host/password.ts'
 import { companiesServer } from '../src/direct/server/companies.ts'
 import { postFor } from '../src/direct/server/mail.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
@@ -56,6 +57,7 @@ const several = () =>
 const one = () => ownServer(async () => ({ books: await (onServer ? onMariaDb() : openCompany(company, join(folder, 'books'))), code: company.code }), outside)
 const server = areSeveral ? several() : one()
 
+process.env.NIVRA_SETTINGS_PASSWORD ??= hashed(practicePassword)
 console.log(`
 Nivra opens on a database of its own (${onServer ? 'MariaDB' : 'SQLite'}), without any cloud.
 

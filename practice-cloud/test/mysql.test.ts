@@ -1,4 +1,7 @@
-import { expect, inject, test } from 'vitest'
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { openDatabase } from '../../src/server/mysql.ts'
 import type { Books } from '../../src/server/records.ts'
 import { columns } from '../../src/server/tables.ts'
@@ -25,4 +28,39 @@ test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the
   expect(await other.db.find('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
   await till.close()
   await other.close()
+})
+
+/** A router between a PC and its database. Once it has restarted it knows none of its connections: each ends when something is next sent on it. */
+async function aRouter(socketPath: string) {
+  const known = new Set<() => void>()
+  const router = createServer(pc => {
+    const server = connect(socketPath)
+    for (const end of [pc, server]) end.on('error', () => {})
+    pc.pipe(server).pipe(pc)
+    known.add(() => {
+      pc.unpipe()
+      server.destroy()
+      pc.on('data', () => pc.resetAndDestroy()).resume()
+    })
+  }).listen(0, '127.0.0.1')
+  await once(router, 'listening')
+  onTestFinished(() => void router.close())
+  const restart = () => {
+    for (const forget of known) forget()
+    known.clear()
+  }
+  return { restart, host: '127.0.0.1', port: (router.address() as AddressInfo).port }
+}
+
+test.skipIf(!inject('mariadb'))('after a break of the network the first read and the first save work', async () => {
+  const { socketPath, ...at } = await newDatabase(inject('mariadb'))
+  const { restart, ...router } = await aRouter(socketPath)
+  const { db, createTables, close } = await openDatabase({ ...at, ...router, idleTimeout: 300 }) // seconds of waiting less
+  await createTables({ tea: columns({ text: 'name' }) })
+  await Promise.all(Array.from({ length: 10 }, () => db.query('SELECT SLEEP(0.1)')))
+  restart()
+  await setTimeout(1500)
+  expect(await db.query('SELECT name FROM tea')).toEqual([])
+  expect(await db.transaction(db => db.insert('tea', { name: 'Assam' }))).toBe(1)
+  await close()
 })

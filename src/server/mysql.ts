@@ -7,9 +7,12 @@ import type { Kind } from './tables.ts'
 
 const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTEXT DEFAULT ('')" }
 
-/** Quotes and `||` mean what they do in SQLite, and what doesn't fit a column is refused, not cut off. One key finds what a bill took sooner than two. */
+/**
+ * Quotes and `||` mean what they do in SQLite, and what doesn't fit a column is refused, not cut off. One key finds what a bill took sooner than two. What
+ * Nivra renumbers, foreign keys of other programs would hold on to.
+ */
 export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
-  group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
+  foreign_key_checks = 0, group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
 
 /** That of all new texts: the database's own, unless that can't hold every letter. */
 async function collationOf(at: PoolOptions): Promise<string> {
@@ -31,11 +34,17 @@ const LONGEST_SILENCE = 20
 /** How long a PC may keep its turn while it has more to save, in milliseconds. */
 const LONGEST_TURN_MS = 100
 
+/**
+ * A router that restarts, or a PC that sleeps, leaves connections behind that fail when they are next used. What has been idle for so many milliseconds is
+ * dropped, and the server told; a new one takes some four. Nothing is, unless fewer than all ten may be idle.
+ */
+const idle: PoolOptions = { maxIdle: 9, idleTimeout: 5000, gracefulEnd: true }
+
 /** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
   const collation = await collationOf(at)
   // Other character sets than this may hide a quote.
-  const pool = createPool({ ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
+  const pool = createPool({ ...idle, ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
   // Texts of queries and of tables have one collation, or they can't be compared.
   pool.pool.on('connection', connection => connection.query(`${manners}, collation_connection = '${collation}'`))
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]

@@ -144,6 +144,7 @@ export const organisation: Subsystem = {
       done({ years: await years(db), can_manage: managers.includes(user.user_type), current_start_year: startYear(today(new Date())) }),
     async addFy_desk({ start_year, make_active }, { db }) {
       const start = Number(start_year)
+      if (!/^[1-9]\d{3}$/.test(String(start))) return refuse('Choose the year in which it begins')
       if (start > startYear(today(new Date()))) return refuse('A financial year can be added once it has begun')
       if ((await years(db)).some(({ from_dt }) => Number(from_dt.slice(0, 4)) === start)) return refuse(`Financial year ${label(start)} already exists`)
       const id = await addYear(db, start, false)

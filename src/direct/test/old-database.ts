@@ -229,5 +229,6 @@ export async function fillOld(at: Parameters<typeof openDatabase>[0]) {
   for (const [table, [names, ...values]] of Object.entries(all)) {
     await connection.query(`INSERT INTO ${table} (${names.split(' ')}) VALUES ?`, [values])
   }
+  await connection.query('ALTER TABLE bill_mas ADD FOREIGN KEY (cus_id) REFERENCES cus_mas (id)')
   await connection.end()
 }

@@ -1,5 +1,5 @@
 // Labels for label printers, command by command. Texts are dots, drawn by the page in the preview's letters; bars are the printer's own.
-import { footroom } from '../../toolkit/rules/drawing.ts'
+import { footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, modulesOf } from './label.ts'
 
@@ -94,6 +94,8 @@ function wrapped(text: string, most: number, room: (line: number) => number, wid
   return kept.map((line, place) => cut(line, room(place), width))
 }
 
+/** Where the first line of a block begins: its marks would stand above the picture. */
+const headroom = (text = '') => (isForeign(text) ? HEADROOM : 0)
 const lineHeight = (size: number, text: string) => Math.round(size * 1.12) + footroom(text)
 
 // ---- the simple style: a column of keys, and texts as large as fits
@@ -118,8 +120,9 @@ function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pe
   type Field = ReturnType<typeof fieldOf>
   const fieldsAt = (size: number, most = Number.POSITIVE_INFINITY) =>
     label.above.map(line => (line.kind === 'price' ? fieldOf(line, PMM.price, Number.POSITIVE_INFINITY) : fieldOf(line, size, most)))
+  const begin = (fields: Field[]) => headroom(fields[0]?.lines[0]?.text)
   const needed = (fields: Field[]) =>
-    PMM.top + fields.reduce((sum, field) => sum + field.height, 0) + PMM.gap * (fields.length + 1) + PMM.bars + valueHeight + PMM.bottom
+    PMM.top + begin(fields) + fields.reduce((sum, field) => sum + field.height, 0) + PMM.gap * (fields.length + 1) + PMM.bars + valueHeight + PMM.bottom
   let fields: Field[] | undefined
   for (let size = PMM.text; size >= PMM.smallest && !fields; size--) {
     const tried = fieldsAt(size)
@@ -129,7 +132,7 @@ function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pe
   const gap = PMM.gap + Math.min(PMM.slack, Math.floor(Math.max(0, height - needed(fields)) / (fields.length + 1)))
 
   const texts: DrawnText[] = []
-  let top = 0
+  let top = begin(fields)
   for (const [place, { key, size, bold, lines }] of fields.entries()) {
     if (place > 0) top += gap
     for (const [line, { text, x }] of lines.entries()) {
@@ -197,7 +200,7 @@ function standard(label: Label, look: LabelLook, { x, width, height }: Place, { 
       while (size > smallest && widthAt(size)(text) > width - keyCol) size--
       const lines = wrap ? wrapped(text, wrap, () => width, widthAt(size)) : [cut(text, width - keyCol, widthAt(size))]
       for (const [place, line] of lines.entries()) {
-        if (y > 0) y += place > 0 ? 1 : gap
+        y += texts.length === 0 ? headroom(line) : place > 0 ? 1 : gap
         const at = centred ? Math.max(0, Math.round((width - widthAt(size)(line)) / 2)) : keyCol
         const drawn = { y, size, bold, double: bold }
         if (key && place === 0) texts.push({ ...drawn, text: key, x: 0 })

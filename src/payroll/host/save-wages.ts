@@ -2,6 +2,7 @@
 // back. The day names the record, so the next try goes on from there, on whichever page.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
+import { tellChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
 import { type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -20,6 +21,7 @@ interface Own {
 type Record_ = SaveRecord<Own>
 
 const mark = 'wages'
+const word = 'payroll'
 const recovery = (emp_id: number) => `advance ${emp_id}`
 /** Days are told apart by a number, as entries are by their ids. */
 const idOf = (day: Day) => Number(day.replaceAll('-', ''))
@@ -45,17 +47,11 @@ const recover = (write: Write, emp_id: number, name: string, by: number, date_d:
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
-/** Whether an earlier try that got no answer has arrived. Where others have saved the day since, it has: they found it there. */
-function tell(record: Record_, now: string) {
-  const sent = record.last(mark)
-  if (sent?.fate === 'sent' && !record.told(mark, now)) record.told(mark, sent.is!)
-}
-
 async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
   const { date } = asked
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
-  tell(record, textOf(before))
+  tellChange(record, mark, word, textOf(before))
   record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, was: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
@@ -103,7 +99,7 @@ export function wagesOfDay(unfinished: Unfinished) {
   const inRecord = unfinished.kind<Own, DayOfWages>('payrollDay', {
     screen: 'payroll',
     made: {
-      word: 'payroll',
+      word,
       mark,
       contentOf: ({ rows }) => textOf(rows),
       read: async (cloud, _id, { date }) => textOf(await stored(cloud, date)),
@@ -115,7 +111,7 @@ export function wagesOfDay(unfinished: Unfinished) {
       const sent = record.last(mark)
       if (now === was && sent?.fate !== 'stands') await save(cloud, record, asked!)
       else {
-        tell(record, now)
+        tellChange(record, mark, word, now)
         await follow(cloud, record, asked!)
       }
       return { success: true }

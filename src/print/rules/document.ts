@@ -104,6 +104,8 @@ export interface PrintMeta {
     setoff_group_amount?: number
     discount_amount?: number
     linked_advance_amount?: number
+    /** Nothing is entered yet. */
+    is_open?: boolean
   }
   created_time?: string
   created_by_name?: string

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { type LabelBatch, type LabelLook, labelLook, labelOf } from '../../masters/rules/label.ts'
 import { labelDocument } from '../../masters/rules/label-page.ts'
-import { labelStream, type Pen } from '../../masters/rules/label-tspl.ts'
+import { type Block, labelStream, type Pen } from '../../masters/rules/label-tspl.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { linesOf, sheetsOf } from './paper.ts'
 
@@ -59,6 +59,16 @@ test.each(Object.values(looks))('with $perRow in a row, each code stays on its o
       expect(Math.floor(x / wide)).toBe(Math.floor((x + w - 1) / wide))
       expect(y + h).toBeLessThanOrEqual(height)
     }
+})
+
+test.each(Object.values(looks))('marks above the first line of a label lie within its picture: $style', look => {
+  const begin = (prod_name: string) => {
+    const blocks: Block[] = []
+    const draw: Pen['draw'] = block => pen.draw(blocks[blocks.push(block) - 1]!)
+    labelStream([labelOf({ ...batch, prod_name, category: '' }, look, { netWeight: prod_name })], look, { ...pen, draw }, encode)
+    return Math.min(...blocks[0]!.texts.map(({ y }) => y))
+  }
+  expect([begin('Rice flour'), begin('की नमकीन')]).toEqual([0, 6])
 })
 
 test('where the page can’t draw, the printer writes the label in its own letters', () => {

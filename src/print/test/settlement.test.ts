@@ -27,4 +27,14 @@ test('a printed bill says what the books say that its customer owes, also after 
   const clearing = await sell({ party: ganesh, lines: [[atta, 1, 100, 0]], cash: 100 })
   await db.update('acc_mas', { inv_id: clearing.id }, { settlement_group_id: group_id })
   expect(await printed(clearing)).toMatchObject({ received: 400, netBalance: await owed() })
+
+  // A table's bill is printed before its guests pay.
+  const total = 105
+  const items = [{ prod_id: atta, qty: 1, price: total, free_qty: 0, batch_id: null, mrp: 0, totalPrice: total }]
+  const totals = { discount: 0, subtotal: total, cgst: 0, sgst: 0, grandTotal: total }
+  const { data } = await must('generateInvoice_desk', { data: { customerId: 1000, invDate: today(new Date()), salesType: 0, created_usr: 1, items, totals } })
+  const { data: meta } = await must('getPrintInvoiceMeta', { inv_pass_num: data.invNum_pass, created_usr: 1 })
+  const bill = aBill({ pending_amount: 0 })
+  bill.totals.roundedGrandTotal = total
+  expect(settlementOf(bill, meta)).toMatchObject({ received: 0, netBalance: total })
 })

@@ -1,8 +1,9 @@
 // Saving a voucher: the entry itself, then the ledger heads and other sums that it moves, one after the other. What was done is noted in the voucher's
 // record, so that the next try moves only what hasn't followed yet.
 import type { UserCloud } from '../../core/host/cloud.ts'
+import { tellChange } from '../../toolkit/host/made.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { leftOpen, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
@@ -77,15 +78,6 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
     )
 
-  /** Whether an earlier try that got no answer has arrived. Where another PC has changed it since, the user decides on the heads. */
-  async function tell(record: Record<V>, now: string) {
-    const sent = record.last('entry')
-    if (record.told('entry', now) || sent?.fate !== 'sent') return
-    record.told('entry', sent.is!)
-    const asked = record.now.own.asked!
-    for (const move of owed(record, asked)) await sums.send(leftOpen(record), move, asked)
-  }
-
   const followed = (cloud: UserCloud, record: Record<V>, voucher: V) =>
     writeSteps(cloud, record, async write => {
       for (const move of owed(record, voucher)) await sums.send(write, move, voucher)
@@ -95,8 +87,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
     const before = id ? await kind.read(cloud, id) : null
+    tellChange(record, 'entry', word, textOf(before))
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
-    await tell(record, textOf(before))
     if (before && startYear(day(before)) !== startYear(day(voucher)))
       return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
 
@@ -154,7 +146,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       const now = textOf(saved)
       // One that an earlier try has made stands, and its page has told of a change that was refused.
       const isRefused = record.last('entry')!.fate === 'refused' && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
-      await tell(record, now)
+      tellChange(record, 'entry', word, now)
       const sent = record.last('entry')!
       if (!isRefused && sent.fate !== 'stands' && now === sent.was) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
