@@ -326,6 +326,29 @@ test('a bill takes no more than there is, and a reopened one what it has', async
   await at('#productSearch')
 })
 
+test('lines that are typed without a look neither close "Out of Stock" nor land in its quantity', async () => {
+  const { page, type, press, scan, code, bill, text, at } = await openCounter({ settings: { stock_check_enabled: '1' }, customer: 'gps' })
+  const [salt] = await code('Tata Salt')
+  await type('prestige')
+  await press('Enter')
+  await at('#quantityInput')
+  await type('900')
+  await press('Enter')
+  await page.waitForSelector('.swal2-popup')
+  await press('Enter')
+  for (const word of ['tata salt', '2', '', 'madhur', '1', '']) {
+    await type(word)
+    await press('Enter')
+  }
+  await scan(salt!.barcode) // a code isn't typed: it goes onto the bill once the message is read
+  expect(await page.$eval('.swal2-title', title => title.textContent)).toBe('Out of Stock')
+  await new Promise(done => setTimeout(done, 700))
+  await press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect((await bill(1, 1))[0]!.barcode).toBe(salt!.barcode)
+  expect(await text('#quantityInput')).toBe('900')
+})
+
 test('old addresses lead to the Sales page in their price mode', async () => {
   const { page } = await openCounter({ address: 'hardwarebillincludegst?from=home' })
   expect(page.url()).toMatch(/\/billing\?from=home&gpm=1$/)

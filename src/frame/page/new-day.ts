@@ -16,10 +16,7 @@ export function installNewDay() {
   const look = () => {
     if (isOver && Date.now() - touched > LEFT_ALONE_MS && !isInUse()) location.reload()
   }
-  const touch = () => {
-    look()
-    touched = Date.now()
-  }
+  const touch = () => void (touched = Date.now()) // the first key of the morning is meant for the page that stands there
   for (const event of ['focus', 'pointermove', 'pointerdown', 'keydown']) addEventListener(event, touch, { capture: true, passive: true })
   setInterval(look, LOOK_MS)
 }

@@ -148,3 +148,11 @@ beforeThat.each(Object.keys(entries))(
   },
   60_000,
 )
+
+test('the first keys of the morning are typed where the cursor stands', async () => {
+  const { page } = await openScreen('billing', { now: '2026-12-28T20:00+05:30' })
+  await page.waitForFunction(() => document.activeElement?.id === 'customerSearch')
+  await movingClock(page)('2026-12-29T09:00+05:30')
+  await page.keyboard.type('ganesh', { delay: 100 })
+  expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('ganesh')
+})

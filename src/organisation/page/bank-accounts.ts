@@ -38,7 +38,16 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
   function add() {
     const card = banks.add()
     made(card)
+    void beginActive(card)
     return card
+  }
+  /** A payment begins with the active account; without one it stops until an account is chosen. Another organisation's may be it already. */
+  async function beginActive(card: Card<OrgBank>) {
+    const saved = await ask('getOrgBanksnew')
+    const others = banks.list().filter(other => other !== card)
+    const elsewhere = saved.filter(({ id }) => !others.some(other => other.id === id))
+    if ([...elsewhere, ...others.map(({ form }) => form.collect())].some(({ bank_active }) => Number(bank_active) === 1)) return
+    ;(card.form.box('bank_active') as HTMLInputElement).checked = true
   }
   the('#addBankBtn').addEventListener('click', () => add().form.focus())
   return {

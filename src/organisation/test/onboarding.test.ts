@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
+import { openOwn } from '../../direct/test/own.ts'
 import { registered } from '../../test/registered.ts'
 import type { OrgBank } from '../operations.ts'
 import { bankFault, isEntered, organisationFault, prefixOf } from '../rules/onboarding.ts'
@@ -120,3 +121,18 @@ async function fill(page: Page) {
     )
   }
 }
+
+test.each([
+  [2, ['barcode_enabled', 'opening_stock_enabled']],
+  [1, ['opening_stock_enabled']],
+  [4, []],
+])('business type %i begins with %o switched on, and what is set already stays', async (org_type, on) => {
+  const { db, login } = await openOwn()
+  const { ask } = await login()
+  const switches = () => db.query("SELECT name, value FROM app_settings WHERE name IN ('barcode_enabled', 'opening_stock_enabled') ORDER BY name")
+  await db.insert('org_mas', { org_name: 'Meena Soaps', org_type })
+  if (org_type === 1) await db.insert('app_settings', { name: 'barcode_enabled', value: '0' })
+  const before = await switches()
+  for (const _twice of [1, 2]) expect(await ask('completeSelfRegOnboarding')).toMatchObject({ success: true })
+  expect(await switches()).toEqual([...before, ...on.map(name => ({ name, value: '1' }))])
+})

@@ -3,7 +3,7 @@
 // next ones are meant for.
 import { usable } from './controls.ts'
 import { keyName } from './key-name.ts'
-import { addKeys } from './keys.ts'
+import { addKeys, toFocus } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
@@ -29,6 +29,8 @@ let last = { name: '', at: 0 }
 let endedAt = 0
 /** When a message has cut off what was being typed, or the last key after that came. */
 let cutAt = Number.NEGATIVE_INFINITY
+/** When a message came that hasn't been read yet, or the last key after that. */
+let unreadAt = Number.NEGATIVE_INFINITY
 
 /** Held down with others, or the window's own. */
 const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
@@ -45,6 +47,7 @@ function counts(event: KeyboardEvent) {
 function hear(event: KeyboardEvent) {
   if (!event.isTrusted || leftAlone.includes(event.key)) return false
   if (event.timeStamp - cutAt < rest) return cut([event])
+  if (event.timeStamp - unreadAt < rest) return leadNowhere(event)
   const isHeld = holders.size > 0 ? [...holders].some(({ isFor }) => isFor(event)) : waiting.length > 0
   if (isHeld) return void waiting.push(event)
   return counts(event) ? false : undefined
@@ -54,7 +57,7 @@ addEventListener(
   'pointerdown',
   () => {
     last.name = ''
-    cutAt = Number.NEGATIVE_INFINITY
+    cutAt = unreadAt = Number.NEGATIVE_INFINITY
   },
   true,
 )
@@ -167,6 +170,16 @@ function cut(typed: readonly KeyboardEvent[]) {
 /** Something has come between: what was typed before is no answer to it, nor is what follows without a pause. */
 function forgetKeys() {
   if (waiting.length > 0) cut(waiting.splice(0))
+}
+
+/** For a message that comes while the user types without a look: no key answers it until the hands have rested. A scanner is still heard. */
+export const awaitRest = () => void (unreadAt = performance.now())
+
+function leadNowhere(event: KeyboardEvent) {
+  unreadAt = event.timeStamp
+  if (!isCharacter(event)) return
+  event.preventDefault()
+  return toFocus
 }
 
 /** Keys go nowhere until the hands have rested, or the user has gone to a control. */

@@ -2,7 +2,8 @@
 import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { awaitRest } from '../../toolkit/page/type-ahead.ts'
+import { message, ui } from '../../toolkit/page/ui.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import { onBill } from '../rules/assets.ts'
 import { editLine, newLine } from '../rules/line.ts'
@@ -29,7 +30,8 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   if (qty > available) {
     const why = bill.side.fees ? 'Product currently out of stock!' : `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
     refused?.(`Out of Stock — ${why}`)
-    await ui.alert('Out of Stock', why)
+    const stop = message.whenShown(awaitRest) // lines are typed without a look at the screen
+    await ui.alert('Out of Stock', why).finally(stop)
     return
   }
   const { joins, words } = bill.side
