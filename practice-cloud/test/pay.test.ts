@@ -228,7 +228,7 @@ test('a bonus takes the place of no wage; on the day of the wage both are one en
   const both = { gross: 26_000, pf: 1_260, net: 24_740 }
   const { rows, within, taken_off } = await sheet('2026-10')
   expect([rows, within, taken_off]).toMatchObject([[both, { gross: 21_600 }], [{ emp_name: 'Asha' }], [{ emp_name: 'Devi' }]])
-  expect(await hint(asha, '2026-10-31')).toMatchObject({ gross: 26_000 })
+  expect(await hint(asha, '2026-10-31')).toMatchObject({ gross: 26_000, entered: 5_000 })
   await enter('2026-10-31', asha, 26_000) // by the page, which keeps nothing back
   expect((await sheet('2026-10')).rows[0]).toMatchObject(both)
   await enter('2026-10-31', asha, 26_000, { pf: 1_260, net: 24_740 })

@@ -6,7 +6,7 @@ import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { ESI_EMPLOYER, earningLines, insuredIn, joined, keptBack, ratesOf } from '../hr/rules/salary.ts'
+import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
 import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -112,7 +112,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
     const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
-    if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? joined(own, left) : left) })
+    if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
     else if (again && keptBack(again) > 0) rows.push({ emp_id, emp_name, date, ...again })
     else if (saved.length > 0) {
       paid.push(entered(emp_name, saved))

@@ -155,7 +155,7 @@ export async function payOf(db: Database) {
     }
     // The wage may have risen since the last structure was written; one that was revised says itself what he had.
     const isRevised = whole > 0 && structure !== structureIn(revisions, '9999-12')
-    const monthly = earner.wage_type === 'monthly' && !isRevised ? rate : whole
+    const monthly = earner.wage_type === 'monthly' && !isRevised ? rate : whole // a day is a 30th of it
     return { ...pay, monthly, basic: whole > 0 ? toPaise((monthly * Number(structure!.basic)) / whole) : monthly, aDay: monthly / 30 }
   }
 }
@@ -216,7 +216,8 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   /** A monthly wage is paid once its entries come to half of what was earned. Less than that is a bonus, and the wage is still due, whole. */
   function isPaid(emp_id: number, ym: string, but?: Day) {
     const { paid } = paidFor(emp_id, ym, but)
-    return paid > 0 && compareMoney(2 * paid, earnedFor(emp_id, ym)) >= 0
+    const isEnough = (wage: number) => compareMoney(2 * paid, wage) >= 0
+    return paid > 0 && (isEnough(Number(payFor(emp_id, ym).earner.wage_rate)) || isEnough(earnedFor(emp_id, ym))) // nobody's days need to be read for most
   }
 
   /** What is kept back of a gross for a month, beside other entries for it. `most`: what is above that is no wage, and nothing is kept back of it. */

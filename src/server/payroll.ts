@@ -29,8 +29,8 @@ function paidIn({ isPaid, paidFor }: Pay, emp_id: number, from: Day, day: Day) {
 function withEntry({ isPaid, savedBy }: Pay, emp_id: number, from: Day, day: Day, wage: number) {
   const ym = from.slice(0, 7)
   const own = savedBy(emp_id).find(({ pay_date }) => pay_date === day)
-  if (!own || wage === 0 || isPaid(emp_id, ym)) return wage
-  return own.ym === ym ? toPaise(own.gross + wage) : own.gross // it keeps its month
+  if (!own || wage === 0 || isPaid(emp_id, ym)) return { gross: wage }
+  return own.ym === ym ? { gross: toPaise(own.gross + wage), entered: own.gross } : { gross: own.gross } // an entry keeps its month
 }
 
 /** What is suggested for a day, for everybody who has a wage. A month is suggested once its last day has come, or his. */
@@ -50,13 +50,10 @@ async function hints(db: Database, day: Day) {
     const isOver = day === monthEnd(day) || (last !== undefined && last <= day)
     const from = isMonthly ? `${ym === own && !isOver ? before : ym}-01` : day
     const { earner, earned, gross, pf, esi, rfd, lwf, pt } = pay.due(id, { from, to: isMonthly ? monthEnd(from) : day }, day)
-    const hint = hintFor(
-      earner,
-      day,
-      from,
-      { ...earned, gross: isMonthly ? withEntry(pay, id, from, day, gross) : gross },
-      isMonthly ? paidIn(pay, id, from, day) : undefined,
-    )
+    const hint = {
+      ...hintFor(earner, day, from, { ...earned, gross }, isMonthly ? paidIn(pay, id, from, day) : undefined),
+      ...(isMonthly && withEntry(pay, id, from, day, gross)),
+    }
     return pf + esi + rfd + lwf + pt > 0 ? { ...hint, kept: { pf, esi, rfd, lwf, pt } } : hint
   })
 }

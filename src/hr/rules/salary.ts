@@ -46,6 +46,11 @@ export function heldUntilRaise(revisions: readonly Structure[], ym: string, wage
   return monthlyGross(held) > 0 ? held : undefined
 }
 
+const COUNTS_AT_ONCE = "Counts for all wages that aren't entered yet. Enter those of last month first."
+/** What to say of another wage in a profile; nothing where last month goes by its own revision all the same. */
+export const wageNote = (revisions: readonly Structure[], wage: number, now: Day) =>
+  heldUntilRaise(revisions, addMonths(`${now.slice(0, 7)}-01`, -1).slice(0, 7), wage) ? '' : COUNTS_AT_ONCE
+
 /** The monthly gross of a revision that a profile's wage has stayed behind; 0 when it hasn't, or when a later revision counts already. */
 export function wageBehind(saved: Structure, wage: number, revisions: readonly Structure[], now: Day) {
   const gross = monthlyGross(saved)
@@ -168,7 +173,7 @@ export function beside(gross: number, whole: Omit<Salary, 'gross' | 'net'>, othe
 }
 
 /** Two entries as one. */
-export const joined = (one: Salary, other: Salary) =>
+export const asOne = (one: Salary, other: Salary) =>
   Object.fromEntries((['gross', ...kept, 'net'] as const).map(name => [name, toPaise(one[name] + other[name])])) as unknown as Salary
 
 /** What the company adds for ESI, of the same gross. */
