@@ -298,3 +298,15 @@ test('hours are paid though the day counts as absent, and half a free day to who
   expect(rows.map(({ gross }) => gross)).toEqual([31_000, 5_200, 1_800])
   expect(overtime).toEqual([{ emp_name: 'Asha', hours: 51, amount: 6_120 }])
 })
+
+test('what was kept back of a bonus counts for the month’s wage; one in the same entry changes nothing of the next month’s', async () => {
+  const { hire, came, sheet, enter } = await open()
+  const [asha, bina] = [await hire('Asha', { wage_rate: 21_000 }), await hire('Bina', { wage_rate: 21_000 }, half(21_000))]
+  for (const emp_id of [asha, bina]) await came(emp_id, '2026-10-01', '2026-11-30')
+  itIs('2026-12-01')
+  await enter('2026-09-30', asha, 21_000, { pf: 1_260, net: 19_740 })
+  await enter('2026-10-31', asha, 26_000, { pf: 1_260, net: 24_740 })
+  await enter('2026-10-31', bina, 5_000, { pf: 300, net: 4_700 })
+  expect((await sheet('2026-10')).rows).toMatchObject([{ emp_id: bina, gross: 26_000, pf: 1_260 }])
+  expect((await sheet('2026-11')).rows).toMatchObject([{ emp_id: asha, gross: 21_000, pf: 1_260 }, { emp_id: bina }])
+})
