@@ -85,16 +85,28 @@ export interface SheetRow extends Salary {
   emp_name: string
   date: string
 }
+/** When first, and how much. */
+export interface EnteredWage {
+  emp_name: string
+  day: string
+  gross: number
+}
 export interface SalarySheet {
   rows: SheetRow[]
   /** How many have their wage already. */
   left_out: number
   /** Fixed deductions of the structures: payroll keeps none, so they aren't taken off. */
   other_ded?: { emp_name: string; amount: number }[]
+  /** Hours beyond the shift that the structures have a rate for: payroll has no column for them either. */
+  overtime?: { emp_name: string; hours: number; amount: number }[]
   /** Who works here and has neither a wage nor a structure. */
   no_wage?: string[]
-  /** Whose wages are entered already: when first, and how much. */
-  paid?: { emp_name: string; day: string; gross: number }[]
+  /** Whose wages are entered already. */
+  paid?: EnteredWage[]
+  /** What else is entered for the month of those who are in the sheet: beside their wages, taken off them, or on the sheet's own day, and so a part of them. */
+  beside?: EnteredWage[]
+  taken_off?: EnteredWage[]
+  within?: EnteredWage[]
   /** Days that aren't over, and count as worked for monthly wages. */
   open_days?: number
   /** Why these wages can't be entered now. */

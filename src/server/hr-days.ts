@@ -1,19 +1,7 @@
 // Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
 import { type HrEmployee, isWorking, type Shift } from '../hr/rules/boot.ts'
-import {
-  type DayLeave,
-  type Entry,
-  isOver,
-  type Judged,
-  judged,
-  monthOf,
-  type Planned,
-  paidFor,
-  planned,
-  type RosterDay,
-  shiftLength,
-} from '../hr/rules/days.ts'
+import { type DayLeave, type Entry, isOver, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, wholeDay } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
@@ -140,10 +128,11 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
 }
 
-/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. `byMonth`: he has a monthly wage. Late marks count by the month, so they
- * cost those, and so does a day that isn't over: it counts as worked, unless he is on leave without pay. */
+/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. Late marks count by the month, so they cost monthly wages, and so does a
+ * day that isn't over: it counts as worked, unless he is on leave without pay. */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
-  const { staff, daysOf, lateMarksIn, lastDay, today, now } = await daysBetween(db, first, last)
+  const days = await daysBetween(db, first, last)
+  const { staff, daysOf, lateMarksIn, lastDay, today, now } = days
   const found = new Map(staff.map(person => [person.emp_id, { on: daysOf(person), leaves: lastDay(person) ?? last }]))
   const yesterday = addDays(today, -1) // its night shift may still go on
   /** The days of a time by their months, worked out once for everybody. */
@@ -153,9 +142,10 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
     spans.set(from + to, months)
     return months
   }
-  function attendedBy(emp_id: number, byMonth: boolean, from = first, to = last): Attended[] {
+  function attendedBy(emp_id: number, wage_type: string, from = first, to = last): Attended[] {
     const one = found.get(emp_id)
     if (!one) return []
+    const byMonth = wage_type === 'monthly'
     return monthsIn(from, byMonth || to < today ? to : today).flatMap(month => {
       const known = month.flatMap(att_date => {
         const day = one.on(att_date)
@@ -170,14 +160,27 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
       )
       return [
         ...month.slice(0, month.length - known.length).map(att_date => ({ att_date, work_min: 0, pays: 0 })),
-        ...known.map(({ att_date, isOpen, day }, place) => ({ att_date, work_min: paidTime(day), pays: pays[place]!, isOpen })),
+        ...known.map(({ att_date, isOpen, day }, place) => ({
+          att_date,
+          work_min: paidTime(day),
+          pays: pays[place]!,
+          isOpen,
+          ...(!byMonth && att_date <= one.leaves && paidByPunches(day, wage_type)),
+        })),
       ]
     })
   }
-  return { staff, lastDay, attendedBy }
+  return { staff, lastDay, attendedBy, days }
+}
+/** Who is paid by the hour gets each that he has worked, and who is paid by the day half a free one, whatever the day counts as. What somebody has set holds. */
+function paidByPunches({ code, work_min, paidLeave, entry, plan: { shift } }: DayFound, wage_type: string) {
+  if (work_min === 0 || entry?.status) return
+  const onLeave = paidLeave * wholeDay(shift)
+  if (wage_type === 'hourly') return { work_min: code === 'L' ? Math.max(work_min, onLeave) : work_min + onLeave }
+  if ((code === 'WO' || code === 'H') && shift && work_min >= Number(shift.half_day_min)) return { work_min, pays: 0.5 }
 }
 /** Minutes that are paid. Whoever is marked as there without any times has worked what his shift asks for, and so much is a day of paid leave. */
 function paidTime({ worked, work_min, paidLeave, plan: { shift } }: DayFound) {
-  const whole = shift ? shiftLength(shift) : 480
+  const whole = wholeDay(shift)
   return (worked ? work_min || worked * whole : 0) + paidLeave * whole
 }

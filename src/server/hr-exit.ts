@@ -34,7 +34,7 @@ async function follow(db: Database, emp_id: number) {
 
 async function found(db: Database, emp_id: number, lwd: string) {
   const person = (await staffOf(db)).find(one => one.emp_id === emp_id)!
-  const [{ monthly, basic }, leave_encash_days, advances, pending] = await Promise.all([
+  const [{ monthly, basic, aDay }, leave_encash_days, advances, pending] = await Promise.all([
     payOf(db).then(payFor => payFor(emp_id, lwd.slice(0, 7))),
     leavePaidOut(db, emp_id, lwd),
     employeeAdvances(db, 'a.cus_id = ?', emp_id),
@@ -43,7 +43,7 @@ async function found(db: Database, emp_id: number, lwd: string) {
   return {
     pending_salary: pending,
     leave_encash_days,
-    leave_encash_amt: toPaise((monthly / 30) * leave_encash_days), // a day is a 30th of a month's gross
+    leave_encash_amt: toPaise(aDay * leave_encash_days),
     gratuity: gratuityOf(basic, person.doj, lwd),
     adv_recovery: toPaise(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
     service_years: yearsBetween(person.doj, lwd),

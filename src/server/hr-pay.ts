@@ -1,12 +1,12 @@
 // Pay slips, the salary sheet and what offices are owed: all of it read from the wages of the books, by the month that they pay for.
 import type { Database } from '../books/database.ts'
 import { lockOn } from '../books/years.ts'
-import type { SalarySheet, SheetRow } from '../hr/operations.ts'
+import type { EnteredWage, SalarySheet, SheetRow } from '../hr/operations.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
+import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
 import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -26,6 +26,9 @@ const together = (rows: readonly Wage[]) =>
     emp_id,
     ...(Object.fromEntries(sums.map(name => [name, toPaise(own.reduce((sum, row) => sum + Number(row[name]), 0))])) as Record<(typeof sums)[number], number>),
   }))
+
+/** In hours, as slip and sheet name it. */
+const overtimeIn = ({ ot_min }: { ot_min: number }) => Math.round(ot_min / 6) / 10
 
 const monthIn = (sent: unknown) => {
   if (!isMonth(sent)) throw new Refusal('Which month?')
@@ -66,7 +69,7 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
     org: org!,
     earnings: earningLines(gross, payFor(emp_id, ym).structure),
     deductions,
-    attendance: { month_days, payable_days, lop_days, leave: L, ot_hours: Math.round(ot_min / 6) / 10 },
+    attendance: { month_days, payable_days, lop_days, leave: L, ot_hours: overtimeIn({ ot_min }) },
     gross,
     total_ded,
     net,
@@ -78,12 +81,18 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
 /** Why wages of a day can't be entered now; empty when they can. */
 const lockedOn = (db: Database, day: Day) => lockOn(db, day).catch(() => 'Its financial year is not set up yet')
 
+const entered = (emp_name: string, entries: readonly Wage[]): EnteredWage => ({
+  emp_name,
+  day: entries[0]!.pay_date,
+  gross: sumOf(entries.map(({ gross }) => gross)),
+})
+
 /** The wages of a month as attendance has them, and who isn't there, and why. */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date] = [`${ym}-01`, monthEnd(`${ym}-01`)]
-  const [{ staff, lastDay, ...pay }, locked] = await Promise.all([payBetween(db, from, date), lockedOn(db, date)])
+  const [{ staff, lastDay, days, ...pay }, locked] = await Promise.all([payBetween(db, from, date), lockedOn(db, date)])
   const rows: SheetRow[] = []
-  const paid: Required<SalarySheet>['paid'] = []
+  const [paid, beside, taken_off, within] = [[], [], [], []] as [EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[]]
   const no_wage: string[] = []
   let open_days = 0
   for (const person of from > today(new Date()) ? [] : staff) {
@@ -96,29 +105,48 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       if (saved.length === 0) no_wage.push(emp_name)
       continue
     }
-    const { earner, others, gross_before: _before, earned, ...salary } = pay.due(emp_id, { from, to: date }, date)
+    const { earner, gross_before: _before, earned, ...left } = pay.due(emp_id, { from, to: date })
     const isMonthly = earner.wage_type === 'monthly'
+    const others = saved.filter(entry => entry !== own)
+    const isWage = own && isMonthly && !pay.settles(own, ym) && !pay.isPaid(emp_id, ym, date)
     // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
-    const whole = own && isMonthly && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others) : undefined
-    if (whole && keptBack(whole) > 0) rows.push({ emp_id, emp_name, date, ...whole })
-    else if (own || (saved.length > 0 && salary.gross === 0)) paid.push({ emp_name, day: saved[0]!.pay_date, gross: sumOf(saved.map(({ gross }) => gross)) })
-    else if (salary.gross > 0 || last === undefined) {
-      rows.push({ emp_id, emp_name, date, ...salary })
-      if (isMonthly && salary.gross > 0) open_days = Math.max(open_days, earned.open)
-    }
+    const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
+    const isDue = left.gross > 0 && (!own || own.ym === ym)
+    if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
+    else if (again && keptBack(again) > 0) rows.push({ emp_id, emp_name, date, ...again })
+    else if (saved.length > 0) {
+      paid.push(entered(emp_name, saved))
+      continue
+    } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
+    if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
+    const isPart = (entry: Wage) => !isMonthly && !pay.settles(entry, ym)
+    const [parts, besides] = [saved.filter(isPart), others.filter(entry => !isPart(entry))]
+    if (parts.length > 0) taken_off.push(entered(emp_name, parts))
+    if (besides.length > 0) beside.push(entered(emp_name, besides))
+    if (isDue && own && !isPart(own)) within.push(entered(emp_name, [own]))
   }
-  const structures = rows.map(({ emp_id, emp_name, gross }) => ({ emp_name, gross, ...pay.payFor(emp_id, ym) }))
+  const structures = rows.map(({ emp_id, emp_name }) => ({ emp_id, emp_name, ...pay.payFor(emp_id, ym) }))
+  const monthOf = monthFor(days, ym)
   const names = groupsOf(staff, ({ emp_name }) => plain(emp_name))
   return {
     rows,
     left_out: paid.length,
     paid,
+    beside,
+    taken_off,
+    within,
     open_days,
     locked,
     no_wage,
     other_ded: structures.flatMap(({ emp_name, structure }) => {
       const amount = Number(structure?.other_ded) || 0
       return amount > 0 ? [{ emp_name, amount }] : []
+    }),
+    overtime: structures.flatMap(({ emp_id, emp_name, structure, earner }) => {
+      const rate = Number(structure?.ot_rate_hr) || 0
+      if (rate <= 0 || earner.wage_type === 'hourly') return [] // whoever is paid by the hour gets these, too
+      const hours = overtimeIn(monthOf(staff.find(person => person.emp_id === emp_id)!))
+      return hours > 0 ? [{ emp_name, hours, amount: toPaise(hours * rate) }] : []
     }),
     begins_later: structures.flatMap(({ emp_name, structure, revisions }) => {
       const [first] = revisions.map(({ eff_from }) => eff_from).sort()

@@ -11,7 +11,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
 import { mayPay } from './menus.ts'
-import { copiedMonths, monthsOn, payBetween, type Time } from './pay-due.ts'
+import { copiedMonths, monthsOn, type Pay, payBetween, type Time } from './pay-due.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -19,12 +19,27 @@ const dayOf = (sent: unknown): Day => {
   return sent
 }
 
+/** Where the month's wage is entered already, on another day than this one. */
+function paidIn({ isPaid, paidFor }: Pay, emp_id: number, from: Day, day: Day) {
+  const ym = from.slice(0, 7)
+  if (!isPaid(emp_id, ym, day)) return
+  return paidFor(emp_id, ym, day).entries.reduce((most, entry) => (entry.gross > most.gross ? entry : most)).pay_date
+}
+/** A day has one entry for each employee. What is entered on it beside the wage that is due, a bonus, stays in it. */
+function withEntry({ isPaid, savedBy }: Pay, emp_id: number, from: Day, day: Day, wage: number) {
+  const ym = from.slice(0, 7)
+  const own = savedBy(emp_id).find(({ pay_date }) => pay_date === day)
+  if (!own || wage === 0 || isPaid(emp_id, ym)) return { gross: wage }
+  return own.ym === ym ? { gross: toPaise(own.gross + wage), entered: own.gross } : { gross: own.gross } // an entry keeps its month
+}
+
 /** What is suggested for a day, for everybody who has a wage. A month is suggested once its last day has come, or his. */
 async function hints(db: Database, day: Day) {
   const [own, before] = [day.slice(0, 7), monthBefore(day)]
+  const reading = payBetween(db, `${before}-01`, day)
   const [monthFor, pay, waged] = await Promise.all([
-    monthsOn(db, day),
-    payBetween(db, `${before}-01`, day),
+    monthsOn(db, day, reading),
+    reading,
     db.query<{ id: number }>(
       'SELECT e.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.wage_rate > 0 AND p.del_flag = 0 ORDER BY e.id',
     ),
@@ -34,8 +49,11 @@ async function hints(db: Database, day: Day) {
     const { ym, last } = monthFor(id)
     const isOver = day === monthEnd(day) || (last !== undefined && last <= day)
     const from = isMonthly ? `${ym === own && !isOver ? before : ym}-01` : day
-    const { earner, earned, others, gross, pf, esi, rfd, lwf, pt } = pay.due(id, { from, to: isMonthly ? monthEnd(from) : day }, day)
-    const hint = hintFor(earner, day, from, { ...earned, gross }, isMonthly ? others[0]?.pay_date : undefined)
+    const { earner, earned, gross, pf, esi, rfd, lwf, pt } = pay.due(id, { from, to: isMonthly ? monthEnd(from) : day }, day)
+    const hint = {
+      ...hintFor(earner, day, from, { ...earned, gross }, isMonthly ? paidIn(pay, id, from, day) : undefined),
+      ...(isMonthly && withEntry(pay, id, from, day, gross)),
+    }
     return pf + esi + rfd + lwf + pt > 0 ? { ...hint, kept: { pf, esi, rfd, lwf, pt } } : hint
   })
 }
@@ -46,12 +64,15 @@ async function hints(db: Database, day: Day) {
  */
 async function paysFor(db: Database, day: Day) {
   const before = monthBefore(day)
-  const [monthFor, saved, pay] = await Promise.all([monthsOn(db, day), wagesOn(db, day), payBetween(db, `${before}-01`, day)])
+  const reading = payBetween(db, `${before}-01`, day)
+  const [monthFor, saved, pay] = await Promise.all([monthsOn(db, day, reading), wagesOn(db, day), reading])
   const known = new Map(saved.flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
   return ({ emp_id, gross_salary }: Wages) => {
-    const pays_for = known.get(emp_id) ?? monthFor(emp_id).ym
+    const entry = { emp_id, pay_date: day, gross: gross_salary }
+    const isSettled = [before, day.slice(0, 7)].every(ym => pay.settles(entry, ym))
+    const pays_for = known.get(emp_id) ?? monthFor(emp_id, isSettled).ym
     const { earner, hasWage } = pay.payFor(emp_id, pays_for)
-    if (known.has(emp_id) || !hasWage || earner.wage_type === 'monthly') return { pays_for }
+    if (known.has(emp_id) || isSettled || !hasWage || earner.wage_type === 'monthly') return { pays_for }
     const { earned } = pay.due(emp_id, { from: monthStart(day), to: day }, day)
     if (compareMoney(gross_salary, earned.gross) <= 0) return { pays_for }
     const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
@@ -104,7 +125,7 @@ async function copies(db: Database, frequency: Frequency, day: Day, ids: readonl
   return { rows, src_date: rows.length > 0 ? last.day : null }
 }
 
-type PayIn = (time: Time) => ReturnType<typeof payBetween>
+type PayIn = (time: Time) => Promise<Pay>
 /** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. Nobody has any while more may come to that attendance. */
 async function wagesToFill(
   db: Database,

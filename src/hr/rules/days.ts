@@ -67,6 +67,8 @@ export function shiftLength(shift: Shift) {
   const { from, to } = hours(shift)
   return Math.max(to - from - Number(shift.break_min), 0)
 }
+/** The minutes of a whole day of work. */
+export const wholeDay = (shift: Shift | undefined) => (shift ? shiftLength(shift) : 480)
 
 /** How long after midnight a punch still belongs to the day before: until halfway from the end of that day's shift to the next one. */
 const turn = (before: Shift | undefined, next: Shift | undefined) => (before && next ? (hours(before).to - DAY + hours(next).from) / 2 : 0)

@@ -1,6 +1,6 @@
 // Somebody leaves: where that stands, and what is still owed, by whom.
 import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { yearsSince } from './days.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
@@ -75,6 +75,14 @@ const taken = ['adv_recovery', 'notice_recovery', 'other_ded'] as const
 export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   const sum = (names: readonly (keyof Settlement)[]) => names.reduce((all, name) => all + (Number(amounts[name]) || 0), 0)
   return toPaise(sum(given) - sum(taken))
+}
+
+export const isSameRupee = (one: number, other: number) => Math.abs(toPaise(one - other)) < 1
+export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
+/** Whether an amount is, to the rupee, something that an exit pays beside wages, or all of it together. */
+export function isSettlement(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {
+  const amounts = besideWages.map(name => Number(exit[name]))
+  return [...amounts, sumOf(amounts)].some(amount => amount > 0 && isSameRupee(amount, gross))
 }
 
 const NOTICE_DAYS = 30

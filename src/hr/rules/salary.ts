@@ -1,6 +1,6 @@
 // What a month's work comes to: what is kept back of its gross, how a gross that is paid is made up, and which month a payment is for.
 import { addDays, addMonths, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { listIn, type TaxSlab } from './settings.ts'
 
 // ---- the structure of a salary
@@ -38,6 +38,18 @@ export const structureIn = (revisions: readonly Structure[], ym: string): Struct
       (last, one) => (last && (last.eff_from > one.eff_from || (last.eff_from === one.eff_from && last.id > one.id)) ? last : one),
       undefined,
     )
+
+/** Where the profile's wage, which has no date, is that of a revision still to come in a month: the revision that held in it. */
+export function heldUntilRaise(revisions: readonly Structure[], ym: string, wage: number) {
+  const isToCome = revisions.some(revision => revision.eff_from > monthEnd(`${ym}-01`) && compareMoney(monthlyGross(revision), wage) === 0)
+  const held = isToCome ? structureIn(revisions, ym) : undefined
+  return monthlyGross(held) > 0 ? held : undefined
+}
+
+const COUNTS_AT_ONCE = "Counts for all wages that aren't entered yet. Enter those of last month first."
+/** What to say of another wage in a profile; nothing where last month goes by its own revision all the same. */
+export const wageNote = (revisions: readonly Structure[], wage: number, now: Day) =>
+  heldUntilRaise(revisions, addMonths(`${now.slice(0, 7)}-01`, -1).slice(0, 7), wage) ? '' : COUNTS_AT_ONCE
 
 /** The monthly gross of a revision that a profile's wage has stayed behind; 0 when it hasn't, or when a later revision counts already. */
 export function wageBehind(saved: Structure, wage: number, revisions: readonly Structure[], now: Day) {
@@ -159,6 +171,10 @@ export function beside(gross: number, whole: Omit<Salary, 'gross' | 'net'>, othe
   const [pf, esi, pt, lwf, rfd] = kept.map(take) as [number, number, number, number, number]
   return { gross, pf, esi, rfd, lwf, pt, net }
 }
+
+/** Two entries as one. */
+export const asOne = (one: Salary, other: Salary) =>
+  Object.fromEntries((['gross', ...kept, 'net'] as const).map(name => [name, toPaise(one[name] + other[name])])) as unknown as Salary
 
 /** What the company adds for ESI, of the same gross. */
 export const ESI_EMPLOYER = 3.25

@@ -22,5 +22,5 @@ export function hintOf(hint: WageHint | undefined, stored: { gross: number } | u
   if (!hint) return
   if (!stored) return { text: found(hint), use: false }
   if (hint.paid_in || compareMoney(stored.gross, hint.gross) === 0) return
-  return { text: `${found(hint)} = ₹${money(hint.gross)}`, use: true }
+  return { text: `${found(hint)}${hint.entered ? ` + ₹${money(hint.entered)} entered` : ''} = ₹${money(hint.gross)}`, use: true }
 }

@@ -42,6 +42,8 @@ export interface WageHint {
   absent: number
   from: Day
   paid_in?: Day | null
+  /** What the gross holds beside the wage: a bonus that is entered on that day. */
+  entered?: number
   /** What HR would keep back of it. */
   kept?: KeptBack
 }
