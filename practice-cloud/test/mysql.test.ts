@@ -22,7 +22,7 @@ test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the
   expect(await disagreements(till.db)).toEqual([])
 
   await other.createTables({ bill_mas: columns({ whole: 'tables', text: 'waiter' }) }, { bill_mas: ['waiter'] })
-  expect(await other.db.find('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
+  expect(await other.db.find<object>('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
   await till.close()
   await other.close()
 })

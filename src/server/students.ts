@@ -71,7 +71,7 @@ const mapped = (db: Database, which = '', ...values: number[]) =>
  * its date.
  */
 async function needNew(db: Database, { class_id, batch_id, acd_id, students: sent }: Request, day: Day) {
-  const [year] = await db.find<{ academic_year: string; from_dt: string; to_dt: string }>('academic_year_mas', { id: Number(acd_id) || 0 })
+  const [year] = await db.find('academic_year_mas', { id: Number(acd_id) || 0 })
   const limits: Record<string, { time: string; which: string; values: (string | number)[]; helps?: string } | undefined> = {
     Monthly: {
       time: ` in ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`,
@@ -254,7 +254,7 @@ export const school: Subsystem = {
 
     /** A plan posts nothing. */
     async getStudentsByClass({ class_id, acd_id, period_type }, { db }) {
-      const [plan] = await db.find<{ id: number; students: string }>('fee_plan', {
+      const [plan] = await db.find('fee_plan', {
         class_id: Number(class_id),
         acd_id: Number(acd_id),
         period_type: Number(period_type),
@@ -278,7 +278,8 @@ export const school: Subsystem = {
         student_name: names.get(Number(row.student_id)) ?? row.student_name,
         fees: row.fees.map((fee: Request, at: number) => ({ ...fee, detail_id: at + 1 })),
       }))
-      const record = { ...plan, students: JSON.stringify(rows) }
+      const asked = { class_id: Number(plan.class_id), acd_id: Number(plan.acd_id), period_type: Number(plan.period_type) }
+      const record = { ...plan, ...asked, students: JSON.stringify(rows) }
       const id = Number(edu_bill_id) || 0
       if (id) await db.update('fee_plan', { id }, record)
       return done(undefined, { edu_bill_id: id || (await db.insert('fee_plan', record)) })
