@@ -6,12 +6,47 @@ import { buildProgram } from './build.mjs'
 const load = async (entry, name) => import(new URL(`../${await buildProgram(entry, `build/${name}.mjs`)}`, import.meta.url))
 const [{ operations }, { allTables, subsystems }] = await Promise.all([load('src/operations.ts', 'operations'), load('practice-cloud/server.ts', 'server')])
 
-/** Whether an operation's arguments travel as they are. */
-const sendsArguments = ({ send }) => {
+const name = key => (/^\w+$/.test(key) ? key : `'${key}'`)
+/**
+ * What an operation sends, as a type made of its arguments: it is given arguments that tell which of them it takes. Nothing is said where a value is worked
+ * out, or where it depends on the arguments what is sent.
+ */
+function sentBy(operation, { send }) {
+  const args = `Args<'${operation}'>`
+  const [whole, field] = [Symbol('whole'), Symbol('field')]
+  const taken = []
+  const probe = new Proxy(
+    {},
+    {
+      get(_, key) {
+        if (typeof key === 'symbol') return key === whole || undefined
+        taken.push(key)
+        return { [field]: key }
+      },
+      ownKeys: () => [whole],
+      getOwnPropertyDescriptor: (_, key) => (key === whole ? { configurable: true, enumerable: true, value: true } : undefined),
+    },
+  )
+  const rest = () => (taken.length > 0 ? `Omit<${args}, ${taken.map(key => `'${key}'`).join(' | ')}>` : args)
+  const typeOf = value => {
+    if (value === probe) return args
+    if (Object.hasOwn(Object(value), field)) return `${args}['${value[field]}']`
+    if (value === null || Array.isArray(value)) return undefined
+    if (typeof value !== 'object') return typeof value
+    const types = Object.keys(value).map(key => [key, typeOf(value[key])])
+    if (types.some(([, type]) => !type)) return undefined
+    const own = types.length > 0 ? [`{ ${types.map(([key, type]) => `${name(key)}: ${type}`).join('; ')} }`] : []
+    return [...own, ...(value[whole] ? [rest()] : [])].join(' & ') || 'object'
+  }
   try {
-    return [{}, [], ''].every(args => send(args) === args)
+    const plain = [[], '', 5].map(args => [args, send(args)])
+    if (plain.every(([args, sent]) => sent === args)) return args
+    const sent = send(probe)
+    const isWhole = Object.keys(sent).find(key => sent[key] === probe)
+    if (sent === probe || (isWhole && !plain.every(([args, sent]) => sent[isWhole] === args))) return undefined
+    return typeOf(sent)
   } catch {
-    return false
+    return undefined
   }
 }
 
@@ -22,12 +57,17 @@ for (const [name, row] of Object.entries(operations)) if (row.at === 'cloud' && 
 const lines = Object.keys(askedBy)
   .sort()
   .map(endpoint => {
-    const rows = askedBy[endpoint]
-    const isTold = rows.length > 0 && rows.every(([, row]) => sendsArguments(row))
-    return `  ${/^\w+$/.test(endpoint) ? endpoint : `'${endpoint}'`}: ${isTold ? rows.map(([name]) => `'${name}'`).join(' | ') : 'unknown'}\n`
+    const sent = askedBy[endpoint].map(([name, row]) => sentBy(name, row))
+    return `  ${name(endpoint)}: ${sent.length > 0 && sent.every(Boolean) ? sent.join(' | ') : 'Unknown'}\n`
   })
-const endpoints = `// Written by \`npm run endpoints\`: what logged-in users ask a server for, and the operation whose arguments travel there. Where it is \`unknown\`, the host
-// makes something of them, or asks by itself.
+const endpoints = `// Written by \`npm run endpoints\`: what logged-in users ask a server for, and what operations send there. Where it is \`Unknown\`, the host makes
+// something of it, or asks by itself.
+import type { Operations } from '../operations.ts'
+import type { ArgsOf } from '../toolkit/rules/operations.ts'
+
+type Args<Name extends keyof Operations> = [ArgsOf<Operations[Name]>] extends [void] ? object : ArgsOf<Operations[Name]>
+// biome-ignore lint/suspicious/noExplicitAny: each answer reads the fields it knows
+export type Unknown = Record<string, any>
 export interface Endpoints {
 ${lines.join('')}}
 export type Endpoint = keyof Endpoints

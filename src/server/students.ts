@@ -200,7 +200,8 @@ export const school: Subsystem = {
     getProductFrequencies_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, prod_id, freq_id, descr FROM prd_freq WHERE del_flag = 0 ORDER BY id')),
     async saveProductFrequencies_desk({ rows }, { db }) {
-      for (const { id, ...row } of rows) {
+      for (const { id, ...sent } of rows) {
+        const row = { ...sent, freq_id: Number(sent.freq_id) }
         if (id) await db.update('prd_freq', { id: Number(id) }, row)
         else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
         else await db.insert('prd_freq', row)
