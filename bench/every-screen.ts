@@ -161,7 +161,7 @@ const known = byRights ? [3, 5, 10].map((type): Walk => ({ company: 'NIVRA1', na
 async function work({ names, company, type }: Walk, at: number) {
   const own = isAlone ? await alone(company) : undefined
   const cloud = (own as unknown as PracticeCloud) ?? (await practiceCloud())
-  const [user] = await cloud.books(company).find<{ id: number }>('user_mas', { user_type: type })
+  const [user] = await cloud.books(company).find('user_mas', { user_type: type })
   if (byRights && type) names = [...(await pagesOf(cloud, company, type))].filter(name => names.includes(name))
   const { page, origin, close, host, answers } = await openNivra({
     browser,

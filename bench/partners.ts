@@ -15,7 +15,7 @@ export function billsOfPartners(trial: Trial, { page, origin }: Trial): Row[] {
   const ask = (name: string, args: unknown) => answerOf<{ invoiceId: number }>(trial, name, args)
   /** As the Sales page does it: nobody waits for what the partner gets. */
   async function save(isOn: 0 | 1) {
-    const [partner] = await cloud.books().find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+    const [partner] = await cloud.books().find('cus_mas', { community_code: 'NIVRA2' })
     await ask('communitySetOptIn', isOn)
     const sale = aSale(partner!.id, [[1, 1, 100]])
     const source = { cus_id: partner!.id, direction: 'sales_to_purchase' }

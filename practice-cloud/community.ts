@@ -1,5 +1,5 @@
 // Bills between companies. What two of them share belongs to neither, and lies in a book of its own; how the parties of one are linked is in its own books.
-import { among, type Database } from '../src/books/database.ts'
+import { among, type Database, type Fields } from '../src/books/database.ts'
 import type { Direction, SharedBillPayload } from '../src/community/rules/shared-bill.ts'
 import { done, type Request } from '../src/server/answers.ts'
 import { columns, type Table } from '../src/server/tables.ts'
@@ -143,7 +143,7 @@ async function findTxn({ db, exchange, code }: CloudAt, id: unknown, side?: 'fro
   if (!txn || (side && txn[side] !== code)) return refuse('This invoice was not sent to you')
   return txn.to_code === code ? (await asBooked(db, [txn]))[0]! : txn
 }
-const change = (exchange: Database, { id }: Pick<Txn, 'id'>, changes: Partial<Record<keyof Txn, unknown>>) => exchange.update('community_txn', { id }, changes)
+const change = (exchange: Database, { id }: Pick<Txn, 'id'>, changes: Fields<'community_txn'>) => exchange.update('community_txn', { id }, changes)
 const noUpdate = { has_update: 0, update_payload: null, update_grand_total: 0, update_at: null }
 
 const listed = ({ id, from_code, to_code, direction, status, source_inv_no, txn_date, grand_total, created_at, responded_at }: Txn) => ({

@@ -32,7 +32,7 @@ export const begunWith = new WeakMap<Database, Buffer>()
 
 /** Every year is open while the past is written: soon after the first of April most of it lies in the year before. A scenario that writes there has another past. */
 export async function inThePast(db: Database, write: () => Promise<unknown>) {
-  const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
+  const [active] = await db.query<{ id: number }>('SELECT id FROM fy_mas WHERE active = 1')
   await db.update('fy_mas', {}, { active: 1 })
   await write()
   await db.update('fy_mas', {}, { active: 0 })

@@ -31,8 +31,8 @@ export const periodOf = ({ ret_period }: Request) => String(ret_period ?? '')
 /** What the portal refuses, with its code and what the user can do. */
 export const portalRefuses = (message: string, code?: string, hint?: string) => refuse(message, 400, { code, hint })
 
-const loginOf = async (db: Database, gstin: string) => (await db.find<Login>('gst_login', { gstin }))[0]
-const otpOf = async (db: Database, gstin: string, purpose: string) => (await db.find<{ otp: string }>('gst_otp', { gstin, purpose }))[0]?.otp
+const loginOf = async (db: Database, gstin: string) => (await db.find('gst_login', { gstin }))[0]
+const otpOf = async (db: Database, gstin: string, purpose: string) => (await db.find('gst_otp', { gstin, purpose }))[0]?.otp
 
 async function sessionOf(db: Database, gstin: string): Promise<PortalSession> {
   const login = await loginOf(db, gstin)

@@ -1,7 +1,7 @@
 // The website where guests order, as small as it can be: the page behind the QR code of a table, and behind that of the company.
 import type { Database } from '../src/books/database.ts'
 import { foodTypes, isServed } from '../src/pos/rules/menu.ts'
-import { type DiningTable, extraOf } from '../src/pos/rules/tables.ts'
+import { extraOf } from '../src/pos/rules/tables.ts'
 import { done, type Request, type Subsystem } from '../src/server/answers.ts'
 import { areasOf } from '../src/server/dining.ts'
 import { dishes, menuDetails } from '../src/server/menu.ts'
@@ -28,7 +28,7 @@ export function guestAddress(path: string): GuestAddress | undefined {
 /** Where the token leads; nothing when it is nobody's. */
 async function find(db: Database, { place, token }: Pick<GuestAddress, 'place' | 'token'>) {
   if (place === 'order') return (await storefrontToken(db)) === token ? { extra: 0 } : undefined
-  const [table] = await db.find<DiningTable>('dining_table_mas', { qr_token: token, stat: 1, del_flag: 0 })
+  const [table] = await db.find('dining_table_mas', { qr_token: token, stat: 1, del_flag: 0 })
   const area = table && (await areasOf(db)).find(({ area_name }) => area_name === table.area)
   return table && { table, extra: area ? extraOf(area) : 0 }
 }
@@ -54,7 +54,7 @@ export async function guestPage(db: Database, address: GuestAddress) {
   if (!found) return
   const [org] = await db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   const menu = (await served(db, found.extra)).slice(0, MOST)
-  const pictures = new Map((await db.find<{ category: string; image_url: string }>('menu_category_mas', {})).map(row => [row.category, row.image_url]))
+  const pictures = new Map((await db.find('menu_category_mas', {})).map(row => [row.category, row.image_url]))
   const dish = ({ prod_id, prod_name, paid, more }: (typeof menu)[number]) => {
     const type = more?.food_type as keyof typeof foodTypes | null | undefined
     return html`<li data-id="${prod_id}" data-price="${paid}"><div>${type && html`<i class="food f${type}" title="${foodTypes[type]}"></i>`}<b>${prod_name}</b> <span>₹${money(paid)}</span>${

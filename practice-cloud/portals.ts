@@ -136,10 +136,10 @@ export const portals: Subsystem = {
     async saveGstPortalCreds_desk({ org_id, ewb, einv }, { db }) {
       const where = { org_id: Number(org_id) }
       if ((await db.find('portal_login', where)).length === 0) await db.insert('portal_login', where)
-      for (const [kind, sent] of Object.entries({ ewb, einv }) as [string, Request | undefined][]) {
+      for (const [kind, sent] of Object.entries({ ewb, einv }) as ['ewb' | 'einv', Request | undefined][]) {
         if (!sent) continue
-        const [row] = await db.find<Request>('portal_login', where)
-        const [name, password] = [`${kind}_username`, `${kind}_password`]
+        const [row] = await db.find('portal_login', where)
+        const [name, password] = [`${kind}_username`, `${kind}_password`] as const
         if (sent.clear) await db.update('portal_login', where, { [name]: '', [password]: '' })
         else if (sent.same_as_ewb) await db.update('portal_login', where, { [name]: row!.ewb_username, [password]: row!.ewb_password })
         else if (!sent.username || !(sent.password || row![password])) return refuse('Enter a username and password')

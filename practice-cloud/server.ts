@@ -1,9 +1,9 @@
 // What this cloud answers: a company's books as every server does, and beside them what companies share and what the portals say.
 import { differently } from '../src/direct/server/differences.ts'
 import { login } from '../src/direct/server/login.ts'
-import { openServer } from '../src/server/server.ts'
+import { openServer, unfilledTables } from '../src/server/server.ts'
 import { subsystems as commonOnes } from '../src/server/subsystems.ts'
-import { community } from './community.ts'
+import { community, exchangeTables } from './community.ts'
 import { filing } from './filing.ts'
 import { greetings } from './greetings.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
@@ -38,6 +38,8 @@ export const subsystems: CloudSubsystem[] = [
   menuPhotos,
   ...own[0],
 ]
+/** Every table that there is. Companies with a database of their own have some, and some columns, for themselves. */
+export const allTables = { common: [...subsystems.map(({ tables }) => tables), exchangeTables, unfilledTables], own: login.tables }
 /** What any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
 export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { ...own[1], bulkCreateMenuProducts_desk: withPhotos })

@@ -34,5 +34,6 @@ export async function seedReturns(db: Database) {
   )
   for (const [place, { id }] of bought.entries()) await returned('purchaseReturn', id, addDays(now, place - 5), place ? 'in_cash' : 'in_credit')
   for (const { header } of Object.values(returnKinds))
-    for (const { id, salesrt_date } of await db.query(`SELECT id, salesrt_date FROM ${header}`)) await db.update(header, { id }, { created_at: salesrt_date })
+    for (const { id, salesrt_date } of await db.query<{ id: number; salesrt_date: Day }>(`SELECT id, salesrt_date FROM ${header}`))
+      await db.update(header, { id }, { created_at: salesrt_date })
 }

@@ -373,8 +373,8 @@ test.each([1, 2, 3])(
       if (once(0.3)) await entries[kind]!.save(id)
       if (once(0.2)) await entries[kind]!.remove(id)
       else if (kind === 'sale' && once(0.3)) {
-        const lines = await db.find<{ qty: number }>('bill_det', { bill_mas_id: id, del_flag: 0 })
-        const [bill] = await db.find<{ sales_type: number }>('bill_mas', { id })
+        const lines = await db.find('bill_det', { bill_mas_id: id, del_flag: 0 })
+        const [bill] = await db.find('bill_mas', { id })
         if (bill!.sales_type === 0)
           await takeBack(
             db,

@@ -29,7 +29,7 @@ test('what entries of any kind moved at the bank becomes the only account’s, a
   expect(await moved()).toEqual(before)
   expect((await bankBalances(db, '2099-03-31')).at(-1)).toEqual({ id: 0, org_bank_name: 'Other bank balance', amount: total })
 
-  for (const { id } of await db.find<{ id: number }>('org_bank', {})) await db.update('org_bank', { id }, { del_flag: Number(id > 1) })
+  for (const { id } of await db.find('org_bank', {})) await db.update('org_bank', { id }, { del_flag: Number(id > 1) })
   await nameOnlyAccount(db)
   expect(await moved()).toEqual(before.map(row => ({ ...row, bank: 1 })))
   expect(await bankBalances(db, '2099-03-31')).toMatchObject([{ id: 1, amount: total }])

@@ -41,7 +41,7 @@ function alike(one: Database, other: Database): Database {
   }
   return {
     query: <R>(sql: string, ...values: Value[]) => both(sql, db => db.query<R>(sql, ...values), /ORDER BY(?!.*FROM)/s.test(sql) ? shapes : anyOrder),
-    find: <R>(table: string, where: object) => both(table, db => db.find<R>(table, where), anyOrder),
+    find: (table, where) => both(table, db => db.find(table, where), anyOrder),
     async insert(table, row) {
       const id = await one.insert(table, row)
       await other.insert(table, { ...row, id }) // each counts on in its own way after a row is gone

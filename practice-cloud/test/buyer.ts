@@ -48,7 +48,7 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
       }
       lines.push(withFigures(priced, pricing))
     }
-    const number = savedId ? (await db.find<{ inv_num: string }>('pur_order_mas', { id: savedId }))[0]!.inv_num : `BUY/${++count}`
+    const number = savedId ? (await db.find('pur_order_mas', { id: savedId }))[0]!.inv_num : `BUY/${++count}`
     const now = { savedId, party, number, date, lines, salesType: 0, discountReason: '', note: '' } as unknown as BillState
     const totals = billTotals(lines, { taxed: !pricing.untaxed, overallDiscount: onBill })
     const isClaimed = await chargesGst(db)

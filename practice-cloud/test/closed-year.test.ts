@@ -33,7 +33,7 @@ async function secondYear() {
   for (const [investor_name, invest_perc] of [
     ['Asha', 75],
     ['Bina', 25],
-  ])
+  ] as const)
     await db.insert('investor_mas', { investor_name, invest_perc })
   const { data: kettle } = await must('addProduct_desk', { product: { prod_name: 'Kettle', cp: 150, prod_price: 250, opening_qty: 40, barcode_type: 'none' } })
   const ledger = async (p_name: string, role: string) => {

@@ -16,7 +16,7 @@ async function openExchange() {
           body: JSON.stringify({ ...fields, user_id: 1, desk_auth_key: 'key', secure_code }),
         })
       ).json() as Promise<Request>
-    return { db, ask, party: async (code: string) => (await db.find<{ id: number }>('cus_mas', { community_code: code }))[0]?.id }
+    return { db, ask, party: async (code: string) => (await db.find('cus_mas', { community_code: code }))[0]?.id }
   }
   return { seller: await at('NIVRA1'), buyer: await at('NIVRA2'), hotel: await at('NIVRA3') }
 }
@@ -83,7 +83,7 @@ test('companies become partners when both want it; without that, or with Communi
   await hotel.ask('Respond', answer)
   expect([await hotel.party('NIVRA1'), await seller.party('NIVRA3')]).toEqual([expect.any(Number), undefined])
 
-  const cus_id = (await seller.db.find<{ id: number }>('cus_mas', { cus_name: 'Hotel Sagar Residency' }))[0]!.id
+  const cus_id = (await seller.db.find('cus_mas', { cus_name: 'Hotel Sagar Residency' }))[0]!.id
   const pushed = async () => (await seller.ask('Push', bill(cus_id, 50))).data.pushed
   expect(await pushed()).toBe(false)
   await seller.ask('LinkCustomer', { cus_id, community_code: 'NIVRA3' })

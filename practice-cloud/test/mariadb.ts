@@ -46,16 +46,11 @@ async function refusedIn(folder: string) {
   const asked = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\0').filter(Boolean)))
   if (asked.size === 0) return []
   const { manners, openDatabase } = await import('../../src/server/mysql.ts')
-  const { subsystems } = await import('../server.ts')
-  const { exchangeTables } = await import('../community.ts')
-  const { unfilledTables } = await import('../../src/server/server.ts')
-  const { login } = await import('../../src/direct/server/login.ts')
+  const { allTables, subsystems } = await import('../server.ts')
   const at = await newDatabase(folder)
   const books = await openDatabase(at)
   for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
-  await books.createTables(exchangeTables)
-  await books.createTables(unfilledTables)
-  await books.createTables(login.tables) // companies with a database of their own ask the same
+  for (const tables of [...allTables.common, allTables.own]) await books.createTables(tables)
   await books.close()
   const connection = await createConnection(at)
   await connection.query(manners)

@@ -25,7 +25,7 @@ test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the
   expect(await disagreements(till.db)).toEqual([])
 
   await other.createTables({ bill_mas: columns({ whole: 'tables', text: 'waiter' }) }, { bill_mas: ['waiter'] })
-  expect(await other.db.find('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
+  expect(await other.db.find<object>('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
   await till.close()
   await other.close()
 })
@@ -61,6 +61,6 @@ test.skipIf(!inject('mariadb'))('after a break of the network the first read and
   restart()
   await setTimeout(1500)
   expect(await db.query('SELECT name FROM tea')).toEqual([])
-  expect(await db.transaction(db => db.insert('tea', { name: 'Assam' }))).toBe(1)
+  expect(await db.transaction(db => db.insert<object>('tea', { name: 'Assam' }))).toBe(1)
   await close()
 })

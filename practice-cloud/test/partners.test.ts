@@ -1,5 +1,6 @@
 // Two companies that exchange bills, by chance: sold, corrected, given to another customer, cancelled; accepted, rejected, updated, or typed from the paper.
 // What the buyer has in his books is what the seller has billed him, once, or it is named as cancelled.
+
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { billingWork } from '../../src/billing/host/work.ts'
 import { billing } from '../../src/billing/operations.ts'
 import { newSale, salesInvoice } from '../../src/billing/rules/sales-invoice.ts'
+import type { Rows } from '../../src/books/rows.ts'
 import { stockMoves } from '../../src/books/stock.ts'
 import { openExchange } from '../../src/community/host/exchange.ts'
 import { type BillDetail, community } from '../../src/community/operations.ts'
@@ -75,7 +77,7 @@ async function openSeller(till: Till) {
       if (!saved.success) throw new Error(`${saved.title}: ${saved.message}`)
       await work.leaveUnpaid(saved.invoiceId, page)
       const source = { cus_id: Number(party.id), direction: 'sales_to_purchase' as const, source_ref: saved.invoiceId }
-      const [{ inv_num: number }] = (await db.find<{ inv_num: string }>('bill_mas', { id: saved.invoiceId })) as [{ inv_num: string }]
+      const [{ inv_num: number }] = (await db.find('bill_mas', { id: saved.invoiceId })) as [Rows['bill_mas']]
       const sent = { ...source, ...billToShare({ ...now, number }, pricing, totals) }
       if (!estimate) await exchange.work.communityPush(sent)
       const payload: SharedBillPayload = { ...sent.payload, source_inv_no: number }

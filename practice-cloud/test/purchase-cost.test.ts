@@ -91,7 +91,7 @@ test('goods arrive at what they cost when they left, also when their purchase is
 
 test('whichever batch is sold, the batches add up to what their product is worth, also at one place', async () => {
   const { db, must, kettle, worthOf } = await openShop()
-  const [older, newer] = [(await db.find<{ id: number }>('prod_batch', { prod_id: kettle }))[0]!.id, await db.insert('prod_batch', { prod_id: kettle })]
+  const [older, newer] = [(await db.find('prod_batch', { prod_id: kettle }))[0]!.id, await db.insert('prod_batch', { prod_id: kettle })]
   for (const [batch_id, cost] of [[older, 20] as const, [newer, 25] as const]) await bookStock(db, 'entry', { prod_id: kettle, batch_id, qty: 10, cost, day })
   const values = async (loc: number | string = 'all') =>
     (await must('getBrandwiseStockReport', { prod_id: kettle, loc })).data.map(({ stock_value }: { stock_value: number }) => stock_value)

@@ -12,7 +12,7 @@ export async function openStaff() {
   onTestFinished(() => void vi.useRealTimers())
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM emp_mas')) await db.update('emp_mas', { id }, { del_flag: 1 })
   await db.remove('harlo_holiday', {})
-  const typeOf = async (lt_code: string) => (await db.find<{ id: number }>('harlo_leave_type', { lt_code }))[0]!.id
+  const typeOf = async (lt_code: string) => (await db.find('harlo_leave_type', { lt_code }))[0]!.id
   const hire = async (emp_name: string, profile: object, structure?: object) => {
     const emp_id = await db.insert('emp_mas', { emp_name, phone: emp_name })
     await db.insert('emp_profile', { emp_id, emp_stat: '1', wage_type: 'monthly', week_off: '0', doj: '2026-06-01', ...profile })

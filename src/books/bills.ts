@@ -1,4 +1,5 @@
 // Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
+
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { isBookable } from '../toolkit/rules/inr.ts'
@@ -8,6 +9,7 @@ import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
+import type { Rows } from './rows.ts'
 import { needBillUnsettled } from './settled-by.ts'
 import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
@@ -164,7 +166,7 @@ interface BookedAsset {
 async function bookValue(db: Database, { prod_id, part, part_wdv }: BookedAsset, before: readonly BookedAsset[]) {
   if (Number(part) === 1) return { book_value: Number(part_wdv) || 0 }
   const sold = before.find(line => line.prod_id === Number(prod_id) && line.part !== 1)
-  const [item] = sold ? [] : await db.find<{ prod_price: number }>('block_sub', { id: prod_id, del_flag: 0 })
+  const [item] = sold ? [] : await db.find('block_sub', { id: prod_id, del_flag: 0 })
   if (!sold && !item) throw new Refusal('One of these assets no longer exists')
   return { book_value: sold?.book_value ?? item!.prod_price }
 }
@@ -200,9 +202,9 @@ export async function findBill(db: Database, trade: Trade, id: number) {
 
 /** The party of a bill, taxed as it was then, whatever state its card names by now. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
-  const [party] = await db.query('SELECT * FROM cus_mas WHERE id = ?', Number(cus_id))
+  const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', Number(cus_id))
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
-  return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type! }
+  return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type }
 }
 
 export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)

@@ -1,23 +1,33 @@
 // The database as the books see it. Names of tables and columns come from code, values always travel as values.
 
+import type { Rows } from './rows.ts'
+
 export type Value = string | number | null
 export type Row = Record<string, Value>
+
+type TableName = keyof Rows
+/** `find('cus_mas', …)` knows its table's columns. Where the name is worked out, the caller can say what its rows hold: `find<Entry>(table, …)`. */
+type Of = string | object
+type Name<T extends Of> = T extends TableName ? T : T extends string ? (string extends T ? string : TableName) : string
+export type RowOf<T extends Of> = T extends TableName ? Rows[T] : T extends string ? Row : T
+/** Some of a row's fields: `null` is what nobody has filled in, and a boolean is kept as 0 or 1. */
+export type Fields<T extends Of> = T extends TableName ? { [Column in keyof Rows[T]]?: Rows[T][Column] | boolean | null | undefined } : object
 
 export interface Database {
   query<R = Row>(sql: string, ...values: Value[]): Promise<R[]>
   /** The rows in which every field of `where` has the given value. */
-  find<R = Row>(table: string, where: object): Promise<R[]>
+  find<T extends Of>(table: Name<T>, where: Fields<T>): Promise<RowOf<T>[]>
   /** Answers the new row's `id`. Fields that the table doesn't have are a fault of the caller; undefined ones are left out. */
-  insert(table: string, row: object): Promise<number>
+  insert<T extends Of>(table: Name<T>, row: Fields<T>): Promise<number>
   /** Rows in the order given, as few questions as can be. */
-  insertAll(table: string, rows: readonly object[]): Promise<void>
+  insertAll<T extends Of>(table: Name<T>, rows: readonly Fields<T>[]): Promise<void>
   /** Changes such rows; undefined changes are left out. Answers how many. */
-  update(table: string, where: object, changes: object): Promise<number>
+  update<T extends Of>(table: Name<T>, where: Fields<T>, changes: Fields<T>): Promise<number>
   /** The same to many rows, whatever else they hold. */
-  updateAmong(table: string, ids: readonly number[], changes: object): Promise<void>
+  updateAmong<T extends Of>(table: Name<T>, ids: readonly number[], changes: Fields<T>): Promise<void>
   /** Adds amounts to columns of such rows; answers how many there were. */
-  add(table: string, where: object, amounts: Record<string, number>): Promise<number>
-  remove(table: string, where: object): Promise<number>
+  add<T extends Of>(table: Name<T>, where: Fields<T>, amounts: Fields<T>): Promise<number>
+  remove<T extends Of>(table: Name<T>, where: Fields<T>): Promise<number>
   /** All or nothing. The work uses the database that it gets, for one with many connections does a transaction on one of them. Inside another it is part of it. */
   transaction<T>(work: (db: Database) => Promise<T>): Promise<T>
 }

@@ -75,7 +75,7 @@ function needOwnLines(lines: readonly Line[]) {
       throw new Refusal(`Fees of ₹ ${money(fees)} need the student's own line beside them: on the Debit side, as New Ref, with at least as much`)
   }
 }
-const creditOf = (trade: Trade) => documents[trade].credit!
+const creditOf = (trade: Trade) => Number(documents[trade].credit)
 
 export const journalNumber = (db: Database, day: Day) => nextNumber(db, day, { table: 'jv_mas', usual: 'JV/', column: 'vch_no' })
 
@@ -221,7 +221,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     const id = before?.id ?? (await db.insert('jv_mas', { ...header, created_usr }))
     await needPending(db, id, lines)
     await unsettle(db, id)
-    const unnamed = (await db.find<JournalLine>('jv_det', { jv_id: id, del_flag: 0 })).filter(line => returns(line) && !line.ref_party_id)
+    const unnamed = (await db.find('jv_det', { jv_id: id, del_flag: 0 })).filter(line => returns(line) && !line.ref_party_id)
     await db.remove('jv_det', { jv_id: id })
     let opened = await openedBy(db, id)
     for (const { trade, ...line } of lines) {

@@ -44,7 +44,7 @@ async function highest(db: Database, { table, column = 'inv_num', beside }: Seri
   return String(most).padStart(digits.length, '0')
 }
 
-const isRegistered = async (db: Database) => hasGst((await db.find<{ org_gst: string | null }>('org_mas', { del_flag: 0 }))[0]?.org_gst)
+const isRegistered = async (db: Database) => hasGst((await db.find('org_mas', { del_flag: 0 }))[0]?.org_gst)
 
 /** The next number of a series on a day; none is ever given twice. The usual texts get shorter where GST wouldn't take them; one that the company has typed stays. */
 export async function nextNumber(db: Database, day: Day, series: Series) {

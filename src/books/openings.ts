@@ -98,7 +98,7 @@ export async function removeOpening(db: Database, cus_id: number, side: PartySid
   if (why) throw new Refusal(`The opening balance is used: ${why}`)
   for (const { id } of await db.find<{ id: number }>(header, { cus_id, inv_id: 0, del_flag: 0 }))
     await rebook(db, kind, id, () => db.update(header, { id }, { del_flag: 1 }))
-  for (const { id } of await db.find<{ id: number }>('adv_pay', { cus_id, opening: 1, per_sub_id: advance, del_flag: 0 }))
+  for (const { id } of await db.find('adv_pay', { cus_id, opening: 1, per_sub_id: advance, del_flag: 0 }))
     await rebook(db, advanceKind({ per_sub_id: advance }), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
 }
 
@@ -163,7 +163,7 @@ const keptAs = ({ ledger, isDebit }: OpenLedger, amount: number) => (ledger === 
 async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: OpenedLedger) {
   const lock = await lockOn(db, op_date)
   if (lock || ledger !== 'block') return lock
-  const [block] = await db.find<{ blk_amt: number }>('block_mas', { id: ledger_id })
+  const [block] = await db.find('block_mas', { id: ledger_id })
   return block && compareMoney(block.blk_amt, amt) < 0 ? 'Assets of this block were sold or taken out' : ''
 }
 
@@ -199,7 +199,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
 }
 
 export async function removeLedgerOpening(db: Database, id: number, why?: string) {
-  const [row] = await db.find<OpenedLedger>('opening_mas', { id, del_flag: 0 })
+  const [row] = await db.find('opening_mas', { id, del_flag: 0 })
   if (!row) throw new Refusal('This opening balance no longer exists')
   const locked = await whyLocked(db, row)
   if (locked) throw new Refusal(why ?? locked)

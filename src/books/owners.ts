@@ -75,7 +75,7 @@ export async function keepShares(db: Database, shares: Shares) {
 }
 
 async function keepStill(db: Database, shares: Shares) {
-  for (const { id, invest_perc, inactive } of await db.find<{ id: number; invest_perc: number; inactive: number }>('investor_mas', { del_flag: 0 })) {
+  for (const { id, invest_perc, inactive } of await db.find('investor_mas', { del_flag: 0 })) {
     const held = { invest_perc: shares.get(id) ?? 0, inactive: shares.has(id) ? 0 : 1 }
     if (held.invest_perc !== invest_perc || held.inactive !== inactive) await db.update('investor_mas', { id }, held)
   }

@@ -191,8 +191,8 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
 export async function openSalary(db: Database, emp_id: number, { debit, credit, date }: { debit: number; credit: number; date: Day }, created_usr: number) {
   if (debit > 0 && credit > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
   await needOpenYear(db, date)
-  const [owed] = await db.find<{ id: number }>('payroll', { emp_id, opening: 1, del_flag: 0 })
-  const [given] = await db.find<{ id: number; adv_amt: number; rem_adv_amt: number }>('adv_pay', {
+  const [owed] = await db.find('payroll', { emp_id, opening: 1, del_flag: 0 })
+  const [given] = await db.find('adv_pay', {
     cus_id: emp_id,
     per_sub_id: heads.employeeAdvance,
     opening: 1,

@@ -52,7 +52,7 @@ interface Bill {
 /** The ledgers say whether somebody gives back its tax; before they do, the company does. */
 async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
   if (!(Number(tot_cgst) + Number(tot_sgst) > 0)) return false
-  const [accounts] = await db.find<Figures>('pur_acc_mas', { inv_id: id, del_flag: 0 })
+  const [accounts] = await db.find('pur_acc_mas', { inv_id: id, del_flag: 0 })
   return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))
 }
 
@@ -106,8 +106,8 @@ export async function valueStock(db: Database, pur_id: number) {
 
 /** The same for a purchase whose lines are kept already, maybe by an earlier Nivra, which didn't say what they cost. */
 export async function valuePurchase(db: Database, pur_id: number) {
-  const [bill] = await db.find<Bill>('pur_order_mas', { id: pur_id })
-  const lines = await db.find<Parameters<typeof withCosts>[2][number] & { id: number; cost: number }>('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
+  const [bill] = await db.find('pur_order_mas', { id: pur_id })
+  const lines = await db.find('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
   for (const [place, { id, cost }] of (await withCosts(db, bill!, lines)).entries())
     if (compareMoney(cost, lines[place]!.cost) !== 0) await db.update('pur_order_det', { id }, { cost })
   await valueStock(db, pur_id)

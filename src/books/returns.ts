@@ -46,6 +46,8 @@ interface Header {
   inv_id: number
   cus_id: number
   salesrt_date: Day
+  tax_type: number
+  created_usr: number
   tot_amt: number
   tot_cgst: number
   tot_sgst: number

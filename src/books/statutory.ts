@@ -23,8 +23,7 @@ interface Due {
   statutory_id: number
 }
 
-export const findDue = async (db: Database, pay_date: Day, statutory_id: number) =>
-  (await db.find<Due>('payable_mas', { pay_date, statutory_id, del_flag: 0 }))[0]
+export const findDue = async (db: Database, pay_date: Day, statutory_id: number) => (await db.find('payable_mas', { pay_date, statutory_id, del_flag: 0 }))[0]
 export const isPaid = async (db: Database, { id }: Due) => (await db.find('payable_det', { pay_id: id, entry_stat: 1, del_flag: 0 })).length > 0
 
 /** Which column of the wages has kept something back for a head. */
@@ -85,9 +84,9 @@ export async function saveDue(
   created_usr: number,
 ) {
   await needOpenYear(db, pay_date)
-  const [kind] = await db.find<{ descr: string; per_id: number }>('statutory_mas', { id: statutory_id, del_flag: 0 })
+  const [kind] = await db.find('statutory_mas', { id: statutory_id, del_flag: 0 })
   if (!kind) throw new Refusal('There is no such statutory head')
-  const natures = new Map((await db.find<{ id: number; stat: number; descr: string }>('nature_mas', { statutory_id, del_flag: 0 })).map(row => [row.id, row]))
+  const natures = new Map((await db.find('nature_mas', { statutory_id, del_flag: 0 })).map(row => [row.id, row]))
   const known = lines.filter(({ nature_id }) => natures.has(nature_id))
   const amount = toPaise(
     known.reduce((sum, line) => {

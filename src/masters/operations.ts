@@ -124,7 +124,7 @@ export interface Batch extends BatchPrices {
 }
 
 /** A batch to be saved; `batch_id` names the one that is corrected. */
-export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type'> & { barcode_type: BarcodeType; batch_id?: number }
+export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type'> & { barcode_type: BarcodeType; batch_id?: number; is_ecommerce?: number }
 
 /** A product to be saved. A new one brings its first batch along; of a saved one the batches stay as they are. */
 export type ProductToSave = Omit<BatchToSave, 'prod_id' | 'batch_id'> &

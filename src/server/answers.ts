@@ -1,16 +1,12 @@
 // How a server's subsystems are written: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../books/database.ts'
 import type { HrRole } from '../hr/rules/roles.ts'
-import type { Operations } from '../operations.ts'
-import { type ApiReply, type ArgsOf, Refusal } from '../toolkit/rules/operations.ts'
-import type { Endpoint, Endpoints } from './endpoints.ts'
+import { type ApiReply, Refusal } from '../toolkit/rules/operations.ts'
+import type { Endpoint, Endpoints, Unknown } from './endpoints.ts'
 import type { Table } from './tables.ts'
 
-// biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
-export type Request = Record<string, any>
-type Sent<Name> = Name extends keyof Operations ? ([ArgsOf<Operations[Name]>] extends [void] ? object : ArgsOf<Operations[Name]>) : Request
-/** What screens send to an endpoint. Requests come from outside all the same: a type is no check. */
-export type RequestTo<Name extends Endpoint> = Sent<Endpoints[Name]>
+/** What nobody says more about. Requests come from outside in any case: a type is no check. */
+export type Request = Unknown
 
 /** What the server would send to people: mails and one-time passwords. */
 export interface Letter {
@@ -74,7 +70,7 @@ export interface Subsystem<More = unknown> {
   mends?: Record<string, (db: Database, isNew: (table: string) => boolean) => Promise<unknown>>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
-  answers: { [Name in Endpoint]?: Answer<More, RequestTo<Name>> }
+  answers: { [Name in Endpoint]?: Answer<More, Endpoints[Name]> }
 }
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })

@@ -35,7 +35,7 @@ async function store(db: Database, id: number | null, { block_id, block_sub_mas_
     cgst: Number(cgst) || 0,
     sgst: Number(sgst) || 0,
   }
-  const [before] = id ? await db.find<Item>('block_sub', { id, del_flag: 0 }) : []
+  const [before] = id ? await db.find('block_sub', { id, del_flag: 0 }) : []
   if (id && !before) throw new Refusal('This item no longer exists')
   if (before && before.block_id !== item.block_id && (await isTraded(db, before.id)))
     throw new Refusal(`${before.item_name} stands on a bill or a purchase. It stays in its block, for its value would move along.`)
@@ -164,7 +164,7 @@ export const assets: Subsystem = {
       return done()
     },
     async reduceBlockAmount_desk({ data: { block_name, amount } }, { db }) {
-      const [block] = await db.find<{ id: number }>('block_mas', { block_name: String(block_name), del_flag: 0 })
+      const [block] = await db.find('block_mas', { block_name: String(block_name), del_flag: 0 })
       if (!block) throw new Refusal('This block of assets no longer exists')
       await moveBlock(db, block.id, -(Number(amount) || 0))
       return done()

@@ -210,7 +210,7 @@ async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Re
   if (date !== today()) throw new Refusal('This day is over. Open today’s beat to go on.')
   const salesman_id = salesmanFor(user, sent.salesman_id) || user.id
   const key = { beat_id: Number(beat_id) || 0, date, salesman_id }
-  const [known] = await db.find<DayPlan>('beat_run', { ...key, del_flag: 0 })
+  const [known] = await db.find('beat_run', { ...key, del_flag: 0 })
   if (known) return known // also of a beat that the office has given to somebody else, or deleted, since he started it
   const beat = await beatFor(db, user, beat_id, 'AND b.active_stat = 1')
   const lines = await schedulesOf(db, [beat.id])
@@ -300,7 +300,7 @@ export const beats: Subsystem = {
     async beatVisitStart_desk({ cus_id, ...request }, { db, user }) {
       const run = await startRun(db, user, request)
       const start = placeIn(request)
-      const [known] = await db.find<Visit>('beat_visit', { run_id: run.id, cus_id: Number(cus_id), del_flag: 0 })
+      const [known] = await db.find('beat_visit', { run_id: run.id, cus_id: Number(cus_id), del_flag: 0 })
       if (known) {
         const isOver = known.visit_stat !== 1
         const first = known.start_lat === null ? placed('start', start) : {}

@@ -76,9 +76,9 @@ export const billing: Subsystem = {
       if (await hasReturns(db, data.invoiceId)) return refuse('Goods of this invoice were returned')
       return done(await saveBill(db, 'sale', data))
     },
-    async getLastInvoiceNumber_desk({ cus_id, invDate }, { db }) {
+    async getLastInvoiceNumber_desk({ cus_id, invDate }: { cus_id?: number | string | null; invDate?: string }, { db }) {
       const b2cSeriesOn = (await numbering(db))?.b2c_series_on ? 1 : 0
-      return done({ invoiceNumber: await billNumber(db, invDate || (await entryDay(db)), { customerId: cus_id ?? undefined }), b2cSeriesOn })
+      return done({ invoiceNumber: await billNumber(db, invDate || (await entryDay(db)), { customerId: Number(cus_id) || undefined }), b2cSeriesOn })
     },
     getLastEstimateInvoiceNumber_desk: async (_request, { db }) => done({ invoiceNumber: await billNumber(db, await entryDay(db), { est_stat: 1 }) }),
     getLastInvoiceNumberBlock_desk: async (_request, { db }) => done({ invoiceNumber: await billNumber(db, await entryDay(db), { salesType: 1 }) }),

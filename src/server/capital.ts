@@ -106,7 +106,7 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   if (before && (before.invest_withdrawal_id !== invest_withdrawal_id || startYear(before.withdraw_date) !== startYear(withdraw_date)))
     throw new Refusal('The type and the financial year of a withdrawal stay as they are')
   const isMoney = invest_withdrawal_id !== CAPITAL || /^cash (in hand|at bank)$/i.test(asset_type)
-  const [block] = isMoney ? [] : await db.find<{ id: number }>('block_mas', { block_name: asset_type, del_flag: 0 })
+  const [block] = isMoney ? [] : await db.find('block_mas', { block_name: asset_type, del_flag: 0 })
   if (isMoney) needSum(amounts.amt, amounts.in_cash + amounts.in_bank + amounts.interest, 'The payment')
   else if (!block) throw new Refusal(`There is no block of assets called ${asset_type}`)
   const invest_own_id = Number(sent.owner) || 0

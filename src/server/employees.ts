@@ -25,7 +25,7 @@ async function shownTo(db: Database, user: User, found: Employee[]) {
 const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
 
 async function find(db: Database, id: unknown) {
-  const [found] = await db.find<Employee>('emp_mas', { id: Number(id) || 0, del_flag: 0 })
+  const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This employee no longer exists')
   return found
 }
@@ -155,7 +155,7 @@ export const employeeBooks: Subsystem = {
 
     getEmployeeJobData_desk: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
     async saveEmployeeJob_desk({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
-      const [employee] = await db.find<Employee>('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
+      const [employee] = await db.find('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
       if (!employee) throw new Refusal('This employee no longer exists')
       await keepProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
       return done()

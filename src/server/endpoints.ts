@@ -1,868 +1,874 @@
-// Written by `npm run endpoints`: what logged-in users ask a server for, and the operation whose arguments travel there. Where it is `unknown`, the host
-// makes something of them, or asks by itself.
+// Written by `npm run endpoints`: what logged-in users ask a server for, and what operations send there. Where it is `Unknown`, the host makes
+// something of it, or asks by itself.
+import type { Operations } from '../operations.ts'
+import type { ArgsOf } from '../toolkit/rules/operations.ts'
+
+type Args<Name extends keyof Operations> = [ArgsOf<Operations[Name]>] extends [void] ? object : ArgsOf<Operations[Name]>
+// biome-ignore lint/suspicious/noExplicitAny: each answer reads the fields it knows
+export type Unknown = Record<string, any>
 export interface Endpoints {
-  accessPermGet_desk: unknown
-  accessPermSave_desk: 'accessPermSave'
-  addAcademicYear_desk: unknown
-  addAdvanceFull_desk: unknown
-  addBatch_desk: unknown
-  addClass_desk: unknown
-  addContra_desk: unknown
-  addCustomer_desk: unknown
-  addDc_desk: unknown
-  addDepositWithdrawal_desk: 'addDepositWithdrawal'
-  addDeposit_desk: 'addDeposit'
-  addExpenseFull_desk: unknown
-  addExpenseLedger_desk: 'addExpenseLedger'
-  addFy_desk: 'addFy'
-  addGodown_desk: 'addGodown'
-  addInvestment_desk: unknown
-  addInvestor_desk: 'addInvestor'
-  addJobSheet_desk: unknown
-  addOrganisation_desk: unknown
-  addOtherIncome_desk: unknown
-  addOwnerFund_desk: 'addOwnerFund'
-  addParticular_desk: 'addParticular'
-  addProductBatch_desk: unknown
-  addProduct_desk: unknown
-  addReserveFund: unknown
-  addReserveFundMaster_desk: 'addReserveFundMaster'
-  addReserveFundTrans_desk: 'addReserveFundTrans'
-  addStickyNote_desk: unknown
-  addStockTransfer_desk: 'addStockTransfer'
-  addWithdrawal_desk: unknown
-  applyAdvanceAmount_desk: unknown
-  applyPartySetOff_desk: 'applyPartySetOff'
-  applyRfdToAdvance: 'applyRfdToAdvance'
-  beatCalendar_desk: 'beatCalendar'
-  beatCollectionClaim_desk: 'beatCollectionClaim'
-  beatCollectionDelete_desk: 'beatCollectionDelete'
-  beatCollectionList_desk: 'beatCollectionList'
-  beatCollectionPosted_desk: 'beatCollectionPosted'
-  beatCollectionReject_desk: 'beatCollectionReject'
-  beatCollectionRelease_desk: 'beatCollectionRelease'
-  beatCollectionSave_desk: 'beatCollectionSave'
-  beatCusGeoSave_desk: 'beatCusGeoSave'
-  beatCustomerAdd_desk: 'beatCustomerAdd'
-  beatCustomerInfo_desk: 'beatCustomerInfo'
-  beatDayStatus_desk: 'beatDayStatus'
-  beatDelete_desk: 'beatDelete'
-  beatGet_desk: 'beatGet'
-  beatList_desk: 'beatList'
-  beatMeta_desk: 'beatMeta' | 'beatDay'
-  beatOrderCancel_desk: 'beatOrderCancel'
-  beatOrderGet_desk: 'beatOrderGet'
-  beatOrderSave_desk: 'beatOrderSave'
-  beatPhotoAdd_desk: 'beatPhotoAdd'
-  beatPhotoDelete_desk: 'beatPhotoDelete'
-  beatPhotoGet_desk: 'beatPhotoGet'
-  beatPlanComplete_desk: 'beatPlanComplete'
-  beatPlanStart_desk: 'beatPlanStart'
-  beatProducts_desk: 'beatProducts'
-  beatReport_desk: 'beatReport'
-  beatReturnList_desk: 'beatReturnList'
-  beatReturnSave_desk: 'beatReturnSave'
-  beatReturnSetStatus_desk: 'beatReturnSetStatus'
-  beatSave_desk: 'beatSave'
-  beatToday_desk: 'beatToday'
-  beatTrack_desk: 'beatTrack'
-  beatVisitEnd_desk: 'beatVisitEnd'
-  beatVisitGeo_desk: 'beatVisitGeo'
-  beatVisitGet_desk: 'beatVisitGet'
-  beatVisitNote_desk: 'beatVisitNote'
-  beatVisitStart_desk: 'beatVisitStart'
-  bulkCreateMenuProducts_desk: 'bulkCreateMenuProducts'
-  bulkImportCustomers: unknown
-  bulkImportStudents_desk: unknown
-  bulkInsertEmployees: unknown
-  cancelWarrantyReturn: unknown
-  changePerMasAmount_desk: unknown
-  checkAcademicYearDuplicate_desk: 'checkAcademicYearDuplicate'
-  checkAcademicYearInUse_desk: unknown
-  checkBarcodeExists_desk: 'checkBarcodeExists'
-  checkBatchDuplicate_desk: 'checkBatchDuplicate'
-  checkBatchInUse_desk: unknown
-  checkBlockForDel: unknown
-  checkClassDuplicate_desk: 'checkClassDuplicate'
-  checkClassInUse_desk: unknown
-  checkCustomerDuplicate: unknown
-  checkDuplicatePhone: 'checkDuplicatePhone'
-  checkDuplicatePurchaseInvoice: 'checkDuplicatePurchaseInvoice'
-  checkExpenseAdjusted: unknown
-  checkOpeningStockExist_desk: unknown
-  checkOtherIncomeAdjusted: unknown
-  checkParticularExist_desk: 'checkParticularExist'
-  checkProdCodeExists_desk: 'checkProdCodeExists'
-  checkProductExist_desk: unknown
-  checkProductForDel: 'checkProductfordel'
-  checkPurchaseAccAdjusted: unknown
-  checkPurchaseExistStat: unknown
-  checkPurchaseReturnExists: unknown
-  checkSalesAccAdjusted: unknown
-  checkSalesAccAdjustededu: unknown
-  checkSalesExistStat: unknown
-  checkSalesReturnExists: unknown
-  checkStatutoryPaymentDone: 'checkStatutoryPaymentDone'
-  checkStockAvailableForReturn: 'checkStockAvailableForReturn'
-  checkStudentNameDuplicate_desk: 'checkStudentNameDuplicate'
-  checkWithdrawal: unknown
-  claimPendingSalesReturns_desk: 'claimPendingSalesReturns'
-  closeQrVisit_desk: 'closeQrVisit'
-  communityCustomers_desk: 'communityCustomers'
-  communityDirectory_desk: unknown
-  communityInbox_desk: 'communityInbox'
-  communityLinkCustomer_desk: 'communityLinkCustomer'
-  communityOutbox_desk: 'communityOutbox'
-  communityPartners_desk: 'communityPartners'
-  communityPush_desk: 'communityPush'
-  communityRequest_desk: unknown
-  communityRespondTxn_desk: 'communityRespondTxn'
-  communityRespond_desk: 'communityRespond'
-  communityRevoke_desk: unknown
-  communitySetOptIn_desk: unknown
-  communitySync_desk: 'communitySync'
-  communityTxnAckUpdate_desk: 'communityTxnAckUpdate'
-  communityTxnDetail_desk: 'communityTxnDetail'
-  communityTxnRestartFromUpdate_desk: 'communityTxnRestartFromUpdate'
-  communityTxnSetPayment_desk: 'communityTxnSetPayment'
-  communityTxnSetTargetRef_desk: 'communityTxnSetTargetRef'
-  createDiningTablesBulk_desk: 'createDiningTablesBulk'
-  deleteAcademicYear_desk: unknown
-  deleteAdvance_desk: unknown
-  deleteBagEntry: unknown
-  deleteBatch_desk: unknown
-  deleteBlockSub_desk: unknown
-  deleteClassFeeMapping_desk: unknown
-  deleteClass_desk: unknown
-  deleteContra_desk: unknown
-  deleteCusValidation: unknown
-  deleteCustomer_desk: unknown
-  deleteDc_desk: 'del-dc'
-  deleteDemoData: 'delete-data-for-demo'
-  deleteDepositType_desk: 'deleteDepositType'
-  deleteDepositWithdrawal_desk: unknown
-  deleteDeposit_desk: unknown
-  deleteEmpDepartment_desk: 'deleteEmpDepartment'
-  deleteEmpDesignation_desk: 'deleteEmpDesignation'
-  deleteEmpType_desk: 'deleteEmpType'
-  deleteEmployee: unknown
-  deleteExpense_desk: unknown
-  deleteGodown_desk: unknown
-  deleteIncomeType_desk: 'deleteIncomeType'
-  deleteInvestType_desk: 'deleteInvestType'
-  deleteInvestment_desk: unknown
-  deleteInvestor_desk: 'deleteInvestor'
-  deleteJobSheet_desk: unknown
-  deleteOpeningAccount_desk: 'deleteOpeningAccount'
-  deleteOpeningInvest_desk: 'deleteOpeningInvest'
-  deleteOrgBank_desk: unknown
-  deleteOrg_desk: unknown
-  deleteOtherIncome_desk: unknown
-  deleteOwnerFund_desk: 'deleteOwnerFund'
-  deleteParticular_desk: unknown
-  deletePartyOpening_desk: 'deletePartyOpening'
-  deletePayrollPayment_desk: 'deletePayrollPayment'
-  deleteProductFrequency_desk: unknown
-  deleteProduct_desk: unknown
-  deleteProductionEntryWithBagAdjust: 'deleteProductionEntryWithBagAdjust'
-  deleteReserveFund: unknown
-  deleteReserveFundMaster_desk: 'deleteReserveFundMaster'
-  deleteReserveFundTrans_desk: 'deleteReserveFundTrans'
-  deleteStickyNote_desk: unknown
-  deleteStockRowpurchase_desk: unknown
-  deleteSubParticular_desk: unknown
-  deleteTax_desk: 'deleteTax'
-  deleteWithdrawal_desk: unknown
-  ecomDeductStock_desk: 'ecomDeductStock'
-  ecomFetchVariants_desk: 'ecomFetchVariants'
-  'einvoice/cancelDCEwaybill': unknown
-  'einvoice/cancelEwaybill': unknown
-  'einvoice/cancelPurchaseEwaybill': unknown
-  'einvoice/cancelStockTransferEwaybill': unknown
-  'einvoice/generate': unknown
-  'einvoice/generateDCEwaybill': unknown
-  'einvoice/generateEwaybill': unknown
-  'einvoice/generateEwaybillByIrn': unknown
-  'einvoice/generatePurchaseEwaybill': unknown
-  'einvoice/generateStockTransferEwaybill': unknown
-  event_customerList_desk: unknown
-  finalizeSalesOrderConversion_desk: unknown
-  findQrVisitOfOrder_desk: 'findQrVisitOfOrder'
-  generateClassFeeMappings_desk: 'generateClassFeeMappings'
-  generateEduBill_desk: 'generateEduBill'
-  generateInvoice_desk: unknown
-  generateInvoice_edu_desk: unknown
-  generatePerformaInvoice: unknown
-  generatepurchase_invoice_desk: unknown
-  getAIPeriodSummary_desk: unknown
-  getAcademicYears_desk: 'getAcademicYears'
-  getAccMappings_desk: 'getAccMappings'
-  getAccMasById_desk: unknown
-  getAccMasByIdedu_desk: unknown
-  getAccMasByInvoice_desk: unknown
-  getAccMasByInvoiceedu_desk: unknown
-  getActiveBank: 'getActiveBank'
-  getActiveBlockSubs_desk: 'getActiveBlockSubs'
-  getActiveBlockSubssalesdrop_desk: unknown
-  getActiveBlocks_desk: 'getActiveBlocks'
-  getActiveFY_desk: 'getActiveFY'
-  getActiveFYdate: 'getActiveFYdate'
-  getActiveFy_desk: 'getActiveFy'
-  getActiveParticulars_desk: 'getActiveParticulars'
-  getAdjacentInvoice_desk: unknown
-  getAdvanceById_desk: unknown
-  getAdvanceByName_desk: unknown
-  getAdvanceCustomerLedgIncome_desk: unknown
-  getAdvancePartyDetail: unknown
-  getAdvanceReport: unknown
-  getAdvance_recon: unknown
-  getAdvanceemployeeLedgIncome_desk: unknown
-  getAdvanceexpenseLedgIncome_desk: unknown
-  getAdvances_desk: unknown
-  getAdvancesupllierLedgIncome_desk: unknown
-  getAllProductionEntries: 'getAllProductionEntries'
-  getAllProductsForStock_desk: 'getAllProductsForStock'
-  getAllProductsForUse_desk: unknown
-  getAllProducts_desk: 'getAllProducts'
-  getAllPurchaseReturns_desk: 'getAllPurchaseReturns'
-  getAllSalesReturns_desk: 'getAllSalesReturns'
-  getAllStudents_desk: 'getAllStudents'
-  getAllWarrantyReturns_desk: 'getAllWarrantyReturns'
-  getAnalyticsData: 'getAnalyticsData'
-  getAttendanceByDate_desk: unknown
-  getAuditEditLog_desk: 'getAuditEditLog'
-  getAuditTrail_desk: 'getAuditTrail'
-  getAuditorReport_desk: 'getAuditorReport'
-  getAvailableFeesForClassBatch_desk: 'getAvailableFeesForClassBatch'
-  getBagById: unknown
-  getBagDetailsByProduct: unknown
-  getBagSummary: 'getBagSummary'
-  getBalanceSheet_desk: unknown
-  getBankBreakup_desk: unknown
-  getBatches_desk: 'getBatches'
-  getBillStockSkip_desk: unknown
-  getBillingData_desk: 'getBillingData'
-  getBillingDataedu_desk: 'getBillingDataedu'
-  getBillingpurchaseData_desk: 'getBillingpurchaseData'
-  getBillingpurchaseDataother_desk: 'getBillingpurchaseDataother'
-  getBlockProfitLoss_desk: unknown
-  getBlockSubById_desk: unknown
-  getBlockSubList_desk: 'getBlockSubList'
-  getBlockSubMasByBlock_desk: unknown
-  getBrandwiseStockReport: unknown
-  getCOGS: 'getCOGS'
-  getChartData: 'getChartData'
-  getClassFeeMappingsForGrid_desk: 'getClassFeeMappingsForGrid'
-  getClassFeeMappings_desk: 'getClassFeeMappings'
-  getClasses_desk: 'getClasses'
-  getClosingStock_desk: 'getClosingStock'
-  getContras_desk: 'getContras'
-  getCreatedInfo_desk: unknown
-  getCreditorsList_desk: 'getCreditorsList'
-  getCurrentAssetsImportList_desk: 'getCurrentAssetsImportList'
-  getCurrentRatioRaw: 'getCurrentRatio'
-  getCustomerAdvancesForBilling_desk: unknown
-  getCustomerDetails_desk: 'getCustomerDetails'
-  getCustomerLedger: 'getCustomerLedger'
-  getCustomerPendingAmount: unknown
-  getCustomerPendingAmountSigned: unknown
-  getCustomerPendingAmountedu: unknown
-  getCustomerpurchaseAdvancesForBilling_desk: unknown
-  getCustomersBySearch_desk: unknown
-  getCustomersBySearchedu_desk: unknown
-  getCustomers_desk: 'getCustomers'
-  getCustomersadvance_desk: 'getCustomersadvance'
-  getCustomerspurchase_desk: 'getCustomerspurchase'
-  getCustomersstud_desk: 'getCustomers_stud'
-  getDCEwayData_desk: unknown
-  getDCReport_desk: 'getDCReport'
-  getDailyCashBank_desk: 'getDailyCashBank'
-  getDailySalesStaffWise_desk: 'getDailySalesStaffWise'
-  getDashboardMonthlyTrend_desk: 'getDashboardMonthlyTrend'
-  getDashboardPeriodBalances_desk: unknown
-  getDashboardPeriodReport_desk: unknown
-  getDashboardStats_desk: 'getDashboardStats'
-  getDashboardWidgets: 'getDashboardWidgets'
-  getDayBook_desk: 'getDayBook'
-  getDcById_desk: 'getDcById'
-  getDebtEquityData: 'getDebtEquityData'
-  getDebtorCustomers_desk: unknown
-  getDebtorsList_desk: unknown
-  getDebtorsReturnCredits_desk: unknown
-  getDeepFilterData_desk: unknown
-  getDeliveryChallanById_desk: 'getDCById'
-  getDepositLedger_desk: unknown
-  getDepositTypeMaster_desk: 'getDepositTypeMaster'
-  getDepositTypes_desk: 'getDepositTypes'
-  getDepositWithdrawalById_desk: unknown
-  getDepositWithdrawals_desk: 'getDepositWithdrawals'
-  getDepositorNames_desk: 'getDepositorNames'
-  getDepositsForWithdrawal_desk: 'getDepositsForWithdrawal'
-  getDeposits_desk: 'getDeposits'
-  getDocStamp_desk: unknown
-  getEcomIntegrationEnabled_desk: 'getEcomIntegrationEnabled'
-  getEditDeletePasswordStatus_desk: 'getEditDeletePasswordStatus'
-  getEinvoiceData: unknown
-  getEmployeeById: unknown
-  getEmployeeByName: unknown
-  getEmployeeJobData_desk: 'getEmployeeJobData'
-  getEmployeeSalaryImportList_desk: 'getEmployeeSalaryImportList'
-  getEmployees: 'getEmployees_master'
-  getEmployees_desk: 'getEmployees'
-  getEwayData: unknown
-  getExistingPurchaseReturn: 'getExistingpurchaseReturn'
-  getExistingSalesReturn_desk: 'getExistingSalesReturn'
-  getExpenseById_desk: unknown
-  getExpenseFullSettlementGroupData_desk: 'getExpenseFullSettlementGroupData'
-  getExpenseImportList_desk: 'getExpenseImportList'
-  getExpenses_desk: 'getExpenses'
-  getExpenses_recon: unknown
-  getFYFromDates_desk: unknown
-  getFeeCustomers_desk: unknown
-  getFeeFullSettlementGroupData_desk: 'getFeeFullSettlementGroupData'
-  getFeeGroupPaymentData_desk: 'getFeeGroupPaymentData'
-  getFeeProducts_desk: 'getFeeProducts'
-  getFilterList: 'getFilterList'
-  getFinancialYears_desk: 'getFinancialYears'
-  getFixedAssetsImportList_desk: 'getFixedAssetsImportList'
-  getFullSettlementGroupData_desk: 'getFullSettlementGroupData'
-  getFyMaster_desk: 'getFyMaster'
-  getGSTR1B2B_desk: unknown
-  getGSTR1B2CS_desk: unknown
-  getGSTR1CDNR_desk: unknown
-  getGSTR1Docs_desk: unknown
-  getGSTR1HSNB2C_desk: unknown
-  getGSTR1HSN_desk: unknown
-  getGodowns_desk: unknown
-  getGrossProfitRatio: 'getGrossProfitRatio'
-  getGroupExpenseData_desk: 'getGroupExpenseData'
-  getGroupPaymentData_desk: 'getGroupPaymentData'
-  getGroupProvisionData_desk: 'getGroupProvisionData'
-  getGroupPurchaseData_Desk: 'getGroupPurchaseData'
-  getGroupedProductionEntries: 'getGroupedProductionEntries'
-  getGstPortalCreds_desk: 'getGstPortalCreds'
-  getGstWorkbook_desk: 'getGstWorkbook'
-  getIncomeTypeMaster_desk: 'getIncomeTypeMaster'
-  getIncomeTypes_desk: 'getIncomeTypes'
-  getInvestTypeMaster_desk: 'getInvestTypeMaster'
-  getInvestTypes_desk: 'getInvestTypes'
-  getInvestmentBreakup_desk: unknown
-  getInvestment_recon: unknown
-  getInvestments_desk: 'getInvestments'
-  getInvestorMaster_desk: 'getInvestorMaster'
-  getInvestors_desk: 'getInvestors'
-  getInvoiceById_desk: 'getInvoiceById'
-  getInvoiceById_edu_desk: 'getInvoiceById_edu'
-  getInvoiceForPurchaseReturn: 'getInvoiceForpurchaseReturn'
-  getInvoiceForSalesReturn_desk: 'getInvoiceForSalesReturn'
-  getInvoiceForWarrantyReturn_desk: 'getInvoiceForWarrantyReturn'
-  getInvoiceList_desk: 'getInvoiceList'
-  getInvoiceProducts_desk: unknown
-  getInvoiceReport_desk: 'getInvoiceReport'
-  getInvoiceReportedu_desk: 'getInvoiceReportedu'
-  getJobSheetById_desk: unknown
-  getJobSheets_desk: 'getJobSheets'
-  getKPIData: 'getKPIData'
-  getLastEstimateInvoiceNumber_desk: 'getlastestimateinvoicenumber'
-  getLastInvoiceNumberBlock_desk: 'getlastinvoicenumberblock'
-  getLastInvoiceNumber_desk: unknown
-  getLastInvoiceNumber_edu_desk: 'getlastinvoicenumber_edu'
-  getLastPurchaseInvoiceNumber_desk: 'getlastpurchaseinvoicenumber'
-  getLedgerBalance_desk: 'getLedgerBalance'
-  getLiabilitiesImportList_desk: 'getLiabilitiesImportList'
-  getLoanImportList_desk: 'getLoanImportList'
-  getLowStockStatus_desk: 'getLowStockStatus'
-  getMenuAccess: 'getMenuAccess'
-  getMonthlyAttendance_desk: 'getMonthlyAttendance'
-  getMyStockLocation_desk: 'getMyStockLocation'
-  getNatureSupplies: unknown
-  getNetSales: 'getNetSales'
-  getNextAutoBarcode_desk: 'getNextAutoBarcode'
-  getNextPurchaseReturnInvNum_desk: 'getNextPurchaseReturnInvNum'
-  getOldBlockAmountsForAccounting_desk: unknown
-  getOldBlocksalesAmountsForAccounting_desk: unknown
-  getOldInvoiceDetails_desk: unknown
-  getOldeduInvoiceDetailse_desk: unknown
-  getOldpurchaseInvoiceDetails_desk: unknown
-  getOldpurchaseQty_desk: unknown
-  getOpeningAccounts_desk: 'getOpeningAccounts'
-  getOpeningInvest_desk: 'getOpeningInvest'
-  getOpeningStockList_desk: 'getOpeningStockList'
-  getOpeningStock_desk: unknown
-  getOrgBanks_desk: 'getOrgBanks'
-  getOrgBanksnew_desk: 'getOrgBanksnew'
-  getOrgName_desk: 'getOrgName'
-  getOrganisationById_desk: unknown
-  getOrganisation_desk: 'getOrganisation'
-  getOrganisations_desk: 'getOrganisations'
-  getOtherIncomeById_desk: unknown
-  getOtherIncomePL_desk: unknown
-  getOtherIncomePL_desknon: unknown
-  getOtherIncome_desk: 'getOtherIncome'
-  getOtherIncome_recon: unknown
-  getOtherReceivableFullSettlementGroupData_desk: 'getOtherReceivableFullSettlementGroupData'
-  getOtherReceivableGroupData_desk: 'getOtherReceivableGroupData'
-  getOtherReceivablesList_desk: 'getOtherReceivablesList'
-  getOwnerCashBankBalance_desk: unknown
-  getOwnerFundLedger_desk: unknown
-  getOwnerType_desk: 'ownerdata'
-  getParticularTransactions: 'getParticularTransactions'
-  getParticularTransactionsl_desk: unknown
-  getParticularTransactionslblock_desk: unknown
-  getParticularTransactionslemployee_desk: unknown
-  getParticularTransactionslinvest_desk: unknown
-  getParticularTransactionslnewcus_desk: unknown
-  getParticularTransactionslnewstud_desk: unknown
-  getParticularTransactionslorgbnak_desk: unknown
-  getParticularTransactionslother_desk: unknown
-  getParticularTransactionslprepaid_desk: unknown
-  getParticularTransactionslreserve_desk: unknown
-  getParticularTransactionslstock_desk: unknown
-  getParticulars_desk: 'getParticulars'
-  getPartyBuyHistory_desk: 'getPartyBuyHistory'
-  getPartyLastPrices_desk: 'getPartyLastPrices'
-  getPartyList_desk: unknown
-  getPartyOpening_desk: unknown
-  getPartySetOffInfo_desk: 'getPartySetOffInfo'
-  getPartyUnusedAdvances_desk: unknown
-  getPayable_recon: unknown
-  getPayroll: 'getPayroll'
-  getPayrollByDate: unknown
-  getPayrollPaymentList: 'getPayrollPaymentList'
-  getPayrollPayments_desk: 'getPayrollPayments'
-  getPayroll_recon: unknown
-  getPerMasById_desk: unknown
-  getPerMasForExpense_desk: 'getPerMasForExpense'
-  getPerformaById_desk: unknown
-  getPerformaReport_desk: unknown
-  getPosProductRank: 'getPosProductRank'
-  getPrintInvoiceMeta: unknown
-  getProdTaxNames_desk: 'getProdTaxNames'
-  getProductBatches_desk: unknown
-  getProductByBarcode: unknown
-  getProductFrequencies_desk: 'getProductFrequencies'
-  getProductionEntriesByProduct: unknown
-  getProductionReport: 'getProductionReport'
-  getProducts_desk: 'getProducts'
-  getProvisionFullSettlementGroupData_desk: 'getProvisionFullSettlementGroupData'
-  getProvisionList_desk: 'getProvisionList'
-  getPurchaseCreditorsList_desk: 'getPurchaseCreditorsList'
-  getPurchaseEwayData_desk: unknown
-  getPurchaseFullSettlementGroupData_desk: 'getPurchaseFullSettlementGroupData'
-  getPurchaseInvoiceForPrint_desk: 'getPurchaseInvoiceForPrint'
-  getPurchaseInvoiceList: 'getpurInvoiceList'
-  getPurchaseReturn_recon: unknown
-  getPurchase_recon: unknown
-  getQuickRatio: 'getQuickRatio'
-  getReleaseNotes_desk: 'getReleaseNotes'
-  getReserveFundAmount: 'getReserveFundAmount'
-  getReserveFundById: unknown
-  getReserveFundMasters_desk: 'getReserveFundMasters'
-  getReserveFundTotal_desk: 'getReserveFundTotal'
-  getReserveFundTrans_desk: 'getReserveFundTrans'
-  getReserveFunds: 'getReserveFunds'
-  getSalesDetails_desk: unknown
-  getSalesLedgIncome_desk: unknown
-  getSalesOrderDetails_desk: unknown
-  getSalesOrderForBilling_desk: unknown
-  getSalesOrderReport_desk: 'getSalesOrderReport'
-  getSalesReport_desk: 'getSalesReport'
-  getSalesReturn_recon: unknown
-  getSales_recon: unknown
-  getSchoolFeeBreakup_desk: unknown
-  getSettings: unknown
-  getSingleParticular_desk: unknown
-  getStateHeatmapData: 'getStateHeatmapData'
-  getStates_desk: 'getStates'
-  getStatutory: 'getStatutory'
-  getStatutoryData: 'getStatutoryData'
-  getStatutoryKey_desk: 'getStatutoryKey'
-  getStatutoryPayables: 'getStatutoryPayables'
-  getStickyAssignableUsers_desk: 'getStickyAssignableUsers'
-  getStickyNotes_desk: 'getStickyNotes'
-  getStockBatchBreakup: 'getStockBatchBreakup'
-  getStockEntriesByDate_desk: unknown
-  getStockLocations_desk: 'getStockLocations'
-  getStockPLData_desk: unknown
-  getStockProductDetail: unknown
-  getStockReportNew_desk: unknown
-  getStockReport_desk: 'getStockReport'
-  getStockTransferById_desk: unknown
-  getStockTransferEwayData_desk: unknown
-  getStockTransferProducts_desk: 'getStockTransferProducts'
-  getStockTransfers_desk: 'getStockTransfers'
-  getStockTurnoverRatio: 'getStockTurnoverRatio'
-  getStudentsByBatch_desk: 'getStudentsByBatch'
-  getStudentsByClass: 'getStudentsByClass'
-  getTallyExport_desk: 'getTallyExport'
-  getTallyXmlData_desk: unknown
-  getTaxEntries_desk: 'getTaxEntries'
-  getTaxMaster_desk: 'getTaxMaster'
-  getTaxes_desk: 'getTaxes'
-  getTopCustomers: 'getTopCustomers'
-  getTopProducts: 'getTopProducts'
-  getTotalPlateByProduct_desk: 'getTotalPlateByProduct'
-  getTradingPL_desk: unknown
-  getTrendData: 'getTrendData'
-  getTrialBalance_desk: unknown
-  getUnmappedExpenses_desk: 'getUnmappedExpenses'
-  getUoms_desk: 'getUoms'
-  getUseByDate_desk: unknown
-  getUsedQtyByDateProduct_desk: 'getUsedQtyByDateProduct'
-  getUserDataDash: unknown
-  getUsersForGodownMap_desk: 'getUsersForGodownMap'
-  getWalkinContacts_desk: unknown
-  getWarrantyReturnDetail: unknown
-  getWithdrawalAssets_desk: 'getWithdrawalAssets'
-  getWithdrawalById_desk: unknown
-  getWithdrawalOwners_desk: unknown
-  getWithdrawal_recon: unknown
-  getWithdrawals_desk: 'getWithdrawals'
-  getWorkingCapitalData: 'getWorkingCapitalData'
-  get_import_simple_desk: 'getImportSimple'
-  getcapitalpurchaseLedgIncome_desk: unknown
-  getcapitalsalesLedgIncome_desk: unknown
-  getfeepenList_desk: 'getFeepenList'
-  getpurAccMasById_desk: unknown
-  getpurchaseAccMasByInvoice_desk: unknown
-  getpurchaseCustomerDetails_desk: 'getpurchaseCustomerDetails'
-  getpurchaseInvoiceById_desk: 'getpurchaseInvoiceById'
-  getpurchaseReport_desk: 'getpurchaseReport'
-  gstEvcOtp_desk: unknown
-  gstFiledPdf_desk: unknown
-  gstHistory_desk: unknown
-  gstLogout_desk: unknown
-  gstOtp_desk: unknown
-  gstRefresh_desk: unknown
-  gstSearchTaxpayer_desk: unknown
-  gstSession_desk: unknown
-  gstStatus_desk: unknown
-  gstVerify_desk: unknown
-  gstr1File_desk: unknown
-  gstr1Proceed_desk: unknown
-  gstr1Save_desk: unknown
-  gstr1Summary_desk: unknown
-  gstr2bDownload_desk: unknown
-  gstr2bSaved_desk: unknown
-  gstr3bAutoLiab_desk: unknown
-  gstr3bFile_desk: unknown
-  gstr3bOffset_desk: unknown
-  gstr3bSave_desk: unknown
-  gstr3bSummary_desk: unknown
-  harloAdvReqDecide_desk: 'harloAdvReqDecide'
-  harloAdvReqLink_desk: 'harloAdvReqLink'
-  harloAdvReqList_desk: 'harloAdvReqList'
-  harloAdvReqSave_desk: 'harloAdvReqSave'
-  harloAnnounce_desk: 'harloAnnounce'
-  harloApprovals_desk: 'harloApprovals'
-  harloAssetAllocList_desk: 'harloAssetAllocList'
-  harloAssetIssue_desk: 'harloAssetIssue'
-  harloAssetReturn_desk: 'harloAssetReturn'
-  harloAttendanceBulk_desk: 'harloAttendanceBulk'
-  harloAttendanceDay_desk: 'harloAttendanceDay'
-  harloAttendanceMark_desk: 'harloAttendanceMark'
-  harloAttendanceMonth_desk: 'harloAttendanceMonth'
-  harloBoot_desk: 'harloBoot'
-  harloCandidateHired_desk: 'harloCandidateHired'
-  harloCandidateResume_desk: 'harloCandidateResume'
-  harloClaimDecide_desk: 'harloClaimDecide'
-  harloClaimList_desk: 'harloClaimList'
-  harloClaimMarkPaid_desk: 'harloClaimMarkPaid'
-  harloClaimSave_desk: 'harloClaimSave'
-  harloClock_desk: 'harloClock'
-  harloCompliance_desk: 'harloCompliance'
-  harloCorrectionDecide_desk: 'harloCorrectionDecide'
-  harloCorrectionList_desk: 'harloCorrectionList'
-  harloCorrectionRequest_desk: 'harloCorrectionRequest'
-  harloCreateLogin_desk: unknown
-  harloDashboard_desk: 'harloDashboard'
-  harloDelete_desk: 'harloDelete'
-  harloDocDelete_desk: 'harloDocDelete'
-  harloDocList_desk: 'harloDocList'
-  harloDocUpload_desk: 'harloDocUpload'
-  harloEmpAdvances_desk: 'harloEmpAdvances'
-  harloEmployeeGet_desk: 'harloEmployeeGet'
-  harloEmployees_desk: 'harloEmployees'
-  harloExitList_desk: 'harloExitList'
-  harloExitSave_desk: 'harloExitSave'
-  harloExitSettlementCalc_desk: 'harloExitSettlementCalc'
-  harloFile_desk: 'harloFile'
-  harloGoalSelfUpdate_desk: 'harloGoalSelfUpdate'
-  harloHolidays_desk: 'harloHolidays'
-  harloLeaveApply_desk: 'harloLeaveApply'
-  harloLeaveBalanceAdjust_desk: 'harloLeaveBalanceAdjust'
-  harloLeaveBalance_desk: 'harloLeaveBalance'
-  harloLeaveCancel_desk: 'harloLeaveCancel'
-  harloLeaveDecide_desk: 'harloLeaveDecide'
-  harloLeaveList_desk: 'harloLeaveList'
-  harloLetterGet_desk: 'harloLetterGet'
-  harloLetterIssue_desk: 'harloLetterIssue'
-  harloLetterList_desk: 'harloLetterList'
-  harloLetterPreview_desk: 'harloLetterPreview'
-  harloLinkLogin_desk: 'harloLinkLogin'
-  harloList_desk: 'harloList'
-  harloLogins_desk: 'harloLogins'
-  harloMyAttendance_desk: 'harloMyAttendance'
-  harloMyPayslips_desk: 'harloMyPayslips'
-  harloMyToday_desk: 'harloMyToday'
-  harloNotifList_desk: 'harloNotifList'
-  harloNotifRead_desk: 'harloNotifRead'
-  harloOnboardBoard_desk: 'harloOnboardBoard'
-  harloOnboardInit_desk: 'harloOnboardInit'
-  harloPayslip_desk: 'harloPayslip'
-  harloProfileSave_desk: 'harloProfileSave'
-  harloRecruitBoard_desk: 'harloRecruitBoard'
-  harloReport_desk: 'harloReport'
-  harloResign_desk: 'harloResign'
-  harloRoleSave_desk: 'harloRoleSave'
-  harloRoleSetup_desk: 'harloRoleSetup'
-  harloRoles_desk: 'harloRoles'
-  harloRosterGet_desk: 'harloRosterGet'
-  harloRosterSave_desk: 'harloRosterSave'
-  harloSalarySheet_desk: 'harloSalarySheet'
-  harloSave_desk: 'harloSave'
-  harloSettingsSave_desk: 'harloSettingsSave'
-  harloTrainingEnroll_desk: 'harloTrainingEnroll'
-  hotelAvailability_desk: 'hotelAvailability'
-  hotelBoard_desk: 'hotelBoard'
-  hotelBookingByBill_desk: unknown
-  hotelBookingCancel_desk: unknown
-  hotelBookingCheckIn_desk: unknown
-  hotelBookingCheckout_desk: 'hotelBookingCheckout'
-  hotelBookingGet_desk: unknown
-  hotelBookingItems_desk: 'hotelBookingItems'
-  hotelBookingKot_desk: unknown
-  hotelBookingList_desk: 'hotelBookingList'
-  hotelBookingSave_desk: 'hotelBookingSave'
-  hotelCustomerAdd_desk: 'hotelCustomerAdd'
-  hotelFacilityDelete_desk: unknown
-  hotelFacilitySave_desk: 'hotelFacilitySave'
-  hotelMeta_desk: 'hotelMeta'
-  hotelRoomCheckDelete_desk: unknown
-  hotelRoomSave_desk: 'hotelRoomSave'
-  hotelRoomStatus_desk: 'hotelRoomStatus'
-  importAttendanceFromFirebase_desk: unknown
-  importCreditorsOpening_desk: 'importCreditorsOpening'
-  importCurrentAssetsOpening_desk: unknown
-  importDebtorsOpening_desk: 'importDebtorsOpening'
-  importEmployeeSalaryOpening_desk: unknown
-  importEmployeesFromFirebase_desk: unknown
-  importExpenseOpening_desk: 'importExpenseOpening'
-  importFixedAssetsOpening_desk: unknown
-  importLiabilitiesNormalOpening_desk: 'importLiabilitiesNormalOpening'
-  importLiabilitiesOpening_desk: 'importLiabilitiesOpening'
-  importOpening_desk: unknown
-  importProductsExcel_desk: unknown
-  insertAccDet_desk: 'insertAccDet'
-  insertAccDetedu_desk: 'insertAccDet_edu'
-  insertAccMas_desk: 'insertAccMas'
-  insertAccMasedu_desk: 'insertAccMas_edu'
-  insertBagEntry: 'insertBagEntry'
-  insertBlockSub_desk: 'insertBlockSub'
-  insertEmployee: 'insertEmployee_master'
-  insertProductionEntry: 'insertProductionEntry'
-  insertpurchaseAccDet_desk: unknown
-  insertpurchaseAccMas_desk: unknown
-  jvDelete_desk: unknown
-  jvEmployees_desk: 'jvEmployees'
-  jvGet_desk: unknown
-  jvLedgers_desk: 'jvLedgers'
-  jvList_desk: 'jvList'
-  jvNextNumber_desk: unknown
-  jvPartyBills_desk: 'jvPartyBills'
-  jvSave_desk: 'jvSave'
-  jvStudents_desk: 'jvStudents'
-  listDiningAreas_desk: 'listDiningAreas'
-  listDiningTables_desk: 'listDiningTables'
-  listMenuCategories_desk: 'listMenuCategories'
-  listMenuProducts_desk: 'listMenuProducts'
-  loadDiningFloor_desk: 'loadDiningFloor'
-  logout_desk: unknown
-  mapExpenseParticular_desk: 'mapExpenseParticular'
-  mapUserGodown_desk: 'mapUserGodown'
-  markDCDeleted_desk: 'markDCDeleted'
-  markInvoiceDeleted_desk: unknown
-  markInvoiceDeletededu_desk: 'markInvoiceDeletededu'
-  markPerformaDeleted_desk: unknown
-  markPurchaseDeleted_desk: 'markPurchaseDeleted'
-  menuImageStatus_desk: 'getMenuImageStatus'
-  menuPhotoOptions_desk: unknown
-  menuPhotoPick_desk: 'menuPhotoPick'
-  openQrVisit_desk: 'openQrVisit'
-  orgAuditorLockGet_desk: 'orgAuditorLockGet'
-  orgAuditorLockSet_desk: unknown
-  orgUserMapType_desk: 'orgUserMapType'
-  orgUserTypeCreate_desk: 'orgUserTypeCreate'
-  orgUserTypeDelete_desk: 'orgUserTypeDelete'
-  orgUsersCreate_desk: 'orgUsersCreate'
-  orgUsersList_desk: 'orgUsersList'
-  orgUsersUpdate_desk: 'orgUsersUpdate'
-  pauseQrVisit_desk: 'pauseQrVisit'
-  payrollAutoInfo_desk: 'payrollAutoInfo'
-  payrollAutoSettingsSave_desk: 'payrollAutoSettingsSave'
-  payrollPendingDates_desk: 'payrollPendingDates'
-  payrollWageGross_desk: 'payrollWageGross'
-  poDelete_desk: 'poDelete'
-  poGet_desk: 'poGet'
-  poLastSuppliers_desk: 'poLastSuppliers'
-  poList_desk: 'poList'
-  poNextNumber_desk: 'poNextNumber'
-  poSave_desk: 'poSave'
-  poSetStatus_desk: 'poSetStatus'
-  posHoldBilled_desk: unknown
-  posHoldClaim_desk: unknown
-  posHoldDiscard_desk: unknown
-  posHoldKotNext_desk: unknown
-  posHoldList_desk: unknown
-  posHoldPaid_desk: unknown
-  posHoldRelease_desk: unknown
-  posHoldSave_desk: unknown
-  posHoldUnpaid_desk: unknown
-  readDineInSettings_desk: 'readDineInSettings'
-  readMenuProduct_desk: 'readMenuProduct'
-  readQrVisitOrder_desk: 'readQrVisitOrder'
-  reassignWalkinInvoice_desk: unknown
-  reconcileInvoiceAdvance_desk: 'reconcileInvoiceAdvance'
-  reduceBlockAmount_desk: unknown
-  refreshMenuPhotos_desk: unknown
-  removeDiningArea_desk: 'removeDiningArea'
-  removeDiningTable_desk: 'removeDiningTable'
-  resolveLedgerSettlement_desk: 'resolveLedgerSettlement'
-  resolveVoucherRef_desk: 'resolveVoucherRef'
-  routeDelete_desk: 'routeDelete'
-  routeList_desk: 'routeList'
-  routeSave_desk: 'routeSave'
-  runPayrollAutoFill_desk: unknown
-  saveCreditorPayment_desk: unknown
-  saveDC: unknown
-  saveDebtorPayment_desk: unknown
-  saveDepositType_desk: 'saveDepositType'
-  saveEinvoiceDetails: 'save-einvoice-details'
-  saveEmpDepartment_desk: 'saveEmpDepartment'
-  saveEmpDesignation_desk: 'saveEmpDesignation'
-  saveEmpType_desk: 'saveEmpType'
-  saveEmployeeJob_desk: 'saveEmployeeJob'
-  saveEwayDetails: 'save-eway-details'
-  saveFeeFullSettlement_desk: 'saveFeeFullSettlement'
-  saveFeePayment_desk: unknown
-  saveFullSettlementCreditor_desk: 'saveCreditorFullSettlement'
-  saveFullSettlement_desk: unknown
-  saveGstPortalCreds_desk: 'saveGstPortalCreds'
-  saveIncomeType_desk: 'saveIncomeType'
-  saveInvestType_desk: 'saveInvestType'
-  saveInvestorShares_desk: 'saveInvestorShares'
-  saveJoinStudent: 'saveJoinStudent'
-  saveMenuCategoryImage_desk: 'saveMenuCategoryImage'
-  saveMenuDetails_desk: 'saveMenuDetails'
-  saveOpeningAccounts_desk: 'saveOpeningAccounts'
-  saveOpeningInvest_desk: 'saveOpeningInvest'
-  saveOpeningStockBulk_desk: 'saveOpeningStockBulk'
-  saveOtherReceivableFullSettlement_desk: 'saveOtherReceivableFullSettlement'
-  saveOtherReceivablePayment_desk: unknown
-  savePayablePayment: 'savePayablePayment'
-  savePayroll: 'savePayroll'
-  savePayrollPayment: 'savePayrollPayment'
-  saveProductFrequencies_desk: unknown
-  saveProvisionPayment_desk: unknown
-  savePurchasePayment_desk: unknown
-  savePurchaseReturnAcc: 'savepurchaseReturnAcc'
-  savePurchaseReturnMasSub: 'savepurchaseReturnMasSub'
-  saveSalesReturnAcc_desk: unknown
-  saveSalesReturn_desk: unknown
-  saveSettings: unknown
-  saveStatutory: 'saveStatutory'
-  saveStockRow_desk: unknown
-  saveStockRowpurchase_desk: unknown
-  saveStockSalesBatch_desk: unknown
-  saveStockSales_desk: unknown
-  saveStockUseRow_desk: unknown
-  saveTableQrTokens_desk: 'saveTableQrTokens'
-  saveTax_desk: 'saveTax'
-  saveTemplateSetting_desk: unknown
-  saveWarrantyReturnMasSub: unknown
-  searchAdvanceParty: unknown
-  searchCustomers: unknown
-  searchParticular_desk: unknown
-  searchParticularadv_desk: unknown
-  searchProducts: unknown
-  searchSpecial_desk: unknown
-  selfRegCompleteOnboarding_desk: 'completeSelfRegOnboarding'
-  selfRegOnboardingStatus_desk: unknown
-  sendBalanceSheetTallyAlert_desk: 'sendBalanceSheetTallyAlert'
-  sendEditDeletePasswordOtp_desk: 'sendEditDeletePasswordOtp'
-  sendInvoiceMail: unknown
-  sendPoMail: unknown
-  setActiveFy_desk: 'setActiveFy'
-  setBillStockSkip_desk: 'setBillStockSkip'
-  setDefaultWaiterDesignation_desk: 'setDefaultWaiterDesignation'
-  setDepositTypeActive_desk: 'setDepositTypeActive'
-  setEditDeletePassword_desk: 'setEditDeletePassword'
-  setInvestTypeActive_desk: 'setInvestTypeActive'
-  setInvestorActive_desk: 'setInvestorActive'
-  setLowStockLimit_desk: 'setLowStockLimit'
-  setTaxActive_desk: 'setTaxActive'
-  shopRegister_desk: unknown
-  shopStatus_desk: unknown
-  shopTakeover_desk: unknown
-  soCancel_desk: 'soCancel'
-  soGet_desk: 'soGet'
-  soNextNumber_desk: 'soNextNumber'
-  soSave_desk: 'soSave'
-  storeDineInSettings_desk: 'storeDineInSettings'
-  storeDiningArea_desk: 'storeDiningArea'
-  storeDiningTableOrder_desk: 'storeDiningTableOrder'
-  storeDiningTable_desk: 'storeDiningTable'
-  storefrontQr_desk: 'storefrontQr'
-  suggestProdCode_desk: 'suggestProdCode'
-  tableQr_desk: 'tableQr'
-  tutorial_customerList_desk: unknown
-  unmatchBankRef: unknown
-  'update-vehicle-details_desk': unknown
-  updateAcademicYear_desk: unknown
-  updateAccDet_desk: 'updateAccDet'
-  updateAccDetedu_desk: 'updateAccDet_edu'
-  updateAccMas_desk: 'updateAccMas'
-  updateAccMasedu_desk: 'updateAccMas_edu'
-  updateAdvanceFull_desk: unknown
-  updateBagEntry: 'updateBagEntry'
-  updateBankRef: unknown
-  updateBatch_desk: unknown
-  updateBlockMasAmount_desk: 'updateBlockMasAmount'
-  updateBlockSub_desk: 'updateBlockSub'
-  updateClassFeeMappingAmount_desk: 'updateClassFeeMappingAmount'
-  updateClass_desk: unknown
-  updateContra_desk: unknown
-  updateCustomer_desk: unknown
-  updateDCVehicle_desk: 'update-dc-vehicle'
-  updateDepositWithdrawal_desk: 'updateDepositWithdrawal'
-  updateDeposit_desk: 'updateDeposit'
-  updateEmployee: 'updateEmployee_master'
-  updateExpenseFull_desk: unknown
-  updateGodown_desk: unknown
-  updateInvestment_desk: unknown
-  updateInvestorAmount_desk: unknown
-  updateJobSheet_desk: unknown
-  updateOrganisation_desk: unknown
-  updateOtherIncome_desk: unknown
-  updateParticular_desk: 'updateParticular'
-  updatePayrollPayment_desk: 'updatePayrollPayment'
-  updatePerMasAmount_desk: 'updatePerMasAmount'
-  updateProductBatch_desk: unknown
-  updateProduct_desk: unknown
-  updateProductionEntry: 'updateProductionEntry'
-  updatePurchaseVehicle_desk: 'update-purchase-vehicle'
-  updateReserveFund: unknown
-  updateReserveFundMaster_desk: 'updateReserveFundMaster'
-  updateReserveFundTrans_desk: 'updateReserveFundTrans'
-  updateStickyNote_desk: unknown
-  updateStickyTaskStatus_desk: 'updateStickyTaskStatus'
-  updateStockTransferVehicle_desk: 'update-stock-transfer-vehicle'
-  updateWithdrawal_desk: unknown
-  updatepurchaseAccDet_desk: unknown
-  updatepurchaseAccMas_desk: unknown
-  updatepurchasePerMasAmount_desk: unknown
-  updatesalesBlockMasAmount_desk: 'updatesalesBlockMasAmount'
-  verifyEditDeletePassword_desk: 'verifyEditDeletePassword'
-  voiceUsageAdd_desk: unknown
+  accessPermGet_desk: { target_type: Args<'accessPermGet'> }
+  accessPermSave_desk: Args<'accessPermSave'>
+  addAcademicYear_desk: { ayData: Args<'addAcademicYear'> }
+  addAdvanceFull_desk: { data: Args<'addAdvanceFull'> }
+  addBatch_desk: { batchData: Args<'addBatch'> }
+  addClass_desk: { classData: Args<'addClass'> }
+  addContra_desk: { data: Args<'addContra'> }
+  addCustomer_desk: Unknown
+  addDc_desk: { data: Args<'add-dc'> }
+  addDepositWithdrawal_desk: Args<'addDepositWithdrawal'>
+  addDeposit_desk: Args<'addDeposit'>
+  addExpenseFull_desk: { data: Omit<Args<'addExpenseFull'>, 'exp_sign'> }
+  addExpenseLedger_desk: Args<'addExpenseLedger'>
+  addFy_desk: Args<'addFy'>
+  addGodown_desk: Args<'addGodown'>
+  addInvestment_desk: { data: Args<'addInvestment'> }
+  addInvestor_desk: Args<'addInvestor'>
+  addJobSheet_desk: { data: Args<'addJobSheet'> }
+  addOrganisation_desk: Unknown
+  addOtherIncome_desk: { data: Args<'addOtherIncome'> }
+  addOwnerFund_desk: Args<'addOwnerFund'>
+  addParticular_desk: Args<'addParticular'>
+  addProductBatch_desk: { batch: Args<'addProductBatch'> }
+  addProduct_desk: { product: Args<'addProduct'> }
+  addReserveFund: { reserve_date: Args<'addReserveFund'>['reserve_date']; reserve_name: Args<'addReserveFund'>['reserve_name']; reserve_amount: Args<'addReserveFund'>['amount']; in_cash: Args<'addReserveFund'>['cash_amount']; in_bank: Args<'addReserveFund'>['bank_amount']; in_credit: number; org_bank_id: Args<'addReserveFund'>['org_bank_id'] }
+  addReserveFundMaster_desk: Args<'addReserveFundMaster'>
+  addReserveFundTrans_desk: Args<'addReserveFundTrans'>
+  addStickyNote_desk: { data: Args<'addStickyNote'> }
+  addStockTransfer_desk: Args<'addStockTransfer'>
+  addWithdrawal_desk: { data: { withdrawDate: Args<'addWithdrawal'>['withdraw_date']; invest_withdrawal_id: Args<'addWithdrawal'>['invest_withdrawal_id']; owner: Args<'addWithdrawal'>['invest_own_id']; owner_name_text: Args<'addWithdrawal'>['owner_name']; asset: Args<'addWithdrawal'>['asset_type']; amount: Args<'addWithdrawal'>['amt']; in_cash: Args<'addWithdrawal'>['in_cash']; in_bank: Args<'addWithdrawal'>['in_bank']; interest: Args<'addWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }
+  applyAdvanceAmount_desk: { data: Args<'applyAdvanceAmount'> }
+  applyPartySetOff_desk: Args<'applyPartySetOff'>
+  applyRfdToAdvance: Args<'applyRfdToAdvance'>
+  beatCalendar_desk: Args<'beatCalendar'>
+  beatCollectionClaim_desk: Args<'beatCollectionClaim'>
+  beatCollectionDelete_desk: Args<'beatCollectionDelete'>
+  beatCollectionList_desk: Args<'beatCollectionList'>
+  beatCollectionPosted_desk: Args<'beatCollectionPosted'>
+  beatCollectionReject_desk: Args<'beatCollectionReject'>
+  beatCollectionRelease_desk: Args<'beatCollectionRelease'>
+  beatCollectionSave_desk: Args<'beatCollectionSave'>
+  beatCusGeoSave_desk: Args<'beatCusGeoSave'>
+  beatCustomerAdd_desk: Args<'beatCustomerAdd'>
+  beatCustomerInfo_desk: Args<'beatCustomerInfo'>
+  beatDayStatus_desk: Args<'beatDayStatus'>
+  beatDelete_desk: Args<'beatDelete'>
+  beatGet_desk: Args<'beatGet'>
+  beatList_desk: Args<'beatList'>
+  beatMeta_desk: Args<'beatMeta'> | Args<'beatDay'>
+  beatOrderCancel_desk: Args<'beatOrderCancel'>
+  beatOrderGet_desk: Args<'beatOrderGet'>
+  beatOrderSave_desk: Args<'beatOrderSave'>
+  beatPhotoAdd_desk: Args<'beatPhotoAdd'>
+  beatPhotoDelete_desk: Args<'beatPhotoDelete'>
+  beatPhotoGet_desk: Args<'beatPhotoGet'>
+  beatPlanComplete_desk: Args<'beatPlanComplete'>
+  beatPlanStart_desk: Args<'beatPlanStart'>
+  beatProducts_desk: Args<'beatProducts'>
+  beatReport_desk: Args<'beatReport'>
+  beatReturnList_desk: Args<'beatReturnList'>
+  beatReturnSave_desk: Args<'beatReturnSave'>
+  beatReturnSetStatus_desk: Args<'beatReturnSetStatus'>
+  beatSave_desk: Args<'beatSave'>
+  beatToday_desk: Args<'beatToday'>
+  beatTrack_desk: Args<'beatTrack'>
+  beatVisitEnd_desk: Args<'beatVisitEnd'>
+  beatVisitGeo_desk: Args<'beatVisitGeo'>
+  beatVisitGet_desk: Args<'beatVisitGet'>
+  beatVisitNote_desk: Args<'beatVisitNote'>
+  beatVisitStart_desk: Args<'beatVisitStart'>
+  bulkCreateMenuProducts_desk: Args<'bulkCreateMenuProducts'>
+  bulkImportCustomers: { rows: Args<'bulkImportCustomers'> }
+  bulkImportStudents_desk: { students: Args<'bulkImportStudents'> }
+  bulkInsertEmployees: { rows: Args<'bulkInsertEmployees'> }
+  cancelWarrantyReturn: { sales_rt_id: Args<'cancelWarrantyReturn'> }
+  changePerMasAmount_desk: { data: Args<'changePerMasAmount'> }
+  checkAcademicYearDuplicate_desk: Args<'checkAcademicYearDuplicate'>
+  checkAcademicYearInUse_desk: { id: Args<'checkAcademicYearInUse'> }
+  checkBarcodeExists_desk: Args<'checkBarcodeExists'>
+  checkBatchDuplicate_desk: Args<'checkBatchDuplicate'>
+  checkBatchInUse_desk: { id: Args<'checkBatchInUse'> }
+  checkBlockForDel: { prod_id: Args<'checkblockfordel'> }
+  checkClassDuplicate_desk: Args<'checkClassDuplicate'>
+  checkClassInUse_desk: { id: Args<'checkClassInUse'> }
+  checkCustomerDuplicate: { customer: Args<'checkCustomerDuplicate'> }
+  checkDuplicatePhone: Args<'checkDuplicatePhone'>
+  checkDuplicatePurchaseInvoice: Args<'checkDuplicatePurchaseInvoice'>
+  checkExpenseAdjusted: { invoiceId: Args<'checkexpenseAdjusted'> }
+  checkOpeningStockExist_desk: { prod_id: Args<'checkOpeningStockExist'> }
+  checkOtherIncomeAdjusted: { invoiceId: Args<'checkotherAdjusted'> }
+  checkParticularExist_desk: Args<'checkParticularExist'>
+  checkProdCodeExists_desk: Args<'checkProdCodeExists'>
+  checkProductExist_desk: { prod_name: Args<'checkProductExist'>['prod_name']; id: Args<'checkProductExist'>['id'] }
+  checkProductForDel: Args<'checkProductfordel'>
+  checkPurchaseAccAdjusted: { invoiceId: Args<'checkPurchaseAccAdjusted'> }
+  checkPurchaseExistStat: { invoiceId: Args<'checkPurchaseexiststat'> }
+  checkPurchaseReturnExists: { invoiceId: Args<'checkPurchaseReturnExists'> }
+  checkSalesAccAdjusted: { invoiceId: Args<'checkSalesAccAdjusted'> }
+  checkSalesAccAdjustededu: { invoiceId: Args<'checkSalesAccAdjustededu'> }
+  checkSalesExistStat: { invoiceId: Args<'checkSaleseexiststat'> }
+  checkSalesReturnExists: { invoiceId: Args<'checkSalesReturnExists'> }
+  checkStatutoryPaymentDone: Args<'checkStatutoryPaymentDone'>
+  checkStockAvailableForReturn: Args<'checkStockAvailableForReturn'>
+  checkStudentNameDuplicate_desk: Args<'checkStudentNameDuplicate'>
+  checkWithdrawal: { invoiceId: Args<'checkwithdrawl'> }
+  claimPendingSalesReturns_desk: Args<'claimPendingSalesReturns'>
+  closeQrVisit_desk: Args<'closeQrVisit'>
+  communityCustomers_desk: Args<'communityCustomers'>
+  communityDirectory_desk: { search: Args<'communityDirectory'> }
+  communityInbox_desk: Args<'communityInbox'>
+  communityLinkCustomer_desk: Args<'communityLinkCustomer'>
+  communityOutbox_desk: Args<'communityOutbox'>
+  communityPartners_desk: Args<'communityPartners'>
+  communityPush_desk: Args<'communityPush'>
+  communityRequest_desk: { to_code: Args<'communityRequest'> }
+  communityRespondTxn_desk: Args<'communityRespondTxn'>
+  communityRespond_desk: Args<'communityRespond'>
+  communityRevoke_desk: { partner_id: Args<'communityRevoke'> }
+  communitySetOptIn_desk: { opt_in: Args<'communitySetOptIn'> }
+  communitySync_desk: Args<'communitySync'>
+  communityTxnAckUpdate_desk: Args<'communityTxnAckUpdate'>
+  communityTxnDetail_desk: Args<'communityTxnDetail'>
+  communityTxnRestartFromUpdate_desk: Args<'communityTxnRestartFromUpdate'>
+  communityTxnSetPayment_desk: Args<'communityTxnSetPayment'>
+  communityTxnSetTargetRef_desk: Args<'communityTxnSetTargetRef'>
+  createDiningTablesBulk_desk: Args<'createDiningTablesBulk'>
+  deleteAcademicYear_desk: { id: Args<'deleteAcademicYear'> }
+  deleteAdvance_desk: { id: Args<'deleteAdvance'> }
+  deleteBagEntry: { id: Args<'deleteBagEntry'> }
+  deleteBatch_desk: { id: Args<'deleteBatch'> }
+  deleteBlockSub_desk: { id: Args<'deleteBlockSub'> }
+  deleteClassFeeMapping_desk: { id: Args<'deleteClassFeeMapping'> }
+  deleteClass_desk: { id: Args<'deleteClass'> }
+  deleteContra_desk: { id: Args<'deleteContra'> }
+  deleteCusValidation: { id: Args<'deletecusval'> }
+  deleteCustomer_desk: { id: Args<'deleteCustomer'> }
+  deleteDc_desk: Args<'del-dc'>
+  deleteDemoData: Args<'delete-data-for-demo'>
+  deleteDepositType_desk: Args<'deleteDepositType'>
+  deleteDepositWithdrawal_desk: { id: Args<'deleteDepositWithdrawal'> }
+  deleteDeposit_desk: { id: Args<'deleteDeposit'> }
+  deleteEmpDepartment_desk: Args<'deleteEmpDepartment'>
+  deleteEmpDesignation_desk: Args<'deleteEmpDesignation'>
+  deleteEmpType_desk: Args<'deleteEmpType'>
+  deleteEmployee: { id: Args<'deleteEmployee_master'> }
+  deleteExpense_desk: { id: Args<'deleteExpense'> }
+  deleteGodown_desk: { id: Args<'deleteGodown'> }
+  deleteIncomeType_desk: Args<'deleteIncomeType'>
+  deleteInvestType_desk: Args<'deleteInvestType'>
+  deleteInvestment_desk: { id: Args<'deleteInvestment'> }
+  deleteInvestor_desk: Args<'deleteInvestor'>
+  deleteJobSheet_desk: { id: Args<'deleteJobSheet'> }
+  deleteOpeningAccount_desk: Args<'deleteOpeningAccount'>
+  deleteOpeningInvest_desk: Args<'deleteOpeningInvest'>
+  deleteOrgBank_desk: { bank_id: Args<'deleteOrgBank'> }
+  deleteOrg_desk: { id: Args<'deleteOrg'> }
+  deleteOtherIncome_desk: { id: Args<'deleteOtherIncome'> }
+  deleteOwnerFund_desk: Args<'deleteOwnerFund'>
+  deleteParticular_desk: { id: Args<'deleteParticular'> }
+  deletePartyOpening_desk: Args<'deletePartyOpening'>
+  deletePayrollPayment_desk: Args<'deletePayrollPayment'>
+  deleteProductFrequency_desk: { id: Args<'deleteProductFrequency'> }
+  deleteProduct_desk: { id: Args<'deleteProduct'> }
+  deleteProductionEntryWithBagAdjust: Args<'deleteProductionEntryWithBagAdjust'>
+  deleteReserveFund: { id: Args<'deleteReserveFund'> }
+  deleteReserveFundMaster_desk: Args<'deleteReserveFundMaster'>
+  deleteReserveFundTrans_desk: Args<'deleteReserveFundTrans'>
+  deleteStickyNote_desk: { id: Args<'deleteStickyNote'> }
+  deleteStockRowpurchase_desk: { data: Args<'deleteStockRowpurchase'> }
+  deleteSubParticular_desk: { sub_id: Args<'deleteSubParticular'> }
+  deleteTax_desk: Args<'deleteTax'>
+  deleteWithdrawal_desk: { id: Args<'deleteWithdrawal'> }
+  ecomDeductStock_desk: Args<'ecomDeductStock'>
+  ecomFetchVariants_desk: Args<'ecomFetchVariants'>
+  'einvoice/cancelDCEwaybill': Unknown
+  'einvoice/cancelEwaybill': Unknown
+  'einvoice/cancelPurchaseEwaybill': Unknown
+  'einvoice/cancelStockTransferEwaybill': Unknown
+  'einvoice/generate': Unknown
+  'einvoice/generateDCEwaybill': Unknown
+  'einvoice/generateEwaybill': Unknown
+  'einvoice/generateEwaybillByIrn': Unknown
+  'einvoice/generatePurchaseEwaybill': Unknown
+  'einvoice/generateStockTransferEwaybill': Unknown
+  event_customerList_desk: Unknown
+  finalizeSalesOrderConversion_desk: { soMasId: Args<'finalizeSalesOrderConversion'> }
+  findQrVisitOfOrder_desk: Args<'findQrVisitOfOrder'>
+  generateClassFeeMappings_desk: Args<'generateClassFeeMappings'>
+  generateEduBill_desk: Args<'generateEduBill'>
+  generateInvoice_desk: { data: Omit<Args<'generate-invoice'>, 'origins' | 'blocks'> }
+  generateInvoice_edu_desk: Unknown
+  generatePerformaInvoice: { data: Args<'generate-performa-invoice'> }
+  generatepurchase_invoice_desk: { data: Args<'generatepurchase-invoice'> }
+  getAIPeriodSummary_desk: { from_date: Args<'getAIPeriodSummary'>['from']; to_date: Args<'getAIPeriodSummary'>['to'] }
+  getAcademicYears_desk: Args<'getAcademicYears'>
+  getAccMappings_desk: Args<'getAccMappings'>
+  getAccMasById_desk: { accMasId: Args<'getAccMasById'> }
+  getAccMasByIdedu_desk: { accMasId: Args<'getAccMasById_edu'> }
+  getAccMasByInvoice_desk: { inv_id: Args<'getAccMasByInvoice'> }
+  getAccMasByInvoiceedu_desk: { inv_id: Args<'getAccMasByInvoice_edu'> }
+  getActiveBank: Args<'getActiveBank'>
+  getActiveBlockSubs_desk: Args<'getActiveBlockSubs'>
+  getActiveBlockSubssalesdrop_desk: { date_d: Args<'getActiveBlockSubssalesdrop'> }
+  getActiveBlocks_desk: Args<'getActiveBlocks'>
+  getActiveFY_desk: Args<'getActiveFY'>
+  getActiveFYdate: Args<'getActiveFYdate'>
+  getActiveFy_desk: Args<'getActiveFy'>
+  getActiveParticulars_desk: Args<'getActiveParticulars'>
+  getAdjacentInvoice_desk: Unknown
+  getAdvanceById_desk: { id: Args<'getAdvanceById'> }
+  getAdvanceByName_desk: { name: Args<'getAdvanceByName'> }
+  getAdvanceCustomerLedgIncome_desk: { fy_id: Args<'getadvcrcipt'> }
+  getAdvancePartyDetail: Unknown
+  getAdvanceReport: Unknown
+  getAdvance_recon: Unknown
+  getAdvanceemployeeLedgIncome_desk: { fy_id: Args<'getadvemprcipt'> }
+  getAdvanceexpenseLedgIncome_desk: { fy_id: Args<'getadvexprcipt'> }
+  getAdvances_desk: { per_sub_id: Args<'getAdvances'> }
+  getAdvancesupllierLedgIncome_desk: { fy_id: Args<'getadvsrcipt'> }
+  getAllProductionEntries: Args<'getAllProductionEntries'>
+  getAllProductsForStock_desk: Args<'getAllProductsForStock'>
+  getAllProductsForUse_desk: { selected_date: Args<'getAllProductsForUse'> }
+  getAllProducts_desk: Args<'getAllProducts'>
+  getAllPurchaseReturns_desk: Args<'getAllPurchaseReturns'>
+  getAllSalesReturns_desk: Args<'getAllSalesReturns'>
+  getAllStudents_desk: Args<'getAllStudents'>
+  getAllWarrantyReturns_desk: Args<'getAllWarrantyReturns'>
+  getAnalyticsData: Args<'getAnalyticsData'>
+  getAttendanceByDate_desk: { selectedDate: Args<'getAttendanceByDate'> }
+  getAuditEditLog_desk: Args<'getAuditEditLog'>
+  getAuditTrail_desk: Args<'getAuditTrail'>
+  getAuditorReport_desk: Args<'getAuditorReport'>
+  getAvailableFeesForClassBatch_desk: Args<'getAvailableFeesForClassBatch'>
+  getBagById: { id: Args<'getBagById'> }
+  getBagDetailsByProduct: { prod_id: Args<'getBagDetailsByProduct'> }
+  getBagSummary: Args<'getBagSummary'>
+  getBalanceSheet_desk: Unknown
+  getBankBreakup_desk: { toDate: Args<'getBankBreakup'> }
+  getBatches_desk: Args<'getBatches'>
+  getBillStockSkip_desk: { bill_id: Args<'getBillStockSkip'> }
+  getBillingData_desk: Args<'getBillingData'>
+  getBillingDataedu_desk: Args<'getBillingDataedu'>
+  getBillingpurchaseData_desk: Args<'getBillingpurchaseData'>
+  getBillingpurchaseDataother_desk: Args<'getBillingpurchaseDataother'>
+  getBlockProfitLoss_desk: Unknown
+  getBlockSubById_desk: { id: Args<'getBlockSubById'> }
+  getBlockSubList_desk: Args<'getBlockSubList'>
+  getBlockSubMasByBlock_desk: { blockId: Args<'getBlockSubMasByBlock'> }
+  getBrandwiseStockReport: { to: Args<'getBrandwiseStockReport'>['to']; loc: Args<'getBrandwiseStockReport'>['loc']; prod_id: Args<'getBrandwiseStockReport'>['prod_id'] }
+  getCOGS: Args<'getCOGS'>
+  getChartData: Args<'getChartData'>
+  getClassFeeMappingsForGrid_desk: Args<'getClassFeeMappingsForGrid'>
+  getClassFeeMappings_desk: Args<'getClassFeeMappings'>
+  getClasses_desk: Args<'getClasses'>
+  getClosingStock_desk: Args<'getClosingStock'>
+  getContras_desk: Args<'getContras'>
+  getCreatedInfo_desk: Unknown
+  getCreditorsList_desk: Args<'getCreditorsList'>
+  getCurrentAssetsImportList_desk: Args<'getCurrentAssetsImportList'>
+  getCurrentRatioRaw: Args<'getCurrentRatio'>
+  getCustomerAdvancesForBilling_desk: Unknown
+  getCustomerDetails_desk: Args<'getCustomerDetails'>
+  getCustomerLedger: Args<'getCustomerLedger'>
+  getCustomerPendingAmount: { cus_id: Args<'getCustomerPendingAmount'> }
+  getCustomerPendingAmountSigned: Unknown
+  getCustomerPendingAmountedu: { cus_id: Args<'getCustomerPendingAmountedu'> }
+  getCustomerpurchaseAdvancesForBilling_desk: Unknown
+  getCustomersBySearch_desk: { q: Args<'getCustomersBySearch'> }
+  getCustomersBySearchedu_desk: { q: Args<'getCustomersBySearchedu'> }
+  getCustomers_desk: Args<'getCustomers'>
+  getCustomersadvance_desk: Args<'getCustomersadvance'>
+  getCustomerspurchase_desk: Args<'getCustomerspurchase'>
+  getCustomersstud_desk: Args<'getCustomers_stud'>
+  getDCEwayData_desk: { id: Args<'get-dc-eway-data'>['dcId'] }
+  getDCReport_desk: Args<'getDCReport'>
+  getDailyCashBank_desk: Args<'getDailyCashBank'>
+  getDailySalesStaffWise_desk: Args<'getDailySalesStaffWise'>
+  getDashboardMonthlyTrend_desk: Args<'getDashboardMonthlyTrend'>
+  getDashboardPeriodBalances_desk: { from_date: undefined; to_date: undefined; view: Args<'getDashboardPeriodBalances'>['view'] }
+  getDashboardPeriodReport_desk: { from_date: Args<'getDashboardPeriodReport'>['from']; to_date: Args<'getDashboardPeriodReport'>['to'] }
+  getDashboardStats_desk: Args<'getDashboardStats'>
+  getDashboardWidgets: Args<'getDashboardWidgets'>
+  getDayBook_desk: Args<'getDayBook'>
+  getDcById_desk: Args<'getDcById'>
+  getDebtEquityData: Args<'getDebtEquityData'>
+  getDebtorCustomers_desk: { q: Args<'getDebtorCustomers'> }
+  getDebtorsList_desk: { fd: Args<'getDebtorsList'>['fd']; td: Args<'getDebtorsList'>['td']; cus_id: Args<'getDebtorsList'>['cus_id']; exclude_inv_id: Args<'getDebtorsList'>['exclude_inv_id'] }
+  getDebtorsReturnCredits_desk: { fd: Args<'getDebtorsReturnCredits'>['fd']; td: Args<'getDebtorsReturnCredits'>['td']; cus_id: Args<'getDebtorsReturnCredits'>['cus_id']; exclude_inv_id: Args<'getDebtorsReturnCredits'>['exclude_inv_id'] }
+  getDeepFilterData_desk: { module: Args<'getDeepFilterData'>['module']; ids: Args<'getDeepFilterData'>['ids'] }
+  getDeliveryChallanById_desk: Args<'getDCById'>
+  getDepositLedger_desk: { args: Args<'getDepositLedger'> }
+  getDepositTypeMaster_desk: Args<'getDepositTypeMaster'>
+  getDepositTypes_desk: Args<'getDepositTypes'>
+  getDepositWithdrawalById_desk: { id: Args<'getDepositWithdrawalById'> }
+  getDepositWithdrawals_desk: Args<'getDepositWithdrawals'>
+  getDepositorNames_desk: Args<'getDepositorNames'>
+  getDepositsForWithdrawal_desk: Args<'getDepositsForWithdrawal'>
+  getDeposits_desk: Args<'getDeposits'>
+  getDocStamp_desk: Unknown
+  getEcomIntegrationEnabled_desk: Args<'getEcomIntegrationEnabled'>
+  getEditDeletePasswordStatus_desk: Args<'getEditDeletePasswordStatus'>
+  getEinvoiceData: { invoiceId: Args<'generate-einvoice-json'> }
+  getEmployeeById: { id: Args<'getEmployeeById_master'> }
+  getEmployeeByName: { name: Args<'getEmployeeByName'> }
+  getEmployeeJobData_desk: Args<'getEmployeeJobData'>
+  getEmployeeSalaryImportList_desk: Args<'getEmployeeSalaryImportList'>
+  getEmployees: Args<'getEmployees_master'>
+  getEmployees_desk: Args<'getEmployees'>
+  getEwayData: { invoiceId: Args<'generate-eway-json'> }
+  getExistingPurchaseReturn: Args<'getExistingpurchaseReturn'>
+  getExistingSalesReturn_desk: Args<'getExistingSalesReturn'>
+  getExpenseById_desk: { id: Args<'getExpenseById'> }
+  getExpenseFullSettlementGroupData_desk: Args<'getExpenseFullSettlementGroupData'>
+  getExpenseImportList_desk: Args<'getExpenseImportList'>
+  getExpenses_desk: Args<'getExpenses'>
+  getExpenses_recon: Unknown
+  getFYFromDates_desk: Unknown
+  getFeeCustomers_desk: { q: Args<'getFeeCustomers'> }
+  getFeeFullSettlementGroupData_desk: Args<'getFeeFullSettlementGroupData'>
+  getFeeGroupPaymentData_desk: Args<'getFeeGroupPaymentData'>
+  getFeeProducts_desk: Args<'getFeeProducts'>
+  getFilterList: Args<'getFilterList'>
+  getFinancialYears_desk: Args<'getFinancialYears'>
+  getFixedAssetsImportList_desk: Args<'getFixedAssetsImportList'>
+  getFullSettlementGroupData_desk: Args<'getFullSettlementGroupData'>
+  getFyMaster_desk: Args<'getFyMaster'>
+  getGSTR1B2B_desk: { fromDate: Args<'getGSTR1B2B'>['fromDate']; toDate: Args<'getGSTR1B2B'>['toDate'] }
+  getGSTR1B2CS_desk: { fromDate: Args<'getGSTR1B2CS'>['fromDate']; toDate: Args<'getGSTR1B2CS'>['toDate'] }
+  getGSTR1CDNR_desk: { fromDate: Args<'getGSTR1CDNR'>['fromDate']; toDate: Args<'getGSTR1CDNR'>['toDate'] }
+  getGSTR1Docs_desk: { fromDate: Args<'getGSTR1Docs'>['fromDate']; toDate: Args<'getGSTR1Docs'>['toDate'] }
+  getGSTR1HSNB2C_desk: { fromDate: Args<'getGSTR1HSNB2C'>['fromDate']; toDate: Args<'getGSTR1HSNB2C'>['toDate'] }
+  getGSTR1HSN_desk: { fromDate: Args<'getGSTR1HSN'>['fromDate']; toDate: Args<'getGSTR1HSN'>['toDate'] }
+  getGodowns_desk: { org_id: Args<'getGodowns'> }
+  getGrossProfitRatio: Args<'getGrossProfitRatio'>
+  getGroupExpenseData_desk: Args<'getGroupExpenseData'>
+  getGroupPaymentData_desk: Args<'getGroupPaymentData'>
+  getGroupProvisionData_desk: Args<'getGroupProvisionData'>
+  getGroupPurchaseData_Desk: Args<'getGroupPurchaseData'>
+  getGroupedProductionEntries: Args<'getGroupedProductionEntries'>
+  getGstPortalCreds_desk: Args<'getGstPortalCreds'>
+  getGstWorkbook_desk: Args<'getGstWorkbook'>
+  getIncomeTypeMaster_desk: Args<'getIncomeTypeMaster'>
+  getIncomeTypes_desk: Args<'getIncomeTypes'>
+  getInvestTypeMaster_desk: Args<'getInvestTypeMaster'>
+  getInvestTypes_desk: Args<'getInvestTypes'>
+  getInvestmentBreakup_desk: { typeName: Args<'getInvestmentBreakup'> }
+  getInvestment_recon: Unknown
+  getInvestments_desk: Args<'getInvestments'>
+  getInvestorMaster_desk: Args<'getInvestorMaster'>
+  getInvestors_desk: Args<'getInvestors'>
+  getInvoiceById_desk: Args<'getInvoiceById'>
+  getInvoiceById_edu_desk: Args<'getInvoiceById_edu'>
+  getInvoiceForPurchaseReturn: Args<'getInvoiceForpurchaseReturn'>
+  getInvoiceForSalesReturn_desk: Args<'getInvoiceForSalesReturn'>
+  getInvoiceForWarrantyReturn_desk: Args<'getInvoiceForWarrantyReturn'>
+  getInvoiceList_desk: Args<'getInvoiceList'>
+  getInvoiceProducts_desk: { invoiceId: Args<'getInvoiceProducts'> }
+  getInvoiceReport_desk: Args<'getInvoiceReport'>
+  getInvoiceReportedu_desk: Args<'getInvoiceReportedu'>
+  getJobSheetById_desk: { id: Args<'getJobSheetById'> }
+  getJobSheets_desk: Args<'getJobSheets'>
+  getKPIData: Args<'getKPIData'>
+  getLastEstimateInvoiceNumber_desk: Args<'getlastestimateinvoicenumber'>
+  getLastInvoiceNumberBlock_desk: Args<'getlastinvoicenumberblock'>
+  getLastInvoiceNumber_desk: Args<'getlastinvoicenumber'> | { cus_id: Args<'getlastinvoicenumberforparty'>['cusId']; invDate: Args<'getlastinvoicenumberforparty'>['invDate'] }
+  getLastInvoiceNumber_edu_desk: Args<'getlastinvoicenumber_edu'>
+  getLastPurchaseInvoiceNumber_desk: Args<'getlastpurchaseinvoicenumber'>
+  getLedgerBalance_desk: Args<'getLedgerBalance'>
+  getLiabilitiesImportList_desk: Args<'getLiabilitiesImportList'>
+  getLoanImportList_desk: Args<'getLoanImportList'>
+  getLowStockStatus_desk: Args<'getLowStockStatus'>
+  getMenuAccess: Args<'getMenuAccess'>
+  getMonthlyAttendance_desk: Args<'getMonthlyAttendance'>
+  getMyStockLocation_desk: Args<'getMyStockLocation'>
+  getNatureSupplies: { statutory_id: Args<'getNatureSupplies'> }
+  getNetSales: Args<'getNetSales'>
+  getNextAutoBarcode_desk: Args<'getNextAutoBarcode'>
+  getNextPurchaseReturnInvNum_desk: Args<'getNextPurchaseReturnInvNum'>
+  getOldBlockAmountsForAccounting_desk: { inv_id: Args<'getOldBlockAmountsForAccounting'> }
+  getOldBlocksalesAmountsForAccounting_desk: { inv_id: Args<'getOldBlocksalesAmountsForAccounting'> }
+  getOldInvoiceDetails_desk: { inv_id: Args<'getOldInvoiceDetails'> }
+  getOldeduInvoiceDetailse_desk: { inv_id: Args<'getOldInvoiceDetails_edu'> }
+  getOldpurchaseInvoiceDetails_desk: { inv_id: Args<'getOldpurchaseInvoiceDetails'> }
+  getOldpurchaseQty_desk: { invoiceId: Args<'getOldpurchaseQty'> }
+  getOpeningAccounts_desk: Args<'getOpeningAccounts'>
+  getOpeningInvest_desk: Args<'getOpeningInvest'>
+  getOpeningStockList_desk: Args<'getOpeningStockList'>
+  getOpeningStock_desk: { prod_id: Args<'getOpeningStock'> }
+  getOrgBanks_desk: Args<'getOrgBanks'>
+  getOrgBanksnew_desk: Args<'getOrgBanksnew'>
+  getOrgName_desk: Args<'getOrgName'>
+  getOrganisationById_desk: { id: Args<'getOrganisationById'> }
+  getOrganisation_desk: Args<'getOrganisation'>
+  getOrganisations_desk: Args<'getOrganisations'>
+  getOtherIncomeById_desk: { id: Args<'getOtherIncomeById'> }
+  getOtherIncomePL_desk: Unknown
+  getOtherIncomePL_desknon: { fy_id: Args<'getOtherIncomePLnon'> }
+  getOtherIncome_desk: Args<'getOtherIncome'>
+  getOtherIncome_recon: Unknown
+  getOtherReceivableFullSettlementGroupData_desk: Args<'getOtherReceivableFullSettlementGroupData'>
+  getOtherReceivableGroupData_desk: Args<'getOtherReceivableGroupData'>
+  getOtherReceivablesList_desk: Args<'getOtherReceivablesList'>
+  getOwnerCashBankBalance_desk: { owner: Args<'getOwnerCashBankBalance'> }
+  getOwnerFundLedger_desk: { args: Args<'getOwnerFundLedger'> }
+  getOwnerType_desk: Args<'ownerdata'>
+  getParticularTransactions: Args<'getParticularTransactions'>
+  getParticularTransactionsl_desk: { args: Args<'getParticularTransactionsl'> }
+  getParticularTransactionslblock_desk: { args: Args<'getParticularTransactionslblock'> }
+  getParticularTransactionslemployee_desk: { args: Args<'getParticularTransactionslemployee'> }
+  getParticularTransactionslinvest_desk: { args: Args<'getParticularTransactionslinvest'> }
+  getParticularTransactionslnewcus_desk: { args: Args<'getParticularTransactionslnewcus'> }
+  getParticularTransactionslnewstud_desk: { args: Args<'getParticularTransactionslstudcus'> }
+  getParticularTransactionslorgbnak_desk: { args: Args<'getParticularTransactionslorgbnak'> }
+  getParticularTransactionslother_desk: { args: Args<'getParticularTransactionslother'> }
+  getParticularTransactionslprepaid_desk: { args: Args<'getParticularTransactionslprepaid'> }
+  getParticularTransactionslreserve_desk: { args: Args<'getParticularTransactionslreserve'> }
+  getParticularTransactionslstock_desk: { args: Args<'getParticularTransactionslstock'> }
+  getParticulars_desk: Args<'getParticulars'>
+  getPartyBuyHistory_desk: Args<'getPartyBuyHistory'>
+  getPartyLastPrices_desk: Args<'getPartyLastPrices'>
+  getPartyList_desk: { cus_cat: Args<'getPartyList'> }
+  getPartyOpening_desk: { cus_id: Args<'getPartyOpening'> }
+  getPartySetOffInfo_desk: Args<'getPartySetOffInfo'>
+  getPartyUnusedAdvances_desk: { args: Args<'getPartyUnusedAdvances'> }
+  getPayable_recon: Unknown
+  getPayroll: Args<'getPayroll'>
+  getPayrollByDate: { date: Args<'getPayrollByDate'> }
+  getPayrollPaymentList: Args<'getPayrollPaymentList'>
+  getPayrollPayments_desk: Args<'getPayrollPayments'>
+  getPayroll_recon: Unknown
+  getPerMasById_desk: { id: Args<'getPerMasById'> }
+  getPerMasForExpense_desk: Args<'getPerMasForExpense'>
+  getPerformaById_desk: { checktable: number } & Args<'getPerformaById'>
+  getPerformaReport_desk: { checktable: number } & Args<'getPerformaReport'>
+  getPosProductRank: Args<'getPosProductRank'>
+  getPrintInvoiceMeta: Unknown
+  getProdTaxNames_desk: Args<'getProdTaxNames'>
+  getProductBatches_desk: { prod_id: Args<'getProductBatches'> }
+  getProductByBarcode: { barcode: Args<'getProductByBarcode'> }
+  getProductFrequencies_desk: Args<'getProductFrequencies'>
+  getProductionEntriesByProduct: { prod_id: Args<'getProductionEntriesByProduct'> }
+  getProductionReport: Args<'getProductionReport'>
+  getProducts_desk: Args<'getProducts'>
+  getProvisionFullSettlementGroupData_desk: Args<'getProvisionFullSettlementGroupData'>
+  getProvisionList_desk: Args<'getProvisionList'>
+  getPurchaseCreditorsList_desk: Args<'getPurchaseCreditorsList'>
+  getPurchaseEwayData_desk: { id: Args<'get-purchase-eway-data'>['purId'] }
+  getPurchaseFullSettlementGroupData_desk: Args<'getPurchaseFullSettlementGroupData'>
+  getPurchaseInvoiceForPrint_desk: Args<'getPurchaseInvoiceForPrint'>
+  getPurchaseInvoiceList: Args<'getpurInvoiceList'>
+  getPurchaseReturn_recon: Unknown
+  getPurchase_recon: Unknown
+  getQuickRatio: Args<'getQuickRatio'>
+  getReleaseNotes_desk: Args<'getReleaseNotes'>
+  getReserveFundAmount: Args<'getReserveFundAmount'>
+  getReserveFundById: { id: Args<'getReserveFundById'> }
+  getReserveFundMasters_desk: Args<'getReserveFundMasters'>
+  getReserveFundTotal_desk: Args<'getReserveFundTotal'>
+  getReserveFundTrans_desk: Args<'getReserveFundTrans'>
+  getReserveFunds: Args<'getReserveFunds'>
+  getSalesDetails_desk: { args: Args<'getSalesDetails'> }
+  getSalesLedgIncome_desk: { fy_id: Args<'getSalesLedgIncome'> }
+  getSalesOrderDetails_desk: { soMasId: Args<'getSalesOrderDetails'> }
+  getSalesOrderForBilling_desk: { soMasId: Args<'getSalesOrderForBilling'> }
+  getSalesOrderReport_desk: Args<'getSalesOrderReport'>
+  getSalesReport_desk: Args<'getSalesReport'>
+  getSalesReturn_recon: Unknown
+  getSales_recon: Unknown
+  getSchoolFeeBreakup_desk: Unknown
+  getSettings: Unknown
+  getSingleParticular_desk: { id: Args<'getSingleParticular'> }
+  getStateHeatmapData: Args<'getStateHeatmapData'>
+  getStates_desk: Args<'getStates'>
+  getStatutory: Args<'getStatutory'>
+  getStatutoryData: Args<'getStatutoryData'>
+  getStatutoryKey_desk: Args<'getStatutoryKey'>
+  getStatutoryPayables: Args<'getStatutoryPayables'>
+  getStickyAssignableUsers_desk: Args<'getStickyAssignableUsers'>
+  getStickyNotes_desk: Args<'getStickyNotes'>
+  getStockBatchBreakup: Args<'getStockBatchBreakup'>
+  getStockEntriesByDate_desk: { date: Args<'getStockEntriesByDate'> }
+  getStockLocations_desk: Args<'getStockLocations'>
+  getStockPLData_desk: Unknown
+  getStockProductDetail: Unknown
+  getStockReportNew_desk: { from: Args<'getStockReportNew'>['from']; to: Args<'getStockReportNew'>['to']; loc: Args<'getStockReportNew'>['loc'] }
+  getStockReport_desk: Args<'getStockReport'>
+  getStockTransferById_desk: { id: Args<'getStockTransferById'> }
+  getStockTransferEwayData_desk: { id: Args<'get-stock-transfer-eway-data'>['stkTransId'] }
+  getStockTransferProducts_desk: Args<'getStockTransferProducts'>
+  getStockTransfers_desk: Args<'getStockTransfers'>
+  getStockTurnoverRatio: Args<'getStockTurnoverRatio'>
+  getStudentsByBatch_desk: Args<'getStudentsByBatch'>
+  getStudentsByClass: Args<'getStudentsByClass'>
+  getTallyExport_desk: Args<'getTallyExport'>
+  getTallyXmlData_desk: { customerId: Args<'getTallyXmlData'>['customerId'] } & Omit<Args<'getTallyXmlData'>, 'customerId'>
+  getTaxEntries_desk: Args<'getTaxEntries'>
+  getTaxMaster_desk: Args<'getTaxMaster'>
+  getTaxes_desk: Args<'getTaxes'>
+  getTopCustomers: Args<'getTopCustomers'>
+  getTopProducts: Args<'getTopProducts'>
+  getTotalPlateByProduct_desk: Args<'getTotalPlateByProduct'>
+  getTradingPL_desk: Unknown
+  getTrendData: Args<'getTrendData'>
+  getTrialBalance_desk: Unknown
+  getUnmappedExpenses_desk: Args<'getUnmappedExpenses'>
+  getUoms_desk: Args<'getUoms'>
+  getUseByDate_desk: { date: Args<'getUseByDate'> }
+  getUsedQtyByDateProduct_desk: Args<'getUsedQtyByDateProduct'>
+  getUserDataDash: Unknown
+  getUsersForGodownMap_desk: Args<'getUsersForGodownMap'>
+  getWalkinContacts_desk: Unknown
+  getWarrantyReturnDetail: { sales_rt_id: Args<'getWarrantyReturnDetail'> }
+  getWithdrawalAssets_desk: Args<'getWithdrawalAssets'>
+  getWithdrawalById_desk: { id: Args<'getWithdrawalById'> }
+  getWithdrawalOwners_desk: { invest_type: Args<'getWithdrawalOwners'> }
+  getWithdrawal_recon: Unknown
+  getWithdrawals_desk: Args<'getWithdrawals'>
+  getWorkingCapitalData: Args<'getWorkingCapitalData'>
+  get_import_simple_desk: Args<'getImportSimple'>
+  getcapitalpurchaseLedgIncome_desk: { fy_id: Args<'getcapitalpurchaseLedg'> }
+  getcapitalsalesLedgIncome_desk: { fy_id: Args<'getcapitalsalesLedg'> }
+  getfeepenList_desk: Args<'getFeepenList'>
+  getpurAccMasById_desk: { accMasId: Args<'getpurAccMasById'> }
+  getpurchaseAccMasByInvoice_desk: { inv_id: Args<'getpurchaseAccMasByInvoice'> }
+  getpurchaseCustomerDetails_desk: Args<'getpurchaseCustomerDetails'>
+  getpurchaseInvoiceById_desk: Args<'getpurchaseInvoiceById'>
+  getpurchaseReport_desk: Args<'getpurchaseReport'>
+  gstEvcOtp_desk: Unknown
+  gstFiledPdf_desk: Unknown
+  gstHistory_desk: Unknown
+  gstLogout_desk: Unknown
+  gstOtp_desk: Unknown
+  gstRefresh_desk: Unknown
+  gstSearchTaxpayer_desk: Unknown
+  gstSession_desk: Unknown
+  gstStatus_desk: Unknown
+  gstVerify_desk: Unknown
+  gstr1File_desk: Unknown
+  gstr1Proceed_desk: Unknown
+  gstr1Save_desk: Unknown
+  gstr1Summary_desk: Unknown
+  gstr2bDownload_desk: Unknown
+  gstr2bSaved_desk: Unknown
+  gstr3bAutoLiab_desk: Unknown
+  gstr3bFile_desk: Unknown
+  gstr3bOffset_desk: Unknown
+  gstr3bSave_desk: Unknown
+  gstr3bSummary_desk: Unknown
+  harloAdvReqDecide_desk: Args<'harloAdvReqDecide'>
+  harloAdvReqLink_desk: Args<'harloAdvReqLink'>
+  harloAdvReqList_desk: Args<'harloAdvReqList'>
+  harloAdvReqSave_desk: Args<'harloAdvReqSave'>
+  harloAnnounce_desk: Args<'harloAnnounce'>
+  harloApprovals_desk: Args<'harloApprovals'>
+  harloAssetAllocList_desk: Args<'harloAssetAllocList'>
+  harloAssetIssue_desk: Args<'harloAssetIssue'>
+  harloAssetReturn_desk: Args<'harloAssetReturn'>
+  harloAttendanceBulk_desk: Args<'harloAttendanceBulk'>
+  harloAttendanceDay_desk: Args<'harloAttendanceDay'>
+  harloAttendanceMark_desk: Args<'harloAttendanceMark'>
+  harloAttendanceMonth_desk: Args<'harloAttendanceMonth'>
+  harloBoot_desk: Args<'harloBoot'>
+  harloCandidateHired_desk: Args<'harloCandidateHired'>
+  harloCandidateResume_desk: Args<'harloCandidateResume'>
+  harloClaimDecide_desk: Args<'harloClaimDecide'>
+  harloClaimList_desk: Args<'harloClaimList'>
+  harloClaimMarkPaid_desk: Args<'harloClaimMarkPaid'>
+  harloClaimSave_desk: Args<'harloClaimSave'>
+  harloClock_desk: Args<'harloClock'>
+  harloCompliance_desk: Args<'harloCompliance'>
+  harloCorrectionDecide_desk: Args<'harloCorrectionDecide'>
+  harloCorrectionList_desk: Args<'harloCorrectionList'>
+  harloCorrectionRequest_desk: Args<'harloCorrectionRequest'>
+  harloCreateLogin_desk: { new_user_type: Args<'harloCreateLogin'>['user_type'] } & Omit<Args<'harloCreateLogin'>, 'user_type'>
+  harloDashboard_desk: Args<'harloDashboard'>
+  harloDelete_desk: Args<'harloDelete'>
+  harloDocDelete_desk: Args<'harloDocDelete'>
+  harloDocList_desk: Args<'harloDocList'>
+  harloDocUpload_desk: Args<'harloDocUpload'>
+  harloEmpAdvances_desk: Args<'harloEmpAdvances'>
+  harloEmployeeGet_desk: Args<'harloEmployeeGet'>
+  harloEmployees_desk: Args<'harloEmployees'>
+  harloExitList_desk: Args<'harloExitList'>
+  harloExitSave_desk: Args<'harloExitSave'>
+  harloExitSettlementCalc_desk: Args<'harloExitSettlementCalc'>
+  harloFile_desk: Args<'harloFile'>
+  harloGoalSelfUpdate_desk: Args<'harloGoalSelfUpdate'>
+  harloHolidays_desk: Args<'harloHolidays'>
+  harloLeaveApply_desk: Args<'harloLeaveApply'>
+  harloLeaveBalanceAdjust_desk: Args<'harloLeaveBalanceAdjust'>
+  harloLeaveBalance_desk: Args<'harloLeaveBalance'>
+  harloLeaveCancel_desk: Args<'harloLeaveCancel'>
+  harloLeaveDecide_desk: Args<'harloLeaveDecide'>
+  harloLeaveList_desk: Args<'harloLeaveList'>
+  harloLetterGet_desk: Args<'harloLetterGet'>
+  harloLetterIssue_desk: Args<'harloLetterIssue'>
+  harloLetterList_desk: Args<'harloLetterList'>
+  harloLetterPreview_desk: Args<'harloLetterPreview'>
+  harloLinkLogin_desk: Args<'harloLinkLogin'>
+  harloList_desk: Args<'harloList'>
+  harloLogins_desk: Args<'harloLogins'>
+  harloMyAttendance_desk: Args<'harloMyAttendance'>
+  harloMyPayslips_desk: Args<'harloMyPayslips'>
+  harloMyToday_desk: Args<'harloMyToday'>
+  harloNotifList_desk: Args<'harloNotifList'>
+  harloNotifRead_desk: Args<'harloNotifRead'>
+  harloOnboardBoard_desk: Args<'harloOnboardBoard'>
+  harloOnboardInit_desk: Args<'harloOnboardInit'>
+  harloPayslip_desk: Args<'harloPayslip'>
+  harloProfileSave_desk: Args<'harloProfileSave'>
+  harloRecruitBoard_desk: Args<'harloRecruitBoard'>
+  harloReport_desk: Args<'harloReport'>
+  harloResign_desk: Args<'harloResign'>
+  harloRoleSave_desk: Args<'harloRoleSave'>
+  harloRoleSetup_desk: Args<'harloRoleSetup'>
+  harloRoles_desk: Args<'harloRoles'>
+  harloRosterGet_desk: Args<'harloRosterGet'>
+  harloRosterSave_desk: Args<'harloRosterSave'>
+  harloSalarySheet_desk: Args<'harloSalarySheet'>
+  harloSave_desk: Args<'harloSave'>
+  harloSettingsSave_desk: Args<'harloSettingsSave'>
+  harloTrainingEnroll_desk: Args<'harloTrainingEnroll'>
+  hotelAvailability_desk: Args<'hotelAvailability'>
+  hotelBoard_desk: Args<'hotelBoard'>
+  hotelBookingByBill_desk: { bill_id: Args<'hotelBookingByBill'> }
+  hotelBookingCancel_desk: { id: Args<'hotelBookingCancel'> }
+  hotelBookingCheckIn_desk: { id: Args<'hotelBookingCheckIn'> }
+  hotelBookingCheckout_desk: Args<'hotelBookingCheckout'>
+  hotelBookingGet_desk: { id: Args<'hotelBookingGet'> }
+  hotelBookingItems_desk: Args<'hotelBookingItems'>
+  hotelBookingKot_desk: { id: Args<'hotelBookingKot'> }
+  hotelBookingList_desk: Args<'hotelBookingList'>
+  hotelBookingSave_desk: Args<'hotelBookingSave'>
+  hotelCustomerAdd_desk: Args<'hotelCustomerAdd'>
+  hotelFacilityDelete_desk: { id: Args<'hotelFacilityDelete'> }
+  hotelFacilitySave_desk: Args<'hotelFacilitySave'>
+  hotelMeta_desk: Args<'hotelMeta'>
+  hotelRoomCheckDelete_desk: { id: Args<'hotelRoomCheckDelete'> }
+  hotelRoomSave_desk: Args<'hotelRoomSave'>
+  hotelRoomStatus_desk: Args<'hotelRoomStatus'>
+  importAttendanceFromFirebase_desk: Unknown
+  importCreditorsOpening_desk: Args<'importCreditorsOpening'>
+  importCurrentAssetsOpening_desk: { entry_date: Args<'importCurrentAssetsOpening'>['entry_date']; rows: Args<'importCurrentAssetsOpening'>['rows'] }
+  importDebtorsOpening_desk: Args<'importDebtorsOpening'>
+  importEmployeeSalaryOpening_desk: { entry_date: Args<'importEmployeeSalaryOpening'>['entry_date']; rows: Args<'importEmployeeSalaryOpening'>['rows'] }
+  importEmployeesFromFirebase_desk: Unknown
+  importExpenseOpening_desk: Args<'importExpenseOpening'>
+  importFixedAssetsOpening_desk: { entry_date: Args<'importFixedAssetsOpening'>['entry_date']; rows: Args<'importFixedAssetsOpening'>['rows'] }
+  importLiabilitiesNormalOpening_desk: Args<'importLiabilitiesNormalOpening'>
+  importLiabilitiesOpening_desk: Args<'importLiabilitiesOpening'>
+  importOpening_desk: { entry_date: Args<'importLoanOpening'>['entry_date']; rows: Args<'importLoanOpening'>['rows'] }
+  importProductsExcel_desk: { products: Args<'importProductsExcel'> }
+  insertAccDet_desk: Args<'insertAccDet'>
+  insertAccDetedu_desk: Args<'insertAccDet_edu'>
+  insertAccMas_desk: Args<'insertAccMas'>
+  insertAccMasedu_desk: Args<'insertAccMas_edu'>
+  insertBagEntry: Args<'insertBagEntry'>
+  insertBlockSub_desk: Args<'insertBlockSub'>
+  insertEmployee: Args<'insertEmployee_master'>
+  insertProductionEntry: Args<'insertProductionEntry'>
+  insertpurchaseAccDet_desk: { data: Args<'insertpurchaseAccDet'> }
+  insertpurchaseAccMas_desk: { data: Args<'insertpurchaseAccMas'> }
+  jvDelete_desk: { id: Args<'jvDelete'> }
+  jvEmployees_desk: Args<'jvEmployees'>
+  jvGet_desk: { id: Args<'jvGet'> }
+  jvLedgers_desk: Args<'jvLedgers'>
+  jvList_desk: Args<'jvList'>
+  jvNextNumber_desk: { jvDate: Args<'jvNextNumber'> }
+  jvPartyBills_desk: Args<'jvPartyBills'>
+  jvSave_desk: Args<'jvSave'>
+  jvStudents_desk: Args<'jvStudents'>
+  listDiningAreas_desk: Args<'listDiningAreas'>
+  listDiningTables_desk: Args<'listDiningTables'>
+  listMenuCategories_desk: Args<'listMenuCategories'>
+  listMenuProducts_desk: Args<'listMenuProducts'>
+  loadDiningFloor_desk: Args<'loadDiningFloor'>
+  logout_desk: Unknown
+  mapExpenseParticular_desk: Args<'mapExpenseParticular'>
+  mapUserGodown_desk: Args<'mapUserGodown'>
+  markDCDeleted_desk: Args<'markDCDeleted'>
+  markInvoiceDeleted_desk: { invoiceId: Args<'markInvoiceDeleted'>['invoiceId'] }
+  markInvoiceDeletededu_desk: Args<'markInvoiceDeletededu'>
+  markPerformaDeleted_desk: { checktable: number } & Args<'markPerformaDeleted'>
+  markPurchaseDeleted_desk: Args<'markPurchaseDeleted'>
+  menuImageStatus_desk: Args<'getMenuImageStatus'>
+  menuPhotoOptions_desk: Unknown
+  menuPhotoPick_desk: Args<'menuPhotoPick'>
+  openQrVisit_desk: Args<'openQrVisit'>
+  orgAuditorLockGet_desk: Args<'orgAuditorLockGet'>
+  orgAuditorLockSet_desk: { locked: Args<'orgAuditorLockSet'> }
+  orgUserMapType_desk: Args<'orgUserMapType'>
+  orgUserTypeCreate_desk: Args<'orgUserTypeCreate'>
+  orgUserTypeDelete_desk: Args<'orgUserTypeDelete'>
+  orgUsersCreate_desk: Args<'orgUsersCreate'>
+  orgUsersList_desk: Args<'orgUsersList'>
+  orgUsersUpdate_desk: Args<'orgUsersUpdate'>
+  pauseQrVisit_desk: Args<'pauseQrVisit'>
+  payrollAutoInfo_desk: Args<'payrollAutoInfo'>
+  payrollAutoSettingsSave_desk: Args<'payrollAutoSettingsSave'>
+  payrollPendingDates_desk: Args<'payrollPendingDates'>
+  payrollWageGross_desk: Args<'payrollWageGross'>
+  poDelete_desk: Args<'poDelete'>
+  poGet_desk: Args<'poGet'>
+  poLastSuppliers_desk: Args<'poLastSuppliers'>
+  poList_desk: Args<'poList'>
+  poNextNumber_desk: Args<'poNextNumber'>
+  poSave_desk: Args<'poSave'>
+  poSetStatus_desk: Args<'poSetStatus'>
+  posHoldBilled_desk: { page: string } & Args<'posHoldBilled'>
+  posHoldClaim_desk: { page: string } & Args<'posHoldClaim'>
+  posHoldDiscard_desk: { page: string } & Args<'posHoldDiscard'>
+  posHoldKotNext_desk: { page: string } & Args<'posHoldKotNext'>
+  posHoldList_desk: { page: string }
+  posHoldPaid_desk: { page: string } & Args<'posHoldPaid'>
+  posHoldRelease_desk: { page: string } & Args<'posHoldRelease'>
+  posHoldSave_desk: { page: string } & Args<'posHoldSave'>
+  posHoldUnpaid_desk: { page: string } & Args<'posHoldUnpaid'>
+  readDineInSettings_desk: Args<'readDineInSettings'>
+  readMenuProduct_desk: Args<'readMenuProduct'>
+  readQrVisitOrder_desk: Args<'readQrVisitOrder'>
+  reassignWalkinInvoice_desk: Unknown
+  reconcileInvoiceAdvance_desk: Args<'reconcileInvoiceAdvance'>
+  reduceBlockAmount_desk: { data: Args<'reduceBlockAmount'> }
+  refreshMenuPhotos_desk: Unknown
+  removeDiningArea_desk: Args<'removeDiningArea'>
+  removeDiningTable_desk: Args<'removeDiningTable'>
+  resolveLedgerSettlement_desk: Args<'resolveLedgerSettlement'>
+  resolveVoucherRef_desk: Args<'resolveVoucherRef'>
+  routeDelete_desk: Args<'routeDelete'>
+  routeList_desk: Args<'routeList'>
+  routeSave_desk: Args<'routeSave'>
+  runPayrollAutoFill_desk: Unknown
+  saveCreditorPayment_desk: { exp_id: Args<'saveCreditorPayment'>['exp_id']; per_id: Args<'saveCreditorPayment'>['per_id']; in_credit: Args<'saveCreditorPayment'>['in_credit']; in_cash: Args<'saveCreditorPayment'>['in_cash']; in_bank: Args<'saveCreditorPayment'>['in_bank']; org_bank_id: Args<'saveCreditorPayment'>['org_bank_id']; bank_ref_no: Args<'saveCreditorPayment'>['bank_ref_no']; entry_date: Args<'saveCreditorPayment'>['entry_date']; group_id: Args<'saveCreditorPayment'>['group_id']; remarks: Args<'saveCreditorPayment'>['remarks'] }
+  saveDC: { data: Args<'generate-DC-save'> }
+  saveDebtorPayment_desk: { acc_id: Args<'saveDebtorPayment'>['acc_id']; cus_id: Args<'saveDebtorPayment'>['cus_id']; discount: number; in_cash: Args<'saveDebtorPayment'>['in_cash']; in_bank: Args<'saveDebtorPayment'>['in_bank']; org_bank_id: Args<'saveDebtorPayment'>['org_bank_id']; bank_ref_no: Args<'saveDebtorPayment'>['bank_ref_no']; entry_date: Args<'saveDebtorPayment'>['entry_date']; group_id: Args<'saveDebtorPayment'>['group_id']; remarks: Args<'saveDebtorPayment'>['remarks'] }
+  saveDepositType_desk: Args<'saveDepositType'>
+  saveEinvoiceDetails: Args<'save-einvoice-details'>
+  saveEmpDepartment_desk: Args<'saveEmpDepartment'>
+  saveEmpDesignation_desk: Args<'saveEmpDesignation'>
+  saveEmpType_desk: Args<'saveEmpType'>
+  saveEmployeeJob_desk: Args<'saveEmployeeJob'>
+  saveEwayDetails: Args<'save-eway-details'>
+  saveFeeFullSettlement_desk: Args<'saveFeeFullSettlement'>
+  saveFeePayment_desk: { in_cash: Args<'saveFeePayment'>['in_cash']; in_bank: Args<'saveFeePayment'>['in_bank']; org_bank_id: Args<'saveFeePayment'>['org_bank_id']; group_id: Args<'saveFeePayment'>['group_id']; remarks: Args<'saveFeePayment'>['remarks'] } & Omit<Args<'saveFeePayment'>, 'in_cash' | 'in_bank' | 'org_bank_id' | 'group_id' | 'remarks'>
+  saveFullSettlementCreditor_desk: Args<'saveCreditorFullSettlement'>
+  saveFullSettlement_desk: Omit<Args<'saveFullSettlement'>, 'origins'>
+  saveGstPortalCreds_desk: Args<'saveGstPortalCreds'>
+  saveIncomeType_desk: Args<'saveIncomeType'>
+  saveInvestType_desk: Args<'saveInvestType'>
+  saveInvestorShares_desk: Args<'saveInvestorShares'>
+  saveJoinStudent: Args<'saveJoinStudent'>
+  saveMenuCategoryImage_desk: Args<'saveMenuCategoryImage'>
+  saveMenuDetails_desk: Args<'saveMenuDetails'>
+  saveOpeningAccounts_desk: Args<'saveOpeningAccounts'>
+  saveOpeningInvest_desk: Args<'saveOpeningInvest'>
+  saveOpeningStockBulk_desk: Args<'saveOpeningStockBulk'>
+  saveOtherReceivableFullSettlement_desk: Args<'saveOtherReceivableFullSettlement'>
+  saveOtherReceivablePayment_desk: { oi_id: Args<'saveOtherReceivablePayment'>['oi_id']; cus_id: Args<'saveOtherReceivablePayment'>['cus_id']; in_cash: Args<'saveOtherReceivablePayment'>['in_cash']; in_bank: Args<'saveOtherReceivablePayment'>['in_bank']; org_bank_id: Args<'saveOtherReceivablePayment'>['org_bank_id']; bank_ref_no: Args<'saveOtherReceivablePayment'>['bank_ref_no']; entry_date: Args<'saveOtherReceivablePayment'>['entry_date']; group_id: Args<'saveOtherReceivablePayment'>['group_id']; remarks: Args<'saveOtherReceivablePayment'>['remarks'] }
+  savePayablePayment: Args<'savePayablePayment'>
+  savePayroll: Args<'savePayroll'>
+  savePayrollPayment: Args<'savePayrollPayment'>
+  saveProductFrequencies_desk: { rows: Args<'saveProductFrequencies'> }
+  saveProvisionPayment_desk: { exp_id: Args<'saveProvisionPayment'>['exp_id']; per_id: Args<'saveProvisionPayment'>['per_id']; in_credit: Args<'saveProvisionPayment'>['in_credit']; in_cash: Args<'saveProvisionPayment'>['in_cash']; in_bank: Args<'saveProvisionPayment'>['in_bank']; org_bank_id: Args<'saveProvisionPayment'>['org_bank_id']; bank_ref_no: Args<'saveProvisionPayment'>['bank_ref_no']; entry_date: Args<'saveProvisionPayment'>['entry_date']; group_id: Args<'saveProvisionPayment'>['group_id']; remarks: Args<'saveProvisionPayment'>['remarks'] }
+  savePurchasePayment_desk: { exp_id: Args<'savePurchasePayment'>['exp_id']; per_id: Args<'savePurchasePayment'>['per_id']; in_credit: Args<'savePurchasePayment'>['in_credit']; in_cash: Args<'savePurchasePayment'>['in_cash']; in_bank: Args<'savePurchasePayment'>['in_bank']; org_bank_id: Args<'savePurchasePayment'>['org_bank_id']; bank_ref_no: Args<'savePurchasePayment'>['bank_ref_no']; entry_date: Args<'savePurchasePayment'>['entry_date']; group_id: Args<'savePurchasePayment'>['group_id']; remarks: Args<'savePurchasePayment'>['remarks']; cus_id: Args<'savePurchasePayment'>['cus_id']; discount: number }
+  savePurchaseReturnAcc: Args<'savepurchaseReturnAcc'>
+  savePurchaseReturnMasSub: Args<'savepurchaseReturnMasSub'>
+  saveSalesReturnAcc_desk: { data: Args<'saveSalesReturnAcc'> }
+  saveSalesReturn_desk: { data: Args<'saveSalesReturnMasSub'> }
+  saveSettings: Unknown
+  saveStatutory: Args<'saveStatutory'>
+  saveStockRow_desk: Unknown
+  saveStockRowpurchase_desk: { data: Args<'saveStockRowpurchase'> }
+  saveStockSalesBatch_desk: { data: Args<'saveStockSalesBatch'> }
+  saveStockSales_desk: { data: Args<'saveStockSales'> }
+  saveStockUseRow_desk: Unknown
+  saveTableQrTokens_desk: Args<'saveTableQrTokens'>
+  saveTax_desk: Args<'saveTax'>
+  saveTemplateSetting_desk: Unknown
+  saveWarrantyReturnMasSub: { waranty_date: Args<'saveWarrantyReturnMasSub'>['salesrt_date'] } & Omit<Args<'saveWarrantyReturnMasSub'>, 'salesrt_date'>
+  searchAdvanceParty: { query: Args<'searchAdvanceParty'> }
+  searchCustomers: { text: Args<'searchCustomers'> }
+  searchParticular_desk: { text: Args<'searchParticular'> }
+  searchParticularadv_desk: { text: Args<'searchParticularadv'> }
+  searchProducts: { q: Args<'searchProducts'> }
+  searchSpecial_desk: { text: Args<'searchSpecial'> }
+  selfRegCompleteOnboarding_desk: Args<'completeSelfRegOnboarding'>
+  selfRegOnboardingStatus_desk: Unknown
+  sendBalanceSheetTallyAlert_desk: Args<'sendBalanceSheetTallyAlert'>
+  sendEditDeletePasswordOtp_desk: Args<'sendEditDeletePasswordOtp'>
+  sendInvoiceMail: Unknown
+  sendPoMail: Unknown
+  setActiveFy_desk: Args<'setActiveFy'>
+  setBillStockSkip_desk: Args<'setBillStockSkip'>
+  setDefaultWaiterDesignation_desk: Args<'setDefaultWaiterDesignation'>
+  setDepositTypeActive_desk: Args<'setDepositTypeActive'>
+  setEditDeletePassword_desk: Args<'setEditDeletePassword'>
+  setInvestTypeActive_desk: Args<'setInvestTypeActive'>
+  setInvestorActive_desk: Args<'setInvestorActive'>
+  setLowStockLimit_desk: Args<'setLowStockLimit'>
+  setTaxActive_desk: Args<'setTaxActive'>
+  shopRegister_desk: Unknown
+  shopStatus_desk: Unknown
+  shopTakeover_desk: Unknown
+  soCancel_desk: Args<'soCancel'>
+  soGet_desk: Args<'soGet'>
+  soNextNumber_desk: Args<'soNextNumber'>
+  soSave_desk: Args<'soSave'>
+  storeDineInSettings_desk: Args<'storeDineInSettings'>
+  storeDiningArea_desk: Args<'storeDiningArea'>
+  storeDiningTableOrder_desk: Args<'storeDiningTableOrder'>
+  storeDiningTable_desk: Args<'storeDiningTable'>
+  storefrontQr_desk: Args<'storefrontQr'>
+  suggestProdCode_desk: Args<'suggestProdCode'>
+  tableQr_desk: Args<'tableQr'>
+  tutorial_customerList_desk: Unknown
+  unmatchBankRef: Unknown
+  'update-vehicle-details_desk': Unknown
+  updateAcademicYear_desk: { ayData: Args<'updateAcademicYear'> }
+  updateAccDet_desk: Args<'updateAccDet'>
+  updateAccDetedu_desk: Args<'updateAccDet_edu'>
+  updateAccMas_desk: Args<'updateAccMas'>
+  updateAccMasedu_desk: Args<'updateAccMas_edu'>
+  updateAdvanceFull_desk: { data: Args<'updateAdvanceFull'> }
+  updateBagEntry: Args<'updateBagEntry'>
+  updateBankRef: Unknown
+  updateBatch_desk: { batchData: Args<'updateBatch'> }
+  updateBlockMasAmount_desk: Args<'updateBlockMasAmount'>
+  updateBlockSub_desk: Args<'updateBlockSub'>
+  updateClassFeeMappingAmount_desk: Args<'updateClassFeeMappingAmount'>
+  updateClass_desk: { classData: Args<'updateClass'> }
+  updateContra_desk: { data: Args<'updateContra'> }
+  updateCustomer_desk: Unknown
+  updateDCVehicle_desk: Args<'update-dc-vehicle'>
+  updateDepositWithdrawal_desk: Args<'updateDepositWithdrawal'>
+  updateDeposit_desk: Args<'updateDeposit'>
+  updateEmployee: Args<'updateEmployee_master'>
+  updateExpenseFull_desk: { data: Omit<Args<'updateExpenseFull'>, 'exp_sign'> }
+  updateGodown_desk: { data: Args<'updateGodown'> }
+  updateInvestment_desk: { data: Args<'updateInvestment'> }
+  updateInvestorAmount_desk: { data: Args<'updateInvestorAmount'> }
+  updateJobSheet_desk: { data: Args<'updateJobSheet'> }
+  updateOrganisation_desk: { data: Args<'updateOrganisation'> }
+  updateOtherIncome_desk: { data: Args<'updateOtherIncome'> }
+  updateParticular_desk: Args<'updateParticular'>
+  updatePayrollPayment_desk: Args<'updatePayrollPayment'>
+  updatePerMasAmount_desk: Args<'updatePerMasAmount'>
+  updateProductBatch_desk: { batch: Args<'updateProductBatch'> }
+  updateProduct_desk: { product: Args<'updateProduct'> }
+  updateProductionEntry: Args<'updateProductionEntry'>
+  updatePurchaseVehicle_desk: Args<'update-purchase-vehicle'>
+  updateReserveFund: { reserve_date: Args<'updateReserveFund'>['reserve_date']; reserve_name: Args<'updateReserveFund'>['reserve_name']; reserve_amount: Args<'updateReserveFund'>['amount']; in_cash: Args<'updateReserveFund'>['cash_amount']; in_bank: Args<'updateReserveFund'>['bank_amount']; in_credit: number; org_bank_id: Args<'updateReserveFund'>['org_bank_id']; id: Args<'updateReserveFund'>['id'] }
+  updateReserveFundMaster_desk: Args<'updateReserveFundMaster'>
+  updateReserveFundTrans_desk: Args<'updateReserveFundTrans'>
+  updateStickyNote_desk: { data: Args<'updateStickyNote'> }
+  updateStickyTaskStatus_desk: Args<'updateStickyTaskStatus'>
+  updateStockTransferVehicle_desk: Args<'update-stock-transfer-vehicle'>
+  updateWithdrawal_desk: { data: { id: Args<'updateWithdrawal'>['id']; withdrawDate: Args<'updateWithdrawal'>['withdraw_date']; invest_withdrawal_id: Args<'updateWithdrawal'>['invest_withdrawal_id']; owner: Args<'updateWithdrawal'>['invest_own_id']; owner_name_text: Args<'updateWithdrawal'>['owner_name']; asset: Args<'updateWithdrawal'>['asset_type']; amount: Args<'updateWithdrawal'>['amt']; in_cash: Args<'updateWithdrawal'>['in_cash']; in_bank: Args<'updateWithdrawal'>['in_bank']; interest: Args<'updateWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }
+  updatepurchaseAccDet_desk: { data: Args<'updatepurchaseAccDet'> }
+  updatepurchaseAccMas_desk: { data: Args<'updatepurchaseAccMas'> }
+  updatepurchasePerMasAmount_desk: { data: Args<'updatepurchasePerMasAmount'> } | { data: { diff: number } & Omit<Args<'updatepurchasePerMasAmountsub'>, 'diff'> }
+  updatesalesBlockMasAmount_desk: Args<'updatesalesBlockMasAmount'>
+  verifyEditDeletePassword_desk: Args<'verifyEditDeletePassword'>
+  voiceUsageAdd_desk: Unknown
 }
 export type Endpoint = keyof Endpoints

@@ -11,6 +11,7 @@ import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
+import type { Endpoints } from './endpoints.ts'
 
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
@@ -31,14 +32,17 @@ async function useAdvance(db: Database, id: number, amount: number) {
   await db.add('adv_pay', { id }, { rem_adv_amt: -amount })
 }
 
-async function store(db: Database, user: number, { id, data }: { id: number | null; data: Request }) {
-  const figure = (name: string) => Number(data[name]) || 0
+type Sent = Endpoints['addExpenseFull_desk']['data']
+
+async function store(db: Database, user: number, { id, data }: { id: number | null; data: Sent }) {
+  const figure = (name: keyof Sent) => Number(data[name]) || 0
   const { exp_date, exp_descr = '', party_name = '', exp_cus_name = '', invoice_doc = '', bank_ref_no } = data
   await needOpenYear(db, exp_date)
   const adv = { adv_id: figure('adv_id'), adv_inv_amt: figure('adv_inv_amt') }
   const amounts = { exp_amt: figure('exp_amt'), cgst: figure('cgst'), sgst: figure('sgst') }
   const split = { in_cash: figure('in_cash'), in_bank: figure('in_bank'), in_credit: figure('in_credit'), in_provision: figure('in_provision') }
   needSum(amounts.exp_amt + amounts.cgst + amounts.sgst, split.in_cash + split.in_bank + split.in_credit + split.in_provision + adv.adv_inv_amt, 'The payment')
+  const payment = { ...split, org_bank_id: figure('org_bank_id'), bank_ref_no }
   const expense = {
     exp_date,
     exp_descr,
@@ -51,12 +55,12 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
     cus_id: figure('cus_id'),
     tax_type: figure('tax_type'),
     tax_id: figure('tax_id'),
-  }
+  } satisfies Record<Exclude<keyof Sent, keyof typeof payment | 'id' | 'cus_name'>, unknown> // or a field of an expense would be lost here
   await needHead(db, expense.per_sub_id)
   if (id) await db.update('exp_mas', { id }, expense)
   const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))
   await useAdvance(db, adv.adv_id, adv.adv_inv_amt)
-  await writeSplit(db, 'expense', saved, exp_date, { ...split, org_bank_id: figure('org_bank_id'), bank_ref_no })
+  await writeSplit(db, 'expense', saved, exp_date, payment)
   return saved
 }
 

@@ -169,7 +169,7 @@ export const hotel: Subsystem = {
     },
     async hotelAvailability_desk({ room_id, check_in, check_out, id }, { db }) {
       const stays = await db.query<Stay & Request>(`${listed} WHERE k.room_id = ? AND k.book_stat < 2 ORDER BY k.check_in`, Number(room_id))
-      const [before] = await db.find<Stay>('hotel_booking', { id: Number(id) || 0 })
+      const [before] = await db.find('hotel_booking', { id: Number(id) || 0 })
       const asked = { id: 0, book_stat: RESERVED, ...before, check_in, check_out }
       const clash = clashOf(asked, stays, { today: today(new Date()), enters: before?.book_stat === INSIDE && before.room_id !== Number(room_id) })
       return done({ clash: clash ? { book_stat: clash.book_stat, cus_name: clash.cus_name, check_in: clash.check_in, check_out: clash.check_out } : null })
@@ -219,7 +219,7 @@ export const hotel: Subsystem = {
         ? before.id
         : await db.insert('hotel_booking', { ...stay, book_no, book_stat: RESERVED, created_usr: user.id, created_at: storedTime(new Date()) })
       if (before) await db.update('hotel_booking', { id: booking_id }, stay)
-      const agreed = new Map((await db.find<Request>('hotel_booking_fac', { booking_id })).map(line => [line.fac_id, line]))
+      const agreed = new Map((await db.find('hotel_booking_fac', { booking_id })).map(line => [line.fac_id, line]))
       await db.remove('hotel_booking_fac', { booking_id })
       const wanted = (chosen as unknown[]).map(Number)
       const offered = new Map((await db.query<Request>(`SELECT * FROM hotel_facility WHERE id IN ${among(wanted)}`)).map(line => [line.id, line]))
@@ -258,7 +258,7 @@ export const hotel: Subsystem = {
       return done()
     },
     async hotelBookingCancel_desk({ id }, { db }) {
-      const [stay] = await db.find<Stay>('hotel_booking', { id: Number(id) })
+      const [stay] = await db.find('hotel_booking', { id: Number(id) })
       if (stay?.book_stat === CANCELLED) return done() // the same once more: its answer got lost
       if ((await openStay(db, id)).book_stat === INSIDE) return refuse('The guest is in the room. Check him out instead.')
       await db.update('hotel_booking', { id: Number(id) }, { book_stat: CANCELLED })

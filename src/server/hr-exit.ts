@@ -95,7 +95,7 @@ export const hrExit: Subsystem = {
         return done()
       if (isUnderWay(exit.status) && others.some(({ status }) => isUnderWay(status)))
         throw new Refusal(`${employee.emp_name} has an exit under way already: it stands in the list`)
-      const [before] = await db.find<Stored>('harlo_exit', { id: Number(sent.id) || 0, del_flag: 0 })
+      const [before] = await db.find('harlo_exit', { id: Number(sent.id) || 0, del_flag: 0 })
       if (Number(sent.id) && !before) throw new Refusal('This exit no longer exists')
       if (before) await db.update('harlo_exit', { id: before.id }, exit)
       else await db.insert('harlo_exit', exit)

@@ -1,6 +1,6 @@
 // Goals and reviews, increments, training, and what the company hands to its people.
 import type { Database } from '../books/database.ts'
-import { type Allocation, type Asset, afterReturn, conditions } from '../hr/rules/assets.ts'
+import { type Allocation, afterReturn, conditions } from '../hr/rules/assets.ts'
 import { change, type Increment } from '../hr/rules/growth.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { isDay, today } from '../toolkit/rules/calendar.ts'
@@ -39,7 +39,7 @@ const profileOf = async (db: Database, emp_id: number) =>
 
 /** Those that count already and come after it, the next one first. */
 async function nextOnes(db: Database, row: Increment) {
-  const others = await db.find<Kept>('harlo_increment', { emp_id: row.emp_id, counts: 1, del_flag: 0 })
+  const others = await db.find('harlo_increment', { emp_id: row.emp_id, counts: 1, del_flag: 0 })
   return others.filter(other => other.id !== row.id && later(other, row)).sort((a, b) => (later(a, b) ? 1 : -1))
 }
 
@@ -136,7 +136,7 @@ export const hrGrowth: Subsystem = {
     },
 
     async harloTrainingEnroll({ training_id, emp_ids = [] }, { db }) {
-      const [training] = await db.find<{ id: number; title: string }>('harlo_training', { id: Number(training_id) || 0, del_flag: 0 })
+      const [training] = await db.find('harlo_training', { id: Number(training_id) || 0, del_flag: 0 })
       if (!training) throw new Refusal('This training no longer exists')
       for (const sent of emp_ids) {
         const { id: emp_id } = await employeeOf(db, sent)
@@ -153,10 +153,10 @@ export const hrGrowth: Subsystem = {
       return done(await allocationsOf(db, { open: Number(open) === 1 }))
     },
     async harloAssetIssue({ asset_id, emp_id, issued_on, issue_cond, remarks }, { db }) {
-      const [asset] = await db.find<Asset>('harlo_asset', { id: Number(asset_id) || 0, del_flag: 0 })
+      const [asset] = await db.find('harlo_asset', { id: Number(asset_id) || 0, del_flag: 0 })
       if (!asset) throw new Refusal('This asset no longer exists')
       const employee = await employeeOf(db, emp_id)
-      const [has] = await db.find<Allocation>('harlo_asset_alloc', { asset_id: asset.id, returned_on: '', del_flag: 0 })
+      const [has] = await db.find('harlo_asset_alloc', { asset_id: asset.id, returned_on: '', del_flag: 0 })
       if (has?.emp_id === employee.id) return done() // it was sent before, and its answer got lost
       if (has || asset.status !== 'available') throw new Refusal(`${asset.asset_name} is not available`)
       await db.insert('harlo_asset_alloc', {
@@ -170,7 +170,7 @@ export const hrGrowth: Subsystem = {
       return done()
     },
     async harloAssetReturn({ alloc_id, returned_on, return_cond }, { db }) {
-      const [allocation] = await db.find<Allocation>('harlo_asset_alloc', { id: Number(alloc_id) || 0, del_flag: 0 })
+      const [allocation] = await db.find('harlo_asset_alloc', { id: Number(alloc_id) || 0, del_flag: 0 })
       if (!allocation) throw new Refusal('This asset was not issued')
       if (allocation.returned_on) return done()
       const [day, cond] = [dayOf(returned_on), condOf(return_cond, 'good')]

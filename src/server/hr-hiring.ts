@@ -17,7 +17,7 @@ const NEW_DAYS = 90
 const DUE_DAYS = 7
 
 export async function candidateOf(db: Database, id: unknown) {
-  const [found] = await db.find<Candidate>('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
+  const [found] = await db.find('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This candidate no longer exists')
   return found
 }

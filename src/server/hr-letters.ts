@@ -1,7 +1,7 @@
 // Letters: filled from a template and what is known of somebody, numbered when they are issued, and from then on as they are.
 import type { Database } from '../books/database.ts'
 import { isUnderWay, SETTLED } from '../hr/rules/exits.ts'
-import { filledMarkup, filledText, firstTemplates, type Issued, type Known, type Template } from '../hr/rules/letters.ts'
+import { filledMarkup, filledText, firstTemplates, type Issued, type Known } from '../hr/rules/letters.ts'
 import type { Letter } from '../hr/rules/papers.ts'
 import { dayText } from '../hr/rules/words.ts'
 import { startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
@@ -57,7 +57,7 @@ async function ofCandidate(db: Database, id: number): Promise<Known> {
 }
 
 async function templateOf(db: Database, id: unknown) {
-  const [template] = await db.find<Template>('harlo_letter_tpl', { id: Number(id) || 0, del_flag: 0 })
+  const [template] = await db.find('harlo_letter_tpl', { id: Number(id) || 0, del_flag: 0 })
   if (!template) throw new Refusal('Select a template')
   return template
 }

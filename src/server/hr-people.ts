@@ -86,7 +86,7 @@ const staffSeenBy = async (db: Database, who: Who) =>
   (await staffOf(db)).flatMap(employee => (who.has_left && employee.emp_id !== who.me ? [] : [seenBy(who, employee.emp_id, employee)]))
 
 export async function employeeOf(db: Database, id: unknown) {
-  const [found] = await db.find<Stored>('emp_mas', { id: Number(id) || 0, del_flag: 0 })
+  const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This employee no longer exists')
   return found
 }
@@ -246,7 +246,7 @@ export const hrPeople: Subsystem = {
         )
         if (others.length > 0) throw new Refusal(`Employee code ${taken.emp_code} is ${others[0]!.emp_name}’s`)
       }
-      const [known] = await db.find<Profile & { shift_id: number; week_off: string }>('emp_profile', { emp_id: id, del_flag: 0 })
+      const [known] = await db.find('emp_profile', { emp_id: id, del_flag: 0 })
       if (known) await keepOwn(db, id, known, taken)
       await keepProfile(db, id, taken)
       return done()

@@ -5,7 +5,8 @@ import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, ty
 import { holds } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
-import { type Answer, type At, type Request, type RequestTo, refuse, type User } from './answers.ts'
+import { type Answer, type At, type Request, refuse, type User } from './answers.ts'
+import type { Endpoints } from './endpoints.ts'
 import { LEFT, loginsOf } from './logins.ts'
 
 /** A user, with his role and the employee that he is. */
@@ -26,7 +27,7 @@ const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
 /** Answers by the names of their requests, as the server's endpoints. */
-export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<RequestTo<`${Name}_desk`>> }) =>
+export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
       `${name}_desk`,

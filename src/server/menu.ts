@@ -18,7 +18,7 @@ const detailsOf = ({ short_desc, about_item, ingredients, allergen_info, food_ty
 
 /** By product. */
 export async function menuDetails(db: Database) {
-  const rows = await db.find<Stored>('menu_detail_mas', { del_flag: 0 })
+  const rows = await db.find('menu_detail_mas', { del_flag: 0 })
   return new Map(rows.map(row => [row.prod_id, detailsOf(row)]))
 }
 

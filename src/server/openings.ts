@@ -193,7 +193,7 @@ export const openingBooks: Subsystem = {
     getEmployeeSalaryImportList_desk: async (_request, { db }) => done(await db.query('SELECT id, emp_name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')),
     async importEmployeeSalaryOpening_desk({ entry_date: date, rows = [] }, { db, user }) {
       for (const { cus_id, debit, credit } of rows) {
-        const [employee] = await db.find<{ emp_name: string }>('emp_mas', { id: Number(cus_id), del_flag: 0 })
+        const [employee] = await db.find('emp_mas', { id: Number(cus_id), del_flag: 0 })
         if (!employee) throw new Refusal('One of these employees no longer exists')
         const opening = { debit: toPaise(Number(debit) || 0), credit: toPaise(Number(credit) || 0), date }
         await namedIn(employee.emp_name, openSalary(db, Number(cus_id), opening, user.id))

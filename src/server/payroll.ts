@@ -152,11 +152,11 @@ async function wagesToFill(
 /** The server moves the heads of what it fills in. */
 const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: number) => {
   for (const row of rows) {
-    const [found] = await db.find<{ id: number }>('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 })
+    const [found] = await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 })
     if (found) continue
     await rebook(db, 'payroll', null, async () => {
       await saveWages(db, day, [row], user)
-      return (await db.find<{ id: number }>('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
+      return (await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
     })
   }
 }

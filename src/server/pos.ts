@@ -27,7 +27,7 @@ const nameOf = async (db: Database, id: number) => {
 const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_hold_mas', { id }, { ...changes, updated_at: storedTime(new Date()) })
 
 /** A key that is done with stays so, also when its order arrives only later. */
-async function end(db: Database, hold_key: unknown, changes: object) {
+async function end(db: Database, hold_key: string, changes: object) {
   const held = await find(db, hold_key)
   if (held) await changed(db, held, changes)
   else await db.insert('pos_hold_mas', { hold_key, entry: '{}', ...changes })

@@ -187,7 +187,7 @@ export const productMaster: Subsystem = {
         const [{ id }] = (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM prod_batch WHERE prod_id = ? AND del_flag = 0', Number(product.id))) as [
           { id: number },
         ]
-        await db.update('prod_batch', { id }, await batchOf(db, { prod_code: product.prod_code }, product.id, id))
+        await db.update('prod_batch', { id }, await batchOf(db, { prod_code: product.prod_code }, Number(product.id), id))
       }
       // Sent with any other change, the same quantity is no new one: it keeps what it cost.
       const isNew = isEntered(product.opening_qty) && Number(product.opening_qty) !== (await opening(db, product.id))?.qty

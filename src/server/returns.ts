@@ -1,7 +1,6 @@
 // Goods that come back from customers, and those that go back to suppliers.
 import { partyOf } from '../books/bills.ts'
 import { trades } from '../books/documents.ts'
-import type { Split } from '../books/money.ts'
 import { owed } from '../books/pending.ts'
 import { nextReturnNumber, ofBills, type ReturnKind, refund, returnable, returnKinds, type SentReturn, savedReturn, saveReturn } from '../books/returns.ts'
 import { stockOf } from '../books/stock.ts'
@@ -87,10 +86,10 @@ export const returns: Subsystem = {
     getExistingSalesReturn_desk: existing('salesReturn'),
     getAllSalesReturns_desk: all('salesReturn'),
     async saveSalesReturn_desk({ data }, { db, user }) {
-      return done(undefined, await saveReturn(db, 'salesReturn', { ...(data as SentReturn), created_usr: user.id }))
+      return done(undefined, await saveReturn(db, 'salesReturn', { ...data, created_usr: user.id }))
     },
     async saveSalesReturnAcc_desk({ data }, { db }) {
-      await refund(db, 'salesReturn', data.sales_rt_id, data as Split)
+      await refund(db, 'salesReturn', data.sales_rt_id, { ...data, org_bank_id: Number(data.org_bank_id) })
       return done()
     },
     getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', during(request), true)).credits),

@@ -5,7 +5,7 @@ export const allSettings = async (db: Database): Promise<Record<string, string>>
   Object.fromEntries((await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')).map(({ name, value }) => [name, value]))
 
 /** Nothing when nobody has set it. */
-export const settingOf = async (db: Database, name: string) => (await db.find<{ value: string }>('app_settings', { name }))[0]?.value
+export const settingOf = async (db: Database, name: string) => (await db.find('app_settings', { name }))[0]?.value
 
 export async function keepSetting(db: Database, name: string, value: string) {
   if (!(await db.update('app_settings', { name }, { value }))) await db.insert('app_settings', { name, value })

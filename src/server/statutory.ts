@@ -92,7 +92,7 @@ export const statutoryBooks: Subsystem = {
       return done()
     },
     async getStatutoryKey_desk({ id }, { db }) {
-      const [due] = await db.find<Request>('payable_mas', { id: Number(id) || 0, del_flag: 0 })
+      const [due] = await db.find('payable_mas', { id: Number(id) || 0, del_flag: 0 })
       return done(due ? { date: due.pay_date, statutory_id: String(due.statutory_id) } : null)
     },
   },

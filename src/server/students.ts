@@ -239,7 +239,8 @@ export const school: Subsystem = {
     getProductFrequencies_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, prod_id, freq_id, descr FROM prd_freq WHERE del_flag = 0 ORDER BY id')),
     async saveProductFrequencies_desk({ rows }, { db }) {
-      for (const { id, ...row } of rows) {
+      for (const { id, ...sent } of rows) {
+        const row = { ...sent, freq_id: Number(sent.freq_id) }
         if (id) await db.update('prd_freq', { id: Number(id) }, row)
         else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
         else await db.insert('prd_freq', row)
@@ -293,7 +294,7 @@ export const school: Subsystem = {
 
     /** A plan posts nothing. */
     async getStudentsByClass({ class_id, acd_id, period_type }, { db }) {
-      const [plan] = await db.find<{ id: number; students: string }>('fee_plan', {
+      const [plan] = await db.find('fee_plan', {
         class_id: Number(class_id),
         acd_id: Number(acd_id),
         period_type: Number(period_type),
@@ -317,7 +318,8 @@ export const school: Subsystem = {
         student_name: names.get(Number(row.student_id)) ?? row.student_name,
         fees: row.fees.map((fee: Request, at: number) => ({ ...fee, detail_id: at + 1 })),
       }))
-      const record = { ...plan, students: JSON.stringify(rows) }
+      const asked = { class_id: Number(plan.class_id), acd_id: Number(plan.acd_id), period_type: Number(plan.period_type) }
+      const record = { ...plan, ...asked, students: JSON.stringify(rows) }
       const id = Number(edu_bill_id) || 0
       if (id) await db.update('fee_plan', { id }, record)
       return done(undefined, { edu_bill_id: id || (await db.insert('fee_plan', record)) })

@@ -7,7 +7,7 @@ import { saveOrder } from '../books/orders.ts'
 import type { Product } from '../masters/operations.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { dishPrice } from '../pos/rules/guests.ts'
-import { type DiningTable, extraOf } from '../pos/rules/tables.ts'
+import { extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise, toThousandths } from '../toolkit/rules/inr.ts'
@@ -106,7 +106,7 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
   const visit = (await openVisits(db)).find(visit => visit.table_id === Number(table_id) && visit.pin === String(pin).trim())
   if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
   if (visit.paused_until > storedTime(new Date())) throw new Refusal('Your bill is being made. Ask your waiter.')
-  const [table] = await db.find<DiningTable>('dining_table_mas', { id: visit.table_id })
+  const [table] = await db.find('dining_table_mas', { id: visit.table_id })
   const area = (await areasOf(db)).find(({ area_name }) => area_name === table?.area)
   const ordered = await withMore(db, await orderedOn(db, visit), wanted, area && extraOf(area))
   const { id } = await keep(db, ordered, visit.so_mas_id || null, visit.created_usr)
@@ -118,7 +118,7 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
 export const orderOnline = async (db: Database, who: string, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) =>
   keep(db, await withMore(db, [], wanted), null, 1, `Ordered online by ${who}`)
 
-const visitOf = async (db: Database, id: unknown) => (await db.find<Visit>('table_visit_mas', { id: Number(id) }))[0]
+const visitOf = async (db: Database, id: unknown) => (await db.find('table_visit_mas', { id: Number(id) }))[0]
 const partyOf = (sent: unknown) => Number(sent) || 1
 
 export const visits: Subsystem = {

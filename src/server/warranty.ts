@@ -1,6 +1,6 @@
 // Goods that go back to their supplier under warranty.
 import { ofBills } from '../books/returns.ts'
-import { billsIn, cancelWarrantyReturn, type SentWarrantyReturn, saveWarrantyReturn, underWarranty, warrantyReturns } from '../books/warranty.ts'
+import { billsIn, cancelWarrantyReturn, saveWarrantyReturn, underWarranty, warrantyReturns } from '../books/warranty.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -43,7 +43,7 @@ export const warranty: Subsystem = {
     },
     getAllWarrantyReturns_desk: async (_request, { db }) => done(await warrantyReturns(db)),
     async saveWarrantyReturnMasSub(request, { db, user }) {
-      return done(undefined, { sales_rt_id: await saveWarrantyReturn(db, { ...(request as SentWarrantyReturn), created_usr: user.id }) })
+      return done(undefined, { sales_rt_id: await saveWarrantyReturn(db, { ...request, created_usr: user.id }) })
     },
     async cancelWarrantyReturn({ sales_rt_id }, { db }) {
       await cancelWarrantyReturn(db, sales_rt_id)

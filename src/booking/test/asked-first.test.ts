@@ -96,7 +96,7 @@ test('the last of three rooms on one invoice is billed for its AC, which only th
 test('who comes early gets no room that others have, and whoever gets one that isn’t ready is asked first', async () => {
   const { db, now, sell, find, openDesk } = await openHotel()
   const [early, tonight] = [await find(RESERVED, 2, 4), await find(RESERVED, 0, 3)]
-  const { id: _id, ...other } = (await db.find<{ id: number }>('hotel_booking', { id: tonight.id }))[0]!
+  const { id: _id, ...other } = (await db.find('hotel_booking', { id: tonight.id }))[0]!
   await db.insert('hotel_booking', { ...other, room_id: early.room_id, check_in: now, check_out: addDays(now, 1), book_no: 'BK-TONIGHT' })
   await db.update('prod_mas', { id: tonight.room_id }, { room_stat: 1 })
   const invoice = await sell({ party: early.cus_id, lines: [[early.room_id, 2, early.room_rate, 12]] })

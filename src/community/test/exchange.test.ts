@@ -98,7 +98,7 @@ test('soap that is sold by the piece is bought by the box; once its seller cance
   await send(48)
   expect(await enter('update', 'Neem Soap: 48 Pcs at ₹ 15.00 are entered as 4 Box at ₹ 180.00')).toEqual([{ qty: 4, price: 180, total: 720 }])
 
-  const [party] = await cloud.books().find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const [party] = await cloud.books().find('cus_mas', { community_code: 'NIVRA2' })
   await cloud.books().insert('bill_mas', { id: 9077, inv_num: number, inv_date: today(new Date()), cus_id: party!.id, grand_tot_amt: 720 })
   const seller = await openScreen('invoiceReport', { cloud })
   await seller.page.waitForSelector(`#invoiceTableBody tr[data-rk]:first-child ::-p-text(${number})`)
@@ -123,7 +123,7 @@ test('an invoice that was typed from its paper is tied to the partner’s bill w
   const { page, cloud, db } = buyer
   const item = { name: 'Surf Excel Easy Wash 1.5 kg', qty: 2, rate: 200, amount: 400, tax_percent: 18 }
   await sendFrom(cloud, 'NIVRA1', 'SLT/77', [item])
-  const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA1' })
+  const [party] = await db.find('cus_mas', { community_code: 'NIVRA1' })
   const typed = await db.insert('pur_order_mas', { cus_id: party!.id, inv_num: 'SLT/77', inv_date: '2026-12-12', grand_tot_amt: 470 })
   await openShared(page, 'SLT/77')
   await page.click('[data-act=accept]')

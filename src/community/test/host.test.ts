@@ -18,7 +18,7 @@ async function openCounter() {
   const session = { onChange: () => {} }
   const around = { folder, session, cloud: { ...host, asNow: () => host } } as unknown as Host
   const asked = () => cloud.log.flatMap(({ endpoint }) => (/^communityTxnSet|^communityPush/.test(endpoint) ? endpoint : []))
-  const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const [party] = await db.find('cus_mas', { community_code: 'NIVRA2' })
   const source = { cus_id: party!.id, direction: 'sales_to_purchase' as const, source_ref: 7 }
   const bill = { ...source, source_inv_no: 'SLT/7', doc_type: 'invoice', txn_date: null, grand_total: 100, payload: {} }
   return { cloud, host, ask, sell, origins, asked, source, bill, open: () => openExchange(around, origins).work }

@@ -19,7 +19,7 @@ test('a party is linked to a partner, and what the server refuses stands there a
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#linkList select')!.value === '')
   await kaveri.select('NIVRA2')
   await said('Customer linked')
-  const linked = async () => (await db.find<{ cus_name: string }>('cus_mas', { community_code: 'NIVRA2' })).map(({ cus_name }) => cus_name)
+  const linked = async () => (await db.find('cus_mas', { community_code: 'NIVRA2' })).map(({ cus_name }) => cus_name)
   expect(await linked()).toContain('Kaveri Super Market')
   await (await choice('29AALFK')).select('')
   await said('Customer unlinked')

@@ -57,7 +57,7 @@ export async function sendFrom(cloud: PracticeCloud, secure_code: string, source
   const { direction = 'sales_to_purchase', txn_date = today(new Date()), payment } = given
   const db = cloud.books(secure_code)
   await db.update('user_mas', { id: 1 }, { desk_auth_key: 'sent' })
-  const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const [party] = await db.find('cus_mas', { community_code: 'NIVRA2' })
   const source = { user_id: 1, desk_auth_key: 'sent', secure_code, cus_id: party!.id, direction, source_ref: 9000 + Number(/\d+/.exec(source_inv_no)![0]) }
   const send = (endpoint: string, fields: object) => fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...source, ...fields }) })
   const grand_total = toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))

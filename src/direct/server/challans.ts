@@ -23,14 +23,14 @@ function onceEach(lines: readonly Line[]) {
 
 /** One that was typed for a customer, or is on its way, takes no lines of other documents. */
 async function takesLines(db: Database, id: number) {
-  const [challan] = await db.find<{ eway_bill_no?: string }>('dup_mas', { id, del_flag: 0 })
-  const lines = await db.find<{ dup_id: number }>('dup_det', { bill_mas_id: id, del_flag: 0 })
+  const [challan] = await db.find('dup_mas', { id, del_flag: 0 })
+  const lines = await db.find('dup_det', { bill_mas_id: id, del_flag: 0 })
   return !!challan && !challan.eway_bill_no && lines.every(({ dup_id }) => dup_id > 0)
 }
 
 async function addUp(db: Database, id: number) {
-  const lines = await db.find<Record<'tot_price' | 'tot_cgst' | 'tot_sgst', number>>('dup_det', { bill_mas_id: id, del_flag: 0 })
-  const sum = (part: keyof (typeof lines)[number]) => toPaise(lines.reduce((total, line) => total + line[part], 0))
+  const lines = await db.find('dup_det', { bill_mas_id: id, del_flag: 0 })
+  const sum = (part: 'tot_price' | 'tot_cgst' | 'tot_sgst') => toPaise(lines.reduce((total, line) => total + line[part], 0))
   const totals = { tot_amt: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst') }
   await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: toRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
@@ -42,7 +42,7 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   if (!named || !dup_id) throw new Refusal('Save the document first')
   const { header, lines } = await challanOf(db, { ...data, dup_id })
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
-  const earlier = new Set((await db.find<{ bill_mas_id: number }>('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
+  const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
   let challan: number | undefined
   for (const id of [named, ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })

@@ -77,7 +77,7 @@ const saveSale =
     const saved = reply.data as { invoiceId: number }
     await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
     if (await hasOwnSeries(at.db)) return reply
-    const [before] = data.invoiceId ? await at.db.find<{ inv_num: string }>('bill_mas', { id: saved.invoiceId }) : []
+    const [before] = data.invoiceId ? await at.db.find('bill_mas', { id: saved.invoiceId }) : []
     const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId, before?.inv_num)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
@@ -227,7 +227,7 @@ const party: Answer = async ({ args }, at) => done({ ...(await partyAccount(at.d
 /** Named after its type, whatever way it came in. */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
   const id = Number(args.per_id) || 0
-  const [type] = await db.find<{ income_name: string }>('income_mas', { id })
+  const [type] = await db.find('income_mas', { id })
   const named = (rows: PartyLine[], side: string) =>
     rows.flatMap(row => (row.isBalance ? [] : { ...row, date: shownDate(row.sort_date), particulars: `${side} ${type?.income_name ?? ''}` }))
   const [before] = await db.query<{ sum: number }>(

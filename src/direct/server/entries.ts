@@ -40,7 +40,7 @@ const tellSuspense =
   async (request, at) => {
     const reply = await usual(request, at)
     if (!reply.success || Number(request.data.per_sub_id) !== heads.unmapped) return reply
-    const admins = await at.db.find<{ email_id: string }>('email_admin', { del_flag: 0 })
+    const admins = await at.db.find('email_admin', { del_flag: 0 })
     const to = admins.flatMap(({ email_id }) => email_id || []).join(',')
     if (to) at.send(suspenseLetter(to, request.data))
     return reply
@@ -50,7 +50,7 @@ const tellSuspense =
 const keepDiscount =
   (usual: Answer): Answer =>
   async (request, at) => {
-    const [noted] = await at.db.find<{ inv_id: number | null }>('exp_mas', { id: Number(request.data.id) || 0 })
+    const [noted] = await at.db.find('exp_mas', { id: Number(request.data.id) || 0 })
     if (Number(noted?.inv_id) > 0) throw new Refusal('This is the discount of a bill. Change it there.')
     return usual(request, at)
   }
@@ -126,7 +126,7 @@ const broughtBy = (db: Database, owner: string) => broughtIn(db, 'LOWER(TRIM(inv
 /** Whose capital is meant, by name or by one of its entries; nobody's when that is a loan. */
 async function capitalOf(db: Database, owner: unknown) {
   if (Number.isNaN(Number(owner))) return broughtBy(db, String(owner))
-  const [entry] = await db.find<Brought>('invest_mas', { id: Number(owner) || 0, invest_type: CAPITAL, del_flag: 0 })
+  const [entry] = await db.find('invest_mas', { id: Number(owner) || 0, invest_type: CAPITAL, del_flag: 0 })
   return entry && broughtBy(db, entry.investor_name)
 }
 
@@ -163,7 +163,7 @@ const drawnByName =
 const giveBack =
   (usual: Answer): Answer =>
   async (request, at) => {
-    const [gone] = await at.db.find<Request>('withdrawal_mas', { id: Number(request.id) || 0, del_flag: 0 })
+    const [gone] = await at.db.find('withdrawal_mas', { id: Number(request.id) || 0, del_flag: 0 })
     const entries = (gone?.invest_withdrawal_id === CAPITAL && (await capitalOf(at.db, gone.invest_own_id))) || []
     const reply = await usual(request, at)
     if (!reply.success || entries.length === 0) return reply
@@ -223,7 +223,7 @@ const noted =
 const restored =
   (usual: Answer): Answer =>
   async (request, at) => {
-    const [entry] = await at.db.find<{ prod_id: number }>('production_entry', { id: Number(request.id) || 0 })
+    const [entry] = await at.db.find('production_entry', { id: Number(request.id) || 0 })
     const product = entry?.prod_id ?? 0
     const before = await bagsLeft(at.db, product)
     const reply = await usual(request, at)

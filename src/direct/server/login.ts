@@ -76,7 +76,7 @@ export const inTwoSteps: Differently = {
     () =>
     async ({ user_id, otp }, { db, profile, name }) => {
       if (profile !== 'companies') return noSuchLogin
-      const [user] = await db.find<User & { desk_otp: string | null }>('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
+      const [user] = await db.find('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
       const typed = String(otp ?? '').trim()
       if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return wrongOtp(db, 'user_mas', user_id)
       const desk_auth_key = randomBytes(16).toString('hex')

@@ -76,7 +76,7 @@ const isShared = (head: number) => head <= heads.igst || head === heads.employee
 async function freeHeads(db: Database) {
   const own: readonly number[] = Object.values(heads)
   for (const [id, p_name, status, group] of ledgerHeads.filter(([id]) => own.includes(id))) {
-    const [there] = await db.find<{ p_name: string }>('per_mas', { id })
+    const [there] = await db.find('per_mas', { id })
     if (there && (isShared(id) || sameName(there.p_name, p_name))) continue
     if (there) {
       const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM per_mas')
@@ -106,7 +106,7 @@ async function freeParty(db: Database) {
 
 /** States had only names. Where one is spelled in another way, its parties know its code. */
 async function codeStates(db: Database) {
-  for (const { id, st_name } of await db.find<{ id: number; st_name: string }>('state_mas', { st_code: '' })) {
+  for (const { id, st_name } of await db.find('state_mas', { st_code: '' })) {
     const known = states.find(([, , name]) => sameName(name, st_name))
     const [party] = await db.query<{ code: string }>(
       "SELECT state_code AS code FROM cus_mas WHERE st_id = ? AND state_code <> '' GROUP BY state_code ORDER BY COUNT(*) DESC LIMIT 1",

@@ -12,6 +12,7 @@ export interface Own {
   /** How the company's database is called among several. */
   name?: string
 }
-export type OwnAnswer = Answer<Own>
+// biome-ignore lint/suspicious/noExplicitAny: of whichever endpoint it is
+export type OwnAnswer = Answer<Own, any>
 /** Made of the usual answer. */
 export type Differently = Record<string, (usual: OwnAnswer) => OwnAnswer>

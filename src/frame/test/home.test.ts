@@ -32,7 +32,7 @@ test('the demo data goes after a Yes; what is entered then moves the tiles', asy
   await books.insert('bill_mas', { inv_date: day, grand_tot_amt: 5, del_flag: 1 })
   const sale = { inv_id: 1, date: day, inv_amt: 175_300, tot_cgst: 7_650, tot_sgst: 7_650 }
   await books.insert('acc_det', { acc_id: await books.insert('acc_mas', sale), in_cash: 100_000, in_credit: 75_300 })
-  const [year] = await books.query('SELECT id FROM fy_mas WHERE active = 1')
+  const [year] = await books.query<{ id: number }>('SELECT id FROM fy_mas WHERE active = 1')
   await books.insert('per_mas_trans', { per_id: 3, fy: year!.id, per_amt: 75_300 })
   await books.insert('per_mas_trans', { per_id: 4, fy: year!.id, per_amt: 160_000 })
   await inThePast(books, async () => {

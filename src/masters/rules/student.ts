@@ -19,7 +19,7 @@ export const sameStudent = (one: Told, other: Told) =>
   Number(one.class_id) === Number(other.class_id)
 
 /** The student who is there already. */
-export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Pick<Party, 'id'>) =>
+export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
   among.find(row => Number(row.cus_cat) === student && Number(row.id) !== (Number(wanted.id) || 0) && sameStudent(wanted, row))
 
 export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>

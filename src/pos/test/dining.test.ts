@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
+import type { Rows } from '../../books/rows.ts'
 import { orderAtTable } from '../../server/visits.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -89,7 +90,7 @@ test('guests order from their phones into the bill; what comes while it is made 
   const pin = await (await page.waitForSelector('.table-pin'))!.evaluate(shown => shown.textContent!)
   await answer('OK')
   await expect.poll(() => says('G4')).toBe(`Occupied · A | 2 seats | G4 | Waiting for guests | PIN ${pin}`)
-  const table_id = (await db.find<{ id: number }>('dining_table_mas', { table_name: 'G4' }))[0]!.id
+  const table_id = (await db.find('dining_table_mas', { table_name: 'G4' }))[0]!.id
   const order = (prod_id: number, qty: number) => db.transaction(db => orderAtTable(db, { table_id, pin }, [{ prod_id, qty }]))
   await order(1, 5)
   await page.click('.floor [title=Refresh]')
@@ -150,7 +151,7 @@ test('guests pay what they have seen where prices come from the MRP, whoever the
   }
   await db.update('prod_batch', { prod_id: 1 }, { prod_price: 0, mrp: 200, disc_ret: 20, ret_sel_price: 160 })
   await db.insert('table_visit_mas', { table_id: 11, party_no: 1, pin: '1', created_usr: 1 })
-  const [table] = await db.find<{ table_name: string }>('dining_table_mas', { id: 11 })
+  const [table] = await db.find('dining_table_mas', { id: 11 })
   await db.transaction(db => orderAtTable(db, { table_id: 11, pin: '1' }, [{ prod_id: 1, qty: 1 }]))
   const [namesake, guest] = await db.query<{ id: number; cus_name: string }>(
     'SELECT id, cus_name FROM cus_mas WHERE id <> 1000 AND cus_cat = 0 AND del_flag = 0 ORDER BY id LIMIT 2',
@@ -180,7 +181,7 @@ test('what changes elsewhere reaches the order on the screen: what its table is 
   await expect.poll(lines).toEqual(['1 Masala Dosa'])
   await page.keyboard.press('F6')
   await answer('Hold Only')
-  const [{ id: table_id }] = (await db.find<{ id: number }>('dining_table_mas', { table_name: 'T1' })) as [{ id: number }]
+  const [{ id: table_id }] = (await db.find('dining_table_mas', { table_name: 'T1' })) as [Rows['dining_table_mas']]
   await db.update('dining_table_mas', { id: table_id }, { table_name: 'Lounge' })
   await page.waitForSelector('.floor')
   await page.click('.floor [title=Refresh]')

@@ -6,7 +6,7 @@ test('guests scan the code of their table, and order into one sales order as lon
   const books = cloud.books('NIVRA3')
   await books.update('menu_detail_mas', {}, { time_slots: '[]' })
   await books.update('dining_table_mas', { table_name: 'T22' }, { qr_token: 'NIVRA3-t22' })
-  const [table] = await books.query('SELECT id FROM dining_table_mas WHERE table_name = ?', 'T22')
+  const [table] = await books.query<{ id: number }>('SELECT id FROM dining_table_mas WHERE table_name = ?', 'T22')
   await books.insert('table_visit_mas', { table_id: table!.id, party_no: 1, pin: '4821', created_usr: 1 })
 
   const guest = await page.browser().newPage()
