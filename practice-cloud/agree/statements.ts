@@ -47,8 +47,8 @@ export async function statements(db: Database) {
       const lines = isOwners ? await ledgerAccount(db, key, span, before) : linesOf(key, all, nameOf)
       const opening = isOwners || group.acc_main_id !== 1 ? 0 : (closed.get(`${kind} ${id}`) ?? 0)
       const closing = opening + total(lines.debit) - total(lines.credit)
-      // What goods cost isn't rounded line by line: half a paisa may lie between the stock's ledger and its value.
-      if (kind !== 'stock' || Math.abs(closing - debit) > 0.006) compare(`ledger and line of ${name}`, closing, debit)
+      // What goods cost isn't rounded line by line: half a paisa may lie between the stock's ledger and its value, and another one where a year begins.
+      if (kind !== 'stock' || Math.abs(closing - debit) > 0.011) compare(`ledger and line of ${name}`, closing, debit)
       closed.set(`${kind} ${id}`, debit)
     }
   }

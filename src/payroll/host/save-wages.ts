@@ -4,9 +4,10 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { tellChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
-import { type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { balanceDeltas, holdings } from '../../trade/rules/balance-deltas.ts'
 import { vouchers } from '../../vouchers/operations.ts'
 import { type DayOfWages, payroll } from '../operations.ts'
@@ -37,13 +38,25 @@ function changes(before: readonly WageRow[], after: readonly WageRow[]) {
   return Object.fromEntries([...new Set([...was.keys(), ...is.keys()])].map(sum => [sum, toPaise((is.get(sum) ?? 0) - (was.get(sum) ?? 0))]))
 }
 
-const recover = (write: Write, emp_id: number, name: string, by: number, date_d: Day) =>
+const moveAdvances = (write: Write, emp_id: number, name: string, by: number, date_d: Day) =>
   write(
     `The recovery of ${name}`,
     payroll.applyRfdToAdvance,
     { emp_id, rfd_amt: by, date_d },
     { mark: recovery(emp_id), by, undo: { emp_id, rfd_amt: -by, date_d } },
   )
+/** No more is taken back than was recovered: where the server refuses that, an earlier recovery that got no answer has not arrived. */
+async function recover(write: Write, record: Record_, emp_id: number, name: string, by: number, date: Day) {
+  try {
+    await moveAdvances(write, emp_id, name, by, date)
+  } catch (error) {
+    const unsure = record.unanswered().filter(({ mark, fate }) => mark === recovery(emp_id) && fate === 'sent')
+    if (!(error instanceof Refusal && error.reply) || error instanceof Unsure || by > 0 || unsure.length === 0) throw error
+    for (const { place } of unsure) record.ended(place, 'refused')
+    const left = toPaise(unsure.reduce((sum, { by = 0 }) => sum + by, by))
+    if (left !== 0) await moveAdvances(write, emp_id, name, left, date)
+  }
+}
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
@@ -62,7 +75,7 @@ async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
       const missing = (sum: string) => toPaise((says[sum] ?? 0) + (booked.get(sum) ?? 0))
       for (const { emp_id, emp_name } of asked.rows) {
         const by = missing(recovery(emp_id))
-        if (by !== 0) await recover(write, emp_id, emp_name, by, date)
+        if (by !== 0) await recover(write, record, emp_id, emp_name, by, date)
       }
       const earlier = Object.fromEntries(
         Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, toPaise(amount - (booked.get(`head ${head}`) ?? 0))]),
@@ -89,7 +102,7 @@ async function follow(cloud: UserCloud, record: Record_, { date, rows }: DayOfWa
       const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]
       if (by === 0) continue
       if (sort === 'head') await moveHead(write, id, wageHeads.find(({ head }) => head === id)!.name, by, date)
-      else await recover(write, id, rows.find(({ emp_id }) => emp_id === id)?.emp_name ?? 'an employee', by, date)
+      else await recover(write, record, id, rows.find(({ emp_id }) => emp_id === id)?.emp_name ?? 'an employee', by, date)
     }
   })
   record.end()

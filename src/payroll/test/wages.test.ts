@@ -5,6 +5,7 @@ import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Page } from '../../shell/windows.ts'
+import { answering, choosing } from '../../test/answering.ts'
 import { addDays, monthStart, today, weekday } from '../../toolkit/rules/calendar.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
 import { netOf } from '../rules/wages.ts'
@@ -17,12 +18,13 @@ async function openWages() {
   const { db, cloud } = till
   const advance = { adv_date: '2026-12-01', per_sub_id: heads.employeeAdvance, cus_id: 2, in_cash: 800, in_bank: 0 }
   await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, advance))
-  const wages = wagesOfDay(till.openSaves())
+  const unfinished = till.openSaves()
+  const wages = wagesOfDay(unfinished)
   const save = async (...rows: [emp_id: number, gross: number, rfd: number][]) => {
     const from = cloud.log.length
     const amounts = (gross: number, rfd: number) => ({ gross, pf: 0, esi: 0, rfd, lwf: 0, pf2: 0 })
     const all = rows.map(([emp_id, gross, rfd]) => ({ emp_id, emp_name: `No. ${emp_id}`, ...amounts(gross, rfd), net: netOf(amounts(gross, rfd)) }))
-    const why = await wages({ date: day, rows: all }, page).then(
+    const why = await answering(unfinished, choosing('same'), () => wages({ date: day, rows: all }, page)).then(
       () => '',
       (error: Error) => error.message,
     )
@@ -75,6 +77,15 @@ test('a refused save has moved nothing; one without an answer goes on where it w
   await Promise.all([33, 25].map(per_id => must('changePerMasAmount_desk', { data: { per_id, delta: 700, date_d: day } })))
   await must('savePayroll', { date: day, rows: [{ emp_id: 3, gross: 700, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 700 }] })
   expect([(await mine).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
+})
+
+test('a recovery that never arrived isn’t taken back when another PC has saved the day since', async () => {
+  const { save, left, db, cloud, openSaves } = await openWages()
+  cloud.misbehave('applyRfdToAdvance', 'drop', 1)
+  expect((await save([2, 10_000, 500])).why).toMatch(/did not answer/)
+  const wages = { emp_id: 2, emp_name: 'No. 2', gross: 9_000, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 9_000 }
+  await wagesOfDay(openSaves('office'))({ date: day, rows: [wages] }, page)
+  expect([(await save([2, 9_500, 0])).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
 })
 
 test('days that are due fill themselves in once, as they were paid last', async () => {

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { disagreements, forgetFirst } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
+import { saveAdvance } from '../../books/advances.ts'
+import { rebook } from '../../books/balances.ts'
+import { heads } from '../../books/heads.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import type { SalePayment } from '../../trade/operations.ts'
@@ -50,8 +53,8 @@ async function openDesk() {
     org_bank_id: 1,
   })
   /** Another one on the same folder is the same PC after a new start. */
-  const start = () => {
-    const unfinished = openSaves()
+  const start = (pc?: string) => {
+    const unfinished = openSaves(pc)
     const origins = openOrigins()
     origins.add({ sharedBill: { word: 'its seller', close: async () => ({ status: 200, success: true }) } })
     return { unfinished, ...purchaseWork(unfinished, origins) }
@@ -110,6 +113,31 @@ test('a supplier begins again with his numbers each April; what comes to the sam
   cloud.misbehave('getpurchaseReport_desk', 'refuse', 1)
   expect(await save('INV-12', 5900, { invoiceId })).toMatchObject(refused)
   expect(cloud.log.filter(({ endpoint, request }) => endpoint === 'generatepurchase_invoice_desk' && JSON.stringify(request).includes('isNot'))).toEqual([])
+})
+
+test.each(['drop', 'lost'] as const)('what a corrected purchase no longer uses of an advance is given back once, on whichever PC (%s)', async fault => {
+  const { cloud, db, asked, payment, start } = await openDesk()
+  const paid = { adv_date: day, per_sub_id: heads.advancePaid, cus_id: asked.bill.customerId, in_cash: 500, in_bank: 0 }
+  const id = await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, paid))
+  const save = async (desk: ReturnType<typeof start>, invoiceId: number | null, applied: number) => {
+    const saved = await desk.savePurchase({ ...asked, bill: { ...asked.bill, invoiceId } }, page)
+    if (!saved.success) throw new Error(saved.message)
+    const split = { in_cash: 0, in_bank: 0, in_credit: 200 - applied }
+    const { success } = await desk.savePurchaseAccounts(
+      { ...payment(saved.invoiceId), split, applied, advances: applied ? [{ id, amount: applied }] : [] },
+      page,
+    )
+    return { success, invoiceId: saved.invoiceId }
+  }
+  const [counter, office] = [start('counter'), start('office')]
+  const { invoiceId } = await save(counter, null, 120)
+  cloud.misbehave('applyAdvanceAmount_desk', fault, 1)
+  expect(await save(counter, invoiceId, 0)).toMatchObject({ success: false })
+  expect(await save(office, invoiceId, 0)).toMatchObject({ success: fault === 'drop' }) // no more than was paid can be left
+  counter.unfinished.leave(page)
+  for (const { name } of counter.unfinished.list()) await counter.unfinished.complete(name)
+  expect(await save(office, invoiceId, 0)).toMatchObject({ success: true })
+  expect([counter.unfinished.list(), await disagreements(db)]).toEqual([[], []])
 })
 
 test('what was cut off stands in the list; completed, it opens for its payment, and its stock comes along', async () => {
