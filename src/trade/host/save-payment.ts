@@ -145,7 +145,10 @@ const whoPaid = (record: Record, now: string) =>
 async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, old: Before, isChanged: boolean): Promise<PaymentAnswer | undefined> {
   const [row, header] = [record.last('payment'), record.last('entry')]
   const isPaid = isElsewhere(record, old)
-  if (!isPaid && !isChanged) return tellOther(record, 'entry', 'bill', headerOf(old))
+  if (!isPaid && !isChanged) {
+    tellOther(record, 'entry', 'bill', headerOf(old))
+    return
+  }
 
   // Of these nobody knows whether they came before the other PC's, which then has moved the heads only by the rest.
   const unsure = [
