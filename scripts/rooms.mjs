@@ -26,7 +26,7 @@ const standsOn = {
   pos: ['orders'],
   voice: ['pos'],
   assistant: ['purchase', 'vouchers'],
-  booking: ['orders'],
+  booking: ['orders', 'billing-addons'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],
   'shop-network': ['orders'],

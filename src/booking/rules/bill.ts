@@ -101,6 +101,10 @@ export const withNights = <Made extends Invoice>(stay: Booking, invoices: readon
     return { ...invoice, items: invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item)) }
   })
 
+/** Those that name the room of a stay. */
+export const withItsRoom = <Made extends Invoice>({ room_prod_id }: Pick<Booking, 'room_prod_id'>, invoices: readonly Made[]) =>
+  invoices.filter(({ items }) => items.some(({ prod_id }) => Number(prod_id) === Number(room_prod_id)))
+
 /** Of a stay that is billed again: its guest's invoices without a room, from his arrival to the day he left. What he had may be on them. */
 export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []

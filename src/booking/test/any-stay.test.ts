@@ -7,7 +7,7 @@ import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
-import { type Billed, billedMeanwhile, chargesBeside, chargesOn, withNights } from '../rules/bill.ts'
+import { type Billed, billedMeanwhile, bookedOn, chargesBeside, chargesOn, withNights } from '../rules/bill.ts'
 import { draftOf, nightsText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
@@ -57,7 +57,7 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
   /** As the page does it. It names invoices with their days, and the user knows whose they are: the guest may have the room again by now. */
   async function checkOut(id: number) {
     const saved = (await read(id)) as Booking
-    const bills = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0 })).bills as Bill[]
+    const bills = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0, since: bookedOn(saved) })).bills as Bill[]
     const closed = (await charged()).filter(({ bill_id }) => bill_id > 0)
     const known = new Set(rooms)
     const found = withNights(saved, bills, { rooms: known, left: new Set(), closed }).filter(invoice => nightsOn(id, [invoice]) > 0)
