@@ -56,7 +56,9 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
       return draft !== undefined
     },
     change(next) {
+      const moves = next.roomId !== draft!.roomId
       draft = next
+      if (moves) showHead()
       if (next.step !== REVIEW) parts[next.step]!.draw()
     },
   }

@@ -116,9 +116,9 @@ export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: r
   })
 }
 
-/** Where the page has that price itself, its MRP and discount stay; a free night is free. */
+/** Where the page has that price itself, its MRP and discount stay; a free night is free. It was agreed, whoever pays for it: a guest's firm, for one. */
 function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, pricing: Pricing): BillingItem {
-  const own = { ...newLine(product, qty, null, pricing), serial_num }
+  const own = { ...newLine(product, qty, null, pricing), serial_num, isPromised: true as const }
   const price = (own.prod_price * qty - own.productDiscount) / qty
   return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: toPaise(rate), productDiscount: 0, discPercentage: 0 }, pricing)
 }
