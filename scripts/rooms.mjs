@@ -26,7 +26,7 @@ const standsOn = {
   pos: ['orders'],
   voice: ['pos'],
   assistant: ['purchase', 'vouchers'],
-  booking: ['orders', 'billing-addons'],
+  booking: ['orders'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],
   'shop-network': ['orders'],

@@ -101,9 +101,9 @@ export const withNights = <Made extends Invoice>(stay: Booking, invoices: readon
     return { ...invoice, items: invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item)) }
   })
 
-/** Those that name the room of a stay. */
-export const withItsRoom = <Made extends Invoice>({ room_prod_id }: Pick<Booking, 'room_prod_id'>, invoices: readonly Made[]) =>
-  invoices.filter(({ items }) => items.some(({ prod_id }) => Number(prod_id) === Number(room_prod_id)))
+/** Whoever else has paid for the room since the guest came has paid for him: his firm, or who pays for all of a family. */
+export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking, 'room_bills' | 'cus_id' | 'check_in' | 'checked_in_at'>) =>
+  room_bills.filter(bill => Number(bill.cus_id) !== Number(cus_id) && bill.inv_date.slice(0, 10) >= cameOn(stay))
 
 /** Of a stay that is billed again: its guest's invoices without a room, from his arrival to the day he left. What he had may be on them. */
 export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
