@@ -1,11 +1,13 @@
 // Phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
-// goes out while one stands. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
+// goes out while one stands, or a text in a select's box that is no choice. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
-import { amount, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
+import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { write } from './dom.ts'
-import { consume } from './keys.ts'
+import { addKeys, consume } from './keys.ts'
+import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
 import { caretIn, retype } from './retype.ts'
+import { isSelectBox, lacksChoice } from './selects.ts'
 import { afterAlert, ui } from './ui.ts'
 import { watch } from './watch.ts'
 
@@ -18,6 +20,8 @@ interface Kind {
   typing: Record<string, string>
   /** Begins the classes of the mark and its message; without it nothing is marked or stopped. */
   mark?: string
+  /** Judges and marks the box by itself. */
+  bad?: (box: Box) => boolean
   /** Counts although nobody typed it. */
   always?: (box: Box) => boolean
   /** Beside the words of every save. */
@@ -26,6 +30,7 @@ interface Kind {
 
 const capitals = { autocomplete: 'off', spellcheck: 'false' }
 const kinds: Kind[] = [
+  { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, stops: /\b(generate|post|book|convert|settle|receive|pay)\b/i },
   { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
   { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
   { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
@@ -49,7 +54,8 @@ const on = <E extends Event>(type: string, act: (box: Box, kind: Kind, event: E)
 /** What the user typed last; a value that differs was put there by the page. */
 const typed = new WeakMap<Box, string>()
 
-const isBad = (box: Box, { mark, always, rule }: Kind) => mark !== undefined && (always?.(box) || typed.get(box) === box.value) && !rule.valid(box.value)
+const isBad = (box: Box, { bad, mark, always, rule }: Kind) =>
+  bad ? bad(box) : mark !== undefined && (always?.(box) || typed.get(box) === box.value) && !rule.valid(box.value)
 
 function show(box: Box, { mark, rule }: Kind, bad: boolean) {
   if (!mark || bad === box.classList.contains(`${mark}-invalid`)) return
@@ -76,7 +82,7 @@ function prepare(box: Box, { typing, rule }: Kind) {
 const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
   [...within.querySelectorAll('input')].filter(box => {
     const kind = kindOf(box)
-    return kind && isBad(box, kind) && stops(kind) && !box.disabled && box.checkVisibility()
+    return kind && stops(kind) && !box.disabled && box.checkVisibility() && isBad(box, kind)
   })
 
 function stop(event: Event, box: Box) {
@@ -93,11 +99,13 @@ function pointTo(box: Box) {
 }
 
 /** For a save that no button begins: true when a bad value is in its way, and the user sees which. */
-export function isStopped(within: ParentNode) {
-  const [box] = badBoxes(within)
+export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
+  const [box] = badBoxes(within, stops)
   if (box) pointTo(box)
   return box !== undefined
 }
+/** The same where only a text counts that is no choice. */
+export const awaitsChoice = (within: ParentNode = topModal() ?? document) => isStopped(within, ({ rule }) => rule === choice)
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'
 
@@ -154,7 +162,7 @@ export function installFields() {
     const length = longest.get(box)
     if (length) box.setAttribute('maxlength', length)
     if (kind.rule === pan) box.value = pan.clean(box.value)
-    show(box, kind, isBad(box, kind))
+    if (kind.mark) show(box, kind, isBad(box, kind))
   })
   on<InputEvent>('beforeinput', (box, { rule }, event) => {
     if (rule !== amount && box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
@@ -168,6 +176,7 @@ export function installFields() {
   })
   document.addEventListener('click', clicked, true)
   document.addEventListener('submit', submitted, true)
+  addKeys(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: () => awaitsChoice() })))
   document.addEventListener('reset', emptied, true)
   afterAlert(emptyBadGstins)
   publish({
