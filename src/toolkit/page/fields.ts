@@ -24,20 +24,24 @@ interface Kind {
   bad?: (box: Box) => boolean
   /** Counts although nobody typed it. */
   always?: (box: Box) => boolean
-  /** Beside the words of every save. */
+  /** In place of the words of every save. */
+  saves?: RegExp
+  /** Beside them. */
   stops?: RegExp
 }
 
 const capitals = { autocomplete: 'off', spellcheck: 'false' }
+const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
+/** What adds or creates may be the way to the choice that is missing; where it saves a form, the form is stopped. */
+const keeps = /\b(save|update|submit|register|confirm|proceed|continue|generate|convert|settle|pay|send otp)\b/i
 const kinds: Kind[] = [
-  { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, stops: /\b(generate|post|book|convert|settle|receive|pay)\b/i },
+  { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, saves: keeps },
   { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
   { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
   { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
   { rule: gstin, covers: isGstinBox, typing: capitals },
   { rule: amount, covers: box => box.matches(amountBoxes), typing: {}, mark: 'pg' },
 ]
-const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
 
 const kindOf = (target: EventTarget | null) => (target instanceof HTMLInputElement ? kinds.find(({ covers }) => covers(target)) : undefined)
 /** For events of boxes that a kind covers. */
@@ -114,7 +118,8 @@ function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
   if (!button || button.closest('.swal2-container')) return // a message box can always be answered
   const label = [button.textContent, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
-  const bad = badBoxes(document, ({ stops }) => saves.test(label) || stops?.test(label) === true)
+  const within = button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
+  const bad = badBoxes(within, kind => (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true)
   for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
     const box = bad.find(box => part!.contains(box))
     if (box) return stop(event, box)

@@ -121,16 +121,18 @@ function enhance(select: HTMLSelectElement) {
     box.setCustomValidity(select.validationMessage) // the browser can't point at a hidden select
   }
   function isNoChoice() {
-    if (box.value === given || isFilter(select)) return false
+    const isMarked = box.validationMessage === choice.message
+    if ((box.value === given && !isMarked) || isFilter(select)) return false
     const typed = plain(box.value)
-    const named = choices(select, '').filter(option => plain(label(option)) === typed)
-    if (typed && named.length !== 1) {
+    const isAsBefore = typed === '' || typed === plain(shownValue())
+    const [named, another] = isAsBefore ? [] : choices(select, '').filter(option => plain(label(option)) === typed)
+    if (!isAsBefore && (!named || another)) {
       box.setCustomValidity(choice.message) // also for a form whose other step is on show
       mark(box, choice.message, false)
       return true
     }
     list.close()
-    if (named[0] && named[0].value !== select.value) choose(named[0])
+    if (named) choose(named)
     else showValue()
     return false
   }
