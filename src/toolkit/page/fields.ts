@@ -3,6 +3,7 @@
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
 import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { write } from './dom.ts'
+import { keyName } from './key-name.ts'
 import { addKeys, consume } from './keys.ts'
 import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
@@ -34,6 +35,7 @@ const capitals = { autocomplete: 'off', spellcheck: 'false' }
 const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
 /** What adds or creates may be the way to the choice that is missing; where it saves a form, the form is stopped. */
 const keeps = /\b(save|update|submit|register|confirm|proceed|continue|generate|convert|settle|pay|send otp)\b/i
+const savingKeys = new Set(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'])
 const kinds: Kind[] = [
   { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, saves: keeps },
   { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
@@ -181,7 +183,7 @@ export function installFields() {
   })
   document.addEventListener('click', clicked, true)
   document.addEventListener('submit', submitted, true)
-  addKeys(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: () => awaitsChoice() })))
+  addKeys([{ key: '*', layer: 'first', act: (event: KeyboardEvent) => savingKeys.has(keyName(event)) && awaitsChoice() }])
   document.addEventListener('reset', emptied, true)
   afterAlert(emptyBadGstins)
   publish({
