@@ -118,3 +118,11 @@ test('in a pop-up a list lies above it, and Esc closes one after the other', asy
   expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('route')
   expect(await page.evaluate('isModalBusy("party")')).toBe(false)
 })
+
+test('above a report a text that is no choice gives way to what the report shows', async () => {
+  const { page } = await openScreen('chart')
+  await page.locator('[data-for=filter]').click()
+  await page.keyboard.type('qqq')
+  await page.keyboard.press('Tab')
+  expect([await shown(page, 'filter'), await page.$('.pg-msg')]).toEqual(['All', null])
+})
