@@ -4,10 +4,10 @@
 
 import { createHash } from 'node:crypto'
 import type { UserCloud } from '../../core/host/cloud.ts'
-import { answerOf } from '../../toolkit/rules/operations.ts'
 import { toolkit } from '../operations.ts'
 import { createdText, isMadeBefore } from '../rules/calendar.ts'
 import { money } from '../rules/inr.ts'
+import { answerOf } from '../rules/operations.ts'
 import { type RecordKind, records } from '../rules/records.ts'
 import type { Noted, SaveRecord } from './unfinished.ts'
 
