@@ -109,6 +109,17 @@ test('a class is set up from its first student to its fees, which are billed onc
   expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
 
+  // One of these bills is corrected at the desk. No bank stands on it, and none is asked for.
+  const [billed] = await db.query<{ id: number }>('SELECT id FROM edu_bill_mas WHERE cus_id = ? ORDER BY id DESC LIMIT 1', first!.id)
+  await page.goto(`${origin}/educationbill?edit=${billed!.id}`)
+  await page.waitForSelector('#billingTableBody [data-field=prod_price]')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#accountingModal.show')
+  await press(page, 'Control+j')
+  await press(page, 'Control+s')
+  await page.waitForSelector('#accountingModal', { hidden: true })
+  expect(await owed()).toEqual([...before, 1521])
+
   // Fees whose answer got lost stand in the list that the user is told to look at.
   await page.goto(`${origin}/fee_assign`)
   await choose({ classSelect: 'Class 5', batchSelect: '2026-27' })
