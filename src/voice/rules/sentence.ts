@@ -181,12 +181,13 @@ async function nextCommands(said: string, last: VoiceCommand | undefined, known:
 }
 
 const gives = /\b(?:add|put|give|de|den[ae]|do|dijiye|chahiye|kar|lagao)\b/
+const does = new RegExp(String.raw`. (${takenOut}|${sum}(?: (?:${units}))? kar ?(?:o|do)|(?:k[aei] )?(?:rate|price) ${sum}(?: kar ?(?:o|do))?)$`)
 /** In Indian languages the verb comes last, and holds for all before it: "salt aur sugar hatao". */
-async function takeAllAway(clauses: string[], known: Known) {
-  const [, verb] = new RegExp(`. (${takenOut})$`).exec(clauses.at(-1) ?? '') ?? []
+async function shareVerb(clauses: string[], known: Known) {
+  const [, verb] = does.exec(clauses.at(-1) ?? '') ?? []
   for (let at = clauses.length - 2; verb && at >= 0; at--) {
-    const taken = gives.test(clauses[at]!) ? undefined : await commandsOf(`remove ${clauses[at]}`, known)
-    if (taken?.[0]?.action !== 'remove_item' || taken[0].row === undefined) return
+    const line = gives.test(clauses[at]!) ? undefined : (await commandsOf(`remove ${clauses[at]}`, known))?.[0]
+    if (line?.action !== 'remove_item' || line.row === undefined) return
     clauses[at] += ` ${verb}`
   }
 }
@@ -215,7 +216,7 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const isName = other && ((await isCalled(`${other} plus`, known)) || (await isCalled(`${one} ${other} plus`, known))) // "tide plus 1 kg"
   const clauses = cut(sentence, `and then|then|and|also|aur${isName ? '' : '|plus'}`).filter(bare)
   const heard = { ...known, ...(numbers && { numbers }) }
-  await takeAllAway(clauses, heard)
+  await shareVerb(clauses, heard)
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
   return commands?.map(command => withPaise(command, numbers))
 }

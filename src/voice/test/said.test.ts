@@ -275,6 +275,8 @@ const looseGoods: Row[] = [
   ['isko 45 karo', '? Tomato × 45', { bill: ['Tomato × 2'] }],
   ['tomato 1 kilo hatao', 'Tomato × 2', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['last one remove', 'no Onion', { bill: ['Tomato × 3', 'Onion × 1'] }],
+  ['tomato aur onion 2 kilo karo', 'Tomato × 2, Onion × 2', { bill: ['Tomato × 3', 'Onion × 1'] }],
+  ['tomato aur onion ka rate 30', 'Tomato × 3 at 30, Onion × 1 at 30', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['tomato rate 30 onion rate 40', 'Tomato × 3 at 30, Onion × 1 at 40', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['tomato 2 kg at 30 onion 1 kg at 40', 'Tomato × 2 at 30, Onion × 1 at 40'],
   ['onion eradu kilo', 'Onion × 2'],
