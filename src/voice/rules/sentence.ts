@@ -181,7 +181,7 @@ async function nextCommands(said: string, last: VoiceCommand | undefined, known:
 }
 
 const gives = /\b(?:add|put|give|de|den[ae]|do|dijiye|chahiye|kar|lagao)\b/
-const does = new RegExp(String.raw`. (${takenOut}|${sum}(?: (?:${units}))? kar ?(?:o|do)|(?:k[aei] )?(?:rate|price) ${sum}(?: kar ?(?:o|do))?)$`)
+const does = new RegExp(`. (${takenOut}|${sum}(?: (?:${units}))? kar ?(?:o|do)|(?:k[aei] )?(?:rate|price) ${sum}(?: kar ?(?:o|do))?)$`)
 /** In Indian languages the verb comes last, and holds for all before it: "salt aur sugar hatao". */
 async function shareVerb(clauses: string[], known: Known) {
   const [, verb] = does.exec(clauses.at(-1) ?? '') ?? []
