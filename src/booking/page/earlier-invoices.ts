@@ -41,10 +41,10 @@ export async function earlierInvoices(id: number, listed: readonly Room[]) {
   const found = mayBe.length > 0 ? withNights(stay, bills, { rooms, ...(await othersOn(stay, mayBe, listed)) }) : []
   const invoices = found.map(invoice => {
     const billed = bills.find(({ bill_id }) => bill_id === invoice.bill_id)!.items
-    const payer = others.get(invoice.bill_id)?.cus_name ?? stay.cus_name
     return {
       ...invoice,
-      payer,
+      /** Nobody: the guest himself. */
+      payer: others.get(invoice.bill_id)?.cus_name,
       rooms: listed.filter(({ prod_id }) => billed.some(item => Number(item.prod_id) === Number(prod_id))).map(({ room_no }) => room_no),
     }
   })
@@ -67,13 +67,15 @@ export function askWhatIsBilled(stay: Booking, invoices: Invoices, { about, befo
   )
   const cost = (amount: number) => `${trimmedRupees(amount)}${beforeGst ? ' + GST' : ''}`
   const restText = `${few(rest.map(({ name, qty }) => `${name} × ${qty}`))}: ${cost(sumOf(rest.map(({ qty, rate }) => qty * rate)))}`
+  const none = { value: 'none', title: `Check out with ${invoices[0]!.inv_num}`, hint: 'Nothing more is billed' } as const
+  const all = { value: 'all', title: 'Bill everything again', hint: `${cost(stay.tot_amt)} on a new invoice` } as const
+  const isHis = invoices.every(({ payer }) => payer === undefined)
   return pickOne({
     title: `Room ${rooms.includes(stay.room_no) ? stay.room_no : few(rooms)} is on ${names} already`,
-    text: html`<p>${about && html`<b>${about}</b><br>`}Billed to ${few([...new Set(invoices.map(({ payer }) => payer))])} on ${dashedDay(invoices[0]!.inv_date)}.</p>`,
+    text: html`<p>${about && html`<b>${about}</b><br>`}Billed to ${few([...new Set(invoices.map(({ payer }) => payer ?? stay.cus_name))])} on ${dashedDay(invoices[0]!.inv_date)}.</p>`,
     ways: [
       ...(rest.length > 0 ? [{ value: 'rest', title: 'Bill only what is not on it', hint: restText } as const] : []),
-      { value: 'none', title: `Check out with ${invoices[0]!.inv_num}`, hint: 'Nothing more is billed' },
-      { value: 'all', title: 'Bill everything again', hint: `${cost(stay.tot_amt)} on a new invoice` },
+      ...(isHis ? [none, all] : [all, none]), // what somebody else has paid may have been for another guest: Enter alone gives nothing away
     ],
   })
 }

@@ -224,7 +224,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
     }
     const text = html`${about && html`<b>${about}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(stay.tot_amt)}${beforeGst && ' + GST as applicable'}).${
       bookStat !== BILLED &&
-      html`<br>The room is freed once the invoice is saved.<br><small class="muted">Was it billed to somebody else before the guest came? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
+      html`<br>The room is freed once the invoice is saved.<br><small class="muted">Is it on somebody else’s invoice already? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
     }`
     if (!earlier && !(await ui.ask({ title: `Check out Room ${stay.room_no}?`, text, yes: 'Generate Final Invoice', no: 'Cancel' }))) return
     toBill.leave({ id, clean, seen, ...(earlier && way === 'rest' && { beside: { bill_id: earlier.bill_id, items: invoices.flatMap(({ items }) => items) } }) })
