@@ -310,3 +310,35 @@ test('what was kept back of a bonus counts for the month’s wage; one in the sa
   expect((await sheet('2026-10')).rows).toMatchObject([{ emp_id: bina, gross: 26_000, pf: 1_260 }])
   expect((await sheet('2026-11')).rows).toMatchObject([{ emp_id: asha, gross: 21_000, pf: 1_260 }, { emp_id: bina }])
 })
+
+test('weeks that fill themselves in from the middle of a month leave the rest of a monthly wage open, and no more', async () => {
+  const { hire, came, sheet, hint, enter, schedule, fill } = await open()
+  const asha = await hire('Asha', { wage_rate: 30_000 })
+  await came(asha, '2026-10-01', '2026-12-05')
+  await schedule('weekly', '2026-10-20', { week_day: 1 })
+  await fill('2026-10-26') // 19 to 25 October
+  itIs('2026-11-01')
+  const [october] = (await sheet('2026-10')).rows
+  expect(october!.gross).toBeCloseTo((30_000 * 24) / 31, 1)
+  await enter('2026-10-31', asha, october!.gross)
+  expect(await fill('2026-12-07')).toHaveLength(7) // the first of them pays only the day of November
+  const { rows, paid } = await sheet('2026-11')
+  expect([rows, paid]).toMatchObject([[], [{ emp_name: 'Asha' }]])
+  expect(await hint(asha, '2026-12-08')).toMatchObject({ gross: 0 })
+})
+
+test('the sheet says who was entered with less than he has earned, and whose wages find no room on its day', async () => {
+  const { hire, came, sheet, enter, schedule, fill } = await open()
+  const [asha, devi] = [await hire('Asha', { wage_rate: 20_000 }), await hire('Devi', { wage_type: 'daily', wage_rate: 800 })]
+  for (const emp_id of [asha, devi]) await came(emp_id, '2026-10-01', '2026-11-30')
+  itIs('2026-11-01')
+  await enter('2026-09-30', asha, 20_000)
+  await enter('2026-10-15', asha, 10_000) // a bonus, or half of October
+  expect(await sheet('2026-10')).toMatchObject({ rows: [{ gross: 20_000 }, {}], beside: [{ day: '2026-10-15', gross: 10_000 }] })
+  await enter('2026-10-30', asha, 12_000)
+  expect((await sheet('2026-10')).paid).toEqual([{ emp_name: 'Asha', day: '2026-10-30', gross: 12_000, earned: 20_000 }])
+  await schedule('monthly', '2026-11-30', { month_day: 31 }) // pays October
+  await fill('2026-12-01')
+  await enter('2026-11-29', asha, 20_000)
+  expect(await sheet('2026-11')).toMatchObject({ rows: [], left_out: 1, day_taken: [{ emp_name: 'Devi', day: '2026-11-30', gross: 25 * 800 }] })
+})

@@ -103,7 +103,7 @@ function spanFor(frequency: Frequency, day: Day): Time {
   return { from, to: monthEnd(from) }
 }
 
-type Filled = Wages & { pays_for: string; gross_before?: number }
+type Filled = Wages & { pays_for: string; gross_before?: number; by_days?: number }
 /** The latest wages of people without a wage in HR once more, for whoever has worked to the end of that time and hasn't got it yet. */
 async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const [last] = await db.query<{ day: Day | null }>(
@@ -137,12 +137,13 @@ async function wagesToFill(
   const time = spanFor(frequency, day)
   const pay = await payIn(time)
   const pays_for = time.to.slice(0, 7)
+  const by_days = frequency === 'monthly' ? 0 : 1
   const attending = ids.filter(id => pay.payFor(id, pays_for).hasWage)
   if (attending.some(id => pay.isOpen(id, time.to))) return { rows: [], src_date: null }
   const earned = attending.flatMap(emp_id => {
     const { gross, gross_before, pf, esi, lwf, pt } = pay.due(emp_id, time, day)
     const net_wages = toPaise(gross - pf - esi - lwf - pt)
-    return gross > 0 ? [{ emp_id, pays_for, gross_before, gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages }] : []
+    return gross > 0 ? [{ emp_id, pays_for, gross_before, by_days, gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages }] : []
   })
   const others = ids.filter(id => !attending.includes(id))
   const { rows, src_date } = others.length > 0 ? await copies(db, frequency, day, others) : { rows: [], src_date: null }
@@ -229,7 +230,7 @@ export const payrollBooks: Subsystem = {
   tables: {
     payroll: columns({
       entered: true,
-      whole: 'emp_id jv_id opening created_usr',
+      whole: 'emp_id jv_id opening by_days created_usr',
       money: 'gross_salary gross_before pf esi rfd lwf other_pf net_wages',
       text: 'pay_date pays_for',
     }),
