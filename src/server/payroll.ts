@@ -141,9 +141,10 @@ async function wagesToFill(
   const attending = ids.filter(id => pay.payFor(id, pays_for).hasWage)
   if (attending.some(id => pay.isOpen(id, time.to))) return { rows: [], src_date: null }
   const earned = attending.flatMap(emp_id => {
-    const { gross, gross_before, pf, esi, lwf, pt } = pay.due(emp_id, time, day)
-    const net_wages = toPaise(gross - pf - esi - lwf - pt)
-    return gross > 0 ? [{ emp_id, pays_for, gross_before, by_days, gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages }] : []
+    const { gross, gross_before, pf, esi, lwf, pt, ...due } = pay.due(emp_id, time, day)
+    const rfd = by_days ? 0 : due.rfd // the part of a whole month would leave nothing of a day
+    const net_wages = toPaise(gross - pf - esi - rfd - lwf - pt)
+    return gross > 0 ? [{ emp_id, pays_for, gross_before, by_days, gross_salary: gross, pf, esi, rfd, lwf, other_pf: pt, net_wages }] : []
   })
   const others = ids.filter(id => !attending.includes(id))
   const { rows, src_date } = others.length > 0 ? await copies(db, frequency, day, others) : { rows: [], src_date: null }
@@ -155,6 +156,7 @@ const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: numb
   for (const row of rows) {
     const [found] = await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 })
     if (found) continue
+    if (row.rfd > 0) await recover(db, row.emp_id, row.rfd)
     await rebook(db, 'payroll', null, async () => {
       await saveWages(db, day, [row], user)
       return (await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
