@@ -343,3 +343,21 @@ test('the sheet says who was entered with less than he has earned, and whose wag
   await enter('2026-11-29', asha, 20_000)
   expect(await sheet('2026-11')).toMatchObject({ rows: [], left_out: 1, day_taken: [{ emp_name: 'Devi', day: '2026-11-30', gross: 25 * 800 }] })
 })
+
+test('days that are paid stay paid when a daily wage rises; a late entry pays two months, also where the day was saved without it', async () => {
+  const { db, hire, came, sheet, enter, schedule, fill } = await open()
+  const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })
+  await came(babu, '2026-11-01', '2026-12-31')
+  itIs('2026-12-02')
+  await enter('2026-11-28', babu, 24 * 600)
+  await enter('2026-12-02', babu, 0)
+  await enter('2026-12-02', babu, 3 * 600) // 30 November to 2 December
+  expect((await sheet('2026-11')).rows).toEqual([])
+  await schedule('weekly', '2026-12-09', { week_day: 3 })
+  await fill('2026-12-09')
+  await db.update('emp_profile', { emp_id: babu }, { wage_rate: 700 })
+  itIs('2026-12-12')
+  await enter('2026-12-12', babu, 3 * 700 + 300)
+  itIs('2027-01-02')
+  expect([(await sheet('2026-11')).rows, (await sheet('2026-12')).rows]).toMatchObject([[], [{ gross: (27 - 2 - 6 - 3) * 700 - 300 }]])
+})

@@ -18,7 +18,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
-import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
+import { payBetween, payOf, paysDays, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 /** All that was paid for a month, one row for each employee. */
@@ -125,7 +125,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       continue
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
     if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
-    const isPart = (entry: Wage) => (!isMonthly || entry.by_days === 1) && !pay.settles(entry, ym)
+    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !pay.settles(entry, ym)
     /** Entered in this month when the one before was paid: nobody knows whether it is a bonus or half of these wages. */
     const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {
       if (!isMonthly || month !== before || pay_date < from) return false
