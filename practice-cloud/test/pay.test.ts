@@ -61,6 +61,7 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect((await must('harloExitSettlementCalc_desk', { emp_id: asha, lwd: '2027-02-10' })).data).toMatchObject({
     leave_encash_days: 10,
     leave_encash_amt: 7_440,
+    to_enter: 7_971.43,
   })
   const beyond = { emp_id: asha, lt_id: 1, from_date: '2027-02-10', to_date: '2027-02-11', reason: 'Home' }
   expect(await ask('harloLeaveApply_desk', beyond)).toMatchObject({ message: 'The last working day is 10/02/2027' })
