@@ -345,6 +345,18 @@ test('the sheet says who was entered with less than he has earned, and whose wag
   expect(await sheet('2026-11')).toMatchObject({ rows: [], left_out: 1, day_taken: [{ emp_name: 'Devi', day: '2026-11-30', gross: 25 * 800 }] })
 })
 
+test('weeks that are paid some days late leave nothing open of the month before', async () => {
+  const { hire, came, sheet, enter } = await open()
+  const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })
+  await came(babu, '2026-10-01', '2026-11-30')
+  itIs('2026-12-01')
+  await enter('2026-10-31', babu, 25 * 600) // until Thursday
+  await enter('2026-11-07', babu, 6 * 600) // again until Thursday: two of these days were October's
+  expect([(await sheet('2026-10')).rows, (await sheet('2026-11')).rows]).toMatchObject([[], [{ gross: (25 - 4) * 600 }]])
+  await enter('2026-11-09', babu, 600)
+  expect((await sheet('2026-11')).rows).toMatchObject([{ gross: (25 - 5) * 600 }])
+})
+
 test('days that are paid stay paid when a daily wage rises; a late entry pays two months, also where the day was saved without it', async () => {
   const { db, hire, came, sheet, enter, schedule, fill } = await open()
   const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })

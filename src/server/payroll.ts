@@ -63,8 +63,9 @@ const byDays = ({ wage_type, wage_rate }: Earner) => ({ day_type: wage_type, day
 const byMonth = { day_type: '', day_rate: 0 }
 
 /**
- * Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. Wages by the day or the hour that come to more
- * than was earned in their own month so far are late: they first pay what is open of the month before.
+ * Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. Wages by the day or the hour
+ * first pay what is open of the month before, for weeks are often paid some days later. Only those of that day alone, of a month's last day, or after a month for
+ * which nothing is entered stay in their own month, unless they come to more than was earned in it so far.
  */
 async function paysFor(db: Database, day: Day) {
   const before = monthBefore(day)
@@ -79,10 +80,11 @@ async function paysFor(db: Database, day: Day) {
     const { earner, hasWage } = pay.payFor(emp_id, pays_for)
     const isByDays = hasWage && earner.wage_type !== 'monthly'
     if (stored) return { pays_for, ...(isByDays && compareMoney(stored.gross_salary, gross_salary) !== 0 && byDays(earner)) }
-    if (isSettled || !isByDays) return { pays_for, gross_before: 0, ...byMonth }
+    if (isSettled || !isByDays || gross_salary === 0) return { pays_for, gross_before: 0, ...byMonth }
     const days = { gross_before: 0, ...byDays(earner) }
-    const { earned } = pay.due(emp_id, { from: monthStart(day), to: day }, day)
-    if (compareMoney(gross_salary, earned.gross) <= 0) return { pays_for, ...days }
+    const earned = (from: Day) => pay.due(emp_id, { from, to: day }, day).earned.gross
+    const isOwn = day === monthEnd(day) || compareMoney(gross_salary, earned(day)) === 0 || pay.paidFor(emp_id, before).paid === 0
+    if (isOwn && compareMoney(gross_salary, earned(monthStart(day))) <= 0) return { pays_for, ...days }
     const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
     return compareMoney(gross_salary, open) > 0 ? { pays_for, ...days, gross_before: open } : { pays_for: before, ...days }
   }

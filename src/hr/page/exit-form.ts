@@ -120,7 +120,7 @@ export async function exitForm(exit?: Exit) {
             ui.toast(
               'Unpaid salary is not complete',
               'warning',
-              `${rupees(to_enter)} is earned by the last day and not in payroll yet. Enter it there, and calculate again.`,
+              `${rupees(to_enter)} is earned and not in payroll yet. Enter it there, and calculate again.`,
               9000,
             )
         } catch (error) {

@@ -67,7 +67,7 @@ export interface Exit extends ExitForm {
 export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'leave_encash_days' | 'leave_encash_amt' | 'gratuity' | 'adv_recovery'> {
   service_years: number
   monthly_gross: number
-  /** Earned by the last working day, and not in payroll yet: unpaid salary lacks it. */
+  /** Earned so far, and not in payroll yet: unpaid salary lacks it. */
   to_enter: number
 }
 
