@@ -60,8 +60,8 @@ export interface AutoSettings extends Schedule {
 export interface AutoState {
   settings: AutoSettings | null
   employees: OwnSchedule[]
-  log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number; taken_off?: string }[]
-  emp_log: { payroll_date: Day; emp_id: number; emp_name: string; taken_off?: string }[]
+  log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number }[]
+  emp_log: { payroll_date: Day; emp_id: number; emp_name: string }[]
   next_due_date: Day | null
   last_entry_date: Day | null
   wage_count: number

@@ -6,8 +6,7 @@ import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
 import { type Earner, hintFor, monthBefore } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
-import { few } from '../toolkit/rules/counted.ts'
-import { compareMoney, rupees, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
@@ -144,7 +143,7 @@ async function wagesToFill(
   frequency: Frequency,
   day: Day,
   ids: readonly number[],
-): Promise<{ rows: (Filled & { taken_off?: number })[]; src_date: Day | null }> {
+): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const time = spanFor(frequency, day)
   const pay = await payIn(time)
   const pays_for = time.to.slice(0, 7)
@@ -153,21 +152,16 @@ async function wagesToFill(
   const earned = attending.flatMap(emp_id => {
     const { earner } = pay.payFor(emp_id, pays_for)
     const wage = frequency === 'monthly' && earner.wage_type === 'monthly' ? byMonth : byDays(earner)
-    const { gross, gross_before, pf, esi, lwf, pt, earned, ...due } = pay.due(emp_id, time, day)
+    const { gross, gross_before, pf, esi, lwf, pt, ...due } = pay.due(emp_id, time, day)
     const rfd = frequency === 'monthly' ? due.rfd : 0 // the part of a whole month would leave nothing of a day
     const net_wages = toPaise(gross - pf - esi - rfd - lwf - pt)
-    const taken_off = earner.wage_type === 'monthly' ? 0 : toPaise(earned.gross - gross)
     const amounts = { gross_salary: gross, pf, esi, rfd, lwf, other_pf: pt, net_wages }
-    return gross > 0 ? [{ emp_id, pays_for, gross_before, ...wage, ...amounts, taken_off }] : []
+    return gross > 0 ? [{ emp_id, pays_for, gross_before, ...wage, ...amounts }] : []
   })
   const others = ids.filter(id => !attending.includes(id))
   const { rows, src_date } = others.length > 0 ? await copies(db, frequency, day, others) : { rows: [], src_date: null }
   return { rows: [...earned, ...rows], src_date }
 }
-
-/** Who gets less than he has earned, for that much was entered by hand: it may have been a bonus. */
-const takenOff = (rows: readonly { emp_id: number; taken_off?: number }[], all: readonly { id: number; emp_name: string }[]) =>
-  few(rows.flatMap(({ emp_id, taken_off = 0 }) => (taken_off >= 1 ? `${all.find(({ id }) => id === emp_id)!.emp_name} ${rupees(taken_off)}` : [])))
 
 /** The server moves the heads of what it fills in. */
 const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: number) => {
@@ -212,7 +206,7 @@ async function fill(db: Database, now: Day, user: number) {
     await fillIn(db, day, rows, user)
     known.clear()
     const net_total = toPaise(rows.reduce((sum, { net_wages }) => sum + net_wages, 0))
-    await db.insert('payroll_fill', { payroll_date: day, src_date: src_date ?? '', emp_count: rows.length, net_total, taken_off: takenOff(rows, all) })
+    await db.insert('payroll_fill', { payroll_date: day, src_date: src_date ?? '', emp_count: rows.length, net_total })
     created.push({ date: day })
   }
   for (const schedule of own) {
@@ -225,7 +219,7 @@ async function fill(db: Database, now: Day, user: number) {
       if (rows.length === 0) continue
       await fillIn(db, day, rows, user)
       known.clear()
-      await db.insert('payroll_fill', { payroll_date: day, emp_id, emp_count: 1, net_total: rows[0]!.net_wages, taken_off: takenOff(rows, all) })
+      await db.insert('payroll_fill', { payroll_date: day, emp_id, emp_count: 1, net_total: rows[0]!.net_wages })
       emp_created.push({ date: day, emp_id })
     }
   }
@@ -263,7 +257,7 @@ export const payrollBooks: Subsystem = {
     }),
     payroll_auto: columns({ whole: 'enabled week_day month_day', text: 'frequency start_date' }),
     payroll_auto_emp: columns({ whole: 'emp_id week_day month_day', text: 'mode start_date' }),
-    payroll_fill: columns({ entered: true, whole: 'emp_id emp_count', money: 'net_total', text: 'payroll_date src_date taken_off' }),
+    payroll_fill: columns({ entered: true, whole: 'emp_id emp_count', money: 'net_total', text: 'payroll_date src_date' }),
   },
   indexes: { payroll: ['pay_date', 'emp_id'], payroll_pay: ['payroll_id', 'group_id'] },
   answers: {
@@ -323,10 +317,10 @@ export const payrollBooks: Subsystem = {
           next_due_date: own.mode === 'off' ? null : nextDue(scheduleOf(own), own.start_date > now ? own.start_date : addDays(now, 1)),
         })),
         log: await db.query(
-          'SELECT payroll_date, src_date, emp_count, net_total, taken_off FROM payroll_fill WHERE emp_id = 0 AND del_flag = 0 ORDER BY payroll_date DESC',
+          'SELECT payroll_date, src_date, emp_count, net_total FROM payroll_fill WHERE emp_id = 0 AND del_flag = 0 ORDER BY payroll_date DESC',
         ),
         emp_log: await db.query(
-          'SELECT f.payroll_date, f.emp_id, e.emp_name, f.taken_off FROM payroll_fill f JOIN emp_mas e ON e.id = f.emp_id WHERE f.del_flag = 0 ORDER BY f.payroll_date DESC, f.emp_id',
+          'SELECT f.payroll_date, f.emp_id, e.emp_name FROM payroll_fill f JOIN emp_mas e ON e.id = f.emp_id WHERE f.del_flag = 0 ORDER BY f.payroll_date DESC, f.emp_id',
         ),
         next_due_date: settings?.enabled ? nextDue(settings, settings.start_date > now ? settings.start_date : addDays(now, 1)) : null,
         last_entry_date: latest?.day ?? null,

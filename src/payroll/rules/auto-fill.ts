@@ -25,13 +25,10 @@ const adjust = 'Change any amount and press Save Payroll to adjust it.'
 /** Said above the wages of a day that nobody has entered. */
 export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
-  const own = emp_log.filter(({ payroll_date }) => payroll_date === day)
-  const less = [main, ...own].flatMap(fill => fill?.taken_off || []).join(', ')
-  const names = own.map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
+  const names = emp_log.filter(({ payroll_date }) => payroll_date === day).map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
   return [
     ...(main ? [`This payroll was auto-filled from ${main.src_date ? slashedDay(main.src_date) : 'Harlo attendance'}. ${adjust}`] : []),
     ...(names.length > 0 ? [`Auto-filled by employee-wise schedule: ${names.join(', ')}.${main ? '' : ` ${adjust}`}`] : []),
-    ...(less ? [`Taken off, for it was entered by hand: ${less}. If it was a bonus, add it again.`] : []),
   ]
 }
 
