@@ -67,7 +67,6 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect(await ask('harloLeaveApply_desk', beyond)).toMatchObject({ message: 'The last working day is 10/02/2027' })
   await schedule('monthly', '2027-03-01')
   expect(await fill('2027-03-01')).toMatchObject([{ gross: 7_971.43, pf: 478.29, pays_for: '2027-02' }])
-  expect(await db.find('adv_pay', { id: adv_pay_id })).toMatchObject([{ rem_adv_amt: 4_500 }])
   expect(await fill('2027-04-01')).toHaveLength(1)
 
   await db.remove('payroll', { pay_date: '2027-03-01' })

@@ -152,10 +152,8 @@ async function wagesToFill(
   const earned = attending.flatMap(emp_id => {
     const { earner } = pay.payFor(emp_id, pays_for)
     const wage = frequency === 'monthly' && earner.wage_type === 'monthly' ? byMonth : byDays(earner)
-    const { gross, gross_before, pf, esi, lwf, pt, ...due } = pay.due(emp_id, time, day)
-    const rfd = frequency === 'monthly' ? due.rfd : 0 // the part of a whole month would leave nothing of a day
-    const net_wages = toPaise(gross - pf - esi - rfd - lwf - pt)
-    const amounts = { gross_salary: gross, pf, esi, rfd, lwf, other_pf: pt, net_wages }
+    const { gross, gross_before, pf, esi, lwf, pt } = pay.due(emp_id, time, day)
+    const amounts = { gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages: toPaise(gross - pf - esi - lwf - pt) }
     return gross > 0 ? [{ emp_id, pays_for, gross_before, ...wage, ...amounts }] : []
   })
   const others = ids.filter(id => !attending.includes(id))
@@ -168,7 +166,6 @@ const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: numb
   for (const row of rows) {
     const [found] = await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 })
     if (found) continue
-    if (row.rfd > 0) await recover(db, row.emp_id, row.rfd)
     await rebook(db, 'payroll', null, async () => {
       await saveWages(db, day, [row], user)
       return (await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
