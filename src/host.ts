@@ -20,6 +20,7 @@ import { coreWork } from './core/host/work.ts'
 import { directWork } from './direct/host/work.ts'
 import { ewayWork } from './eway/host/work.ts'
 import { feesWork } from './fees/host/work.ts'
+import { fees } from './fees/operations.ts'
 import { filingWork } from './filing/host/work.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
@@ -145,6 +146,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...exchange.work,
       markInvoiceDeleted: cancelling('sale', unfinished, exchange.work.markInvoiceDeleted),
       markPurchaseDeleted: cancelling('purchase', unfinished, asked => cloud.asNow().must(purchase.markPurchaseDeleted, asked)),
+      markInvoiceDeletededu: cancelling('feeBill', unfinished, asked => cloud.asNow().must(fees.markInvoiceDeletededu, asked)),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...payrollWork(host, documents, unfinished),

@@ -61,6 +61,7 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect((await must('harloExitSettlementCalc_desk', { emp_id: asha, lwd: '2027-02-10' })).data).toMatchObject({
     leave_encash_days: 10,
     leave_encash_amt: 7_440,
+    to_enter: 7_971.43,
   })
   const beyond = { emp_id: asha, lt_id: 1, from_date: '2027-02-10', to_date: '2027-02-11', reason: 'Home' }
   expect(await ask('harloLeaveApply_desk', beyond)).toMatchObject({ message: 'The last working day is 10/02/2027' })
@@ -309,4 +310,66 @@ test('what was kept back of a bonus counts for the month’s wage; one in the sa
   await enter('2026-10-31', bina, 5_000, { pf: 300, net: 4_700 })
   expect((await sheet('2026-10')).rows).toMatchObject([{ emp_id: bina, gross: 26_000, pf: 1_260 }])
   expect((await sheet('2026-11')).rows).toMatchObject([{ emp_id: asha, gross: 21_000, pf: 1_260 }, { emp_id: bina }])
+})
+
+test('weeks that fill themselves in from the middle of a month leave the rest of a monthly wage open, and no more', async () => {
+  const { hire, came, sheet, hint, enter, schedule, fill } = await open()
+  const asha = await hire('Asha', { wage_rate: 30_000 })
+  await came(asha, '2026-10-01', '2026-12-05')
+  await schedule('weekly', '2026-10-20', { week_day: 1 })
+  await fill('2026-10-26') // 19 to 25 October
+  itIs('2026-11-01')
+  const [october] = (await sheet('2026-10')).rows
+  expect(october!.gross).toBeCloseTo((30_000 * 24) / 31, 1)
+  await enter('2026-10-31', asha, october!.gross)
+  expect(await fill('2026-12-07')).toHaveLength(7) // the first of them pays only the day of November
+  const { rows, paid } = await sheet('2026-11')
+  expect([rows, paid]).toMatchObject([[], [{ emp_name: 'Asha' }]])
+  expect(await hint(asha, '2026-12-08')).toMatchObject({ gross: 0 })
+})
+
+test('the sheet says who was entered with less than he has earned, and whose wages find no room on its day', async () => {
+  const { hire, came, sheet, enter, schedule, fill } = await open()
+  const [asha, devi] = [await hire('Asha', { wage_rate: 20_000 }), await hire('Devi', { wage_type: 'daily', wage_rate: 800 })]
+  for (const emp_id of [asha, devi]) await came(emp_id, '2026-10-01', '2026-11-30')
+  itIs('2026-11-01')
+  await enter('2026-09-30', asha, 20_000)
+  await enter('2026-10-15', asha, 10_000) // a bonus, or half of October
+  expect(await sheet('2026-10')).toMatchObject({ rows: [{ gross: 20_000 }, {}], beside: [{ day: '2026-10-15', gross: 10_000 }] })
+  await enter('2026-10-30', asha, 12_000)
+  expect((await sheet('2026-10')).paid).toEqual([{ emp_name: 'Asha', day: '2026-10-30', gross: 12_000, earned: 20_000 }])
+  await schedule('monthly', '2026-11-30', { month_day: 31 }) // pays October
+  await fill('2026-12-01')
+  await enter('2026-11-29', asha, 20_000)
+  expect(await sheet('2026-11')).toMatchObject({ rows: [], left_out: 1, day_taken: [{ emp_name: 'Devi', day: '2026-11-30', gross: 25 * 800 }] })
+})
+
+test('weeks that are paid some days late leave nothing open of the month before', async () => {
+  const { hire, came, sheet, enter } = await open()
+  const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })
+  await came(babu, '2026-10-01', '2026-11-30')
+  itIs('2026-12-01')
+  await enter('2026-10-31', babu, 25 * 600) // until Thursday
+  await enter('2026-11-07', babu, 6 * 600) // again until Thursday: two of these days were October's
+  expect([(await sheet('2026-10')).rows, (await sheet('2026-11')).rows]).toMatchObject([[], [{ gross: (25 - 4) * 600 }]])
+  await enter('2026-11-09', babu, 600)
+  expect((await sheet('2026-11')).rows).toMatchObject([{ gross: (25 - 5) * 600 }])
+})
+
+test('days that are paid stay paid when a daily wage rises; a late entry pays two months, also where the day was saved without it', async () => {
+  const { db, hire, came, sheet, enter, schedule, fill } = await open()
+  const babu = await hire('Babu', { wage_type: 'daily', wage_rate: 600 })
+  await came(babu, '2026-11-01', '2026-12-31')
+  itIs('2026-12-02')
+  await enter('2026-11-28', babu, 24 * 600)
+  await enter('2026-12-02', babu, 0)
+  await enter('2026-12-02', babu, 3 * 600) // 30 November to 2 December
+  expect((await sheet('2026-11')).rows).toEqual([])
+  await schedule('weekly', '2026-12-09', { week_day: 3 })
+  await fill('2026-12-09')
+  await db.update('emp_profile', { emp_id: babu }, { wage_rate: 700 })
+  itIs('2026-12-12')
+  await enter('2026-12-12', babu, 3 * 700 + 300)
+  itIs('2027-01-02')
+  expect([(await sheet('2026-11')).rows, (await sheet('2026-12')).rows]).toMatchObject([[], [{ gross: (27 - 2 - 6 - 3) * 700 - 300 }]])
 })

@@ -1,4 +1,5 @@
 // What the counter knows beyond the bill on the screen: the bills beside it, and what its customer had before.
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, local, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
 import type { BuyHistory } from './rules/buy-history.ts'
@@ -21,7 +22,8 @@ export const billingAddons = {
   getAdjacentInvoice: local<{ id: number } | null, Step & { kind: Kind }>('read', null),
   /** The newest first. */
   getWalkinContacts: local<WalkinContact[]>('read', []),
-  getPartyBuyHistory: read<BuyHistory, OfCustomer>('getPartyBuyHistory_desk', {
+  /** `since`: its bills are all from that day on. */
+  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }>('getPartyBuyHistory_desk', {
     done: both,
     answer: ({ summary, products, bills }) => ({ summary: summary ?? {}, products: products ?? [], bills: bills ?? [] }) as BuyHistory,
     otherwise: { summary: {}, products: [], bills: [] },

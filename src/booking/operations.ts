@@ -110,6 +110,8 @@ export interface Booking {
   tot_amt: number
   bill_id: number
   inv_num: string
+  /** Invoices with its room that are no other stay's, since it was booked; the newest first. Not every server says it. */
+  room_bills?: { bill_id: number; inv_num: string; inv_date: string; cus_id: number; cus_name: string }[]
 }
 
 /** A photo of a room, which this PC keeps. */

@@ -33,15 +33,23 @@ export const wagesOn = (db: Database, day: Day) =>
     day,
   )
 
+/** What an entry is for; left out where it stays as it was. */
+export interface PaysFor {
+  pays_for?: string
+  gross_before?: number
+  day_type?: string
+  day_rate?: number
+}
 /** Writes these employees' wages of a day. Those of others stay, and so does what is paid on them. */
-export async function saveWages(db: Database, day: Day, rows: readonly (Wages & { pays_for?: string; gross_before?: number })[], created_usr: number) {
+export async function saveWages(db: Database, day: Day, rows: readonly (Wages & PaysFor)[], created_usr: number) {
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
-  for (const { emp_id, pays_for, gross_before = 0, ...wages } of rows) {
+  for (const { emp_id, pays_for, gross_before, day_type, day_rate, ...wages } of rows) {
     const amounts = Object.fromEntries(parts.map(part => [part, toPaise(Number(wages[part]) || 0)])) as Omit<Wages, 'emp_id'>
     const known = stored.get(emp_id)
-    if (known) await db.update('payroll', { id: known }, { ...amounts, pays_for })
-    const payroll_id = known ?? (await db.insert('payroll', { pay_date: day, emp_id, ...amounts, gross_before, pays_for, created_usr }))
+    const time = { pays_for, gross_before, day_type, day_rate }
+    if (known) await db.update('payroll', { id: known }, { ...amounts, ...time })
+    const payroll_id = known ?? (await db.insert('payroll', { pay_date: day, emp_id, ...amounts, ...time, created_usr }))
     stored.set(emp_id, payroll_id)
     const owed = { in_credit: amounts.net_wages, entry_date: moment(day) }
     if (!(await db.update('payroll_pay', { payroll_id, entry_stat: 0 }, owed))) await db.insert('payroll_pay', { payroll_id, entry_stat: 0, ...owed })

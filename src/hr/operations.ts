@@ -90,6 +90,8 @@ export interface EnteredWage {
   emp_name: string
   day: string
   gross: number
+  /** Where it was more. */
+  earned?: number
 }
 export interface SalarySheet {
   rows: SheetRow[]
@@ -107,6 +109,8 @@ export interface SalarySheet {
   beside?: EnteredWage[]
   taken_off?: EnteredWage[]
   within?: EnteredWage[]
+  /** Who is still to get these wages, and has those of another month on the sheet's own day. */
+  day_taken?: EnteredWage[]
   /** Days that aren't over, and count as worked for monthly wages. */
   open_days?: number
   /** Why these wages can't be entered now. */

@@ -1,10 +1,12 @@
 // What the counter asks beyond the bill on its screen.
 import type { Kind, Listed, Step } from '../billing-addons/rules/adjacent.ts'
-import type { BuyHistory } from '../billing-addons/rules/buy-history.ts'
+import type { BuyHistory, EarlierBill } from '../billing-addons/rules/buy-history.ts'
 import type { Database } from '../books/database.ts'
+import { ofBills, returnable } from '../books/returns.ts'
 import { keptUnit } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
+import { toThousandths } from '../toolkit/rules/inr.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas', fee: 'edu_bill_mas' }
@@ -71,6 +73,23 @@ function buyHistory(lines: HistoryLine[]): BuyHistory {
   }
 }
 
+/** All of a customer's bills from a day on, less what came back. */
+async function keptSince(db: Database, lines: readonly HistoryLine[], since: string): Promise<EarlierBill[]> {
+  const recent = lines.filter(({ inv_date }) => inv_date.slice(0, 10) >= since)
+  const kept = await returnable(db, 'salesReturn', ofBills([...new Set(recent.map(({ bill_id }) => bill_id))]))
+  const itemsOf = groupsOf(kept, ({ bill_id }) => bill_id)
+  return [...groupsOf(recent, ({ bill_id }) => bill_id)].map(([bill_id, [{ inv_num, inv_date }]]) => ({
+    bill_id,
+    inv_num,
+    inv_date,
+    days_ago: daysTo(inv_date),
+    items: (itemsOf.get(bill_id) ?? []).flatMap(({ prod_id, qty, returned_qty }) => {
+      const left = toThousandths(qty - returned_qty)
+      return left > 0 ? { prod_id, qty: left } : []
+    }),
+  }))
+}
+
 export const billingAddons: Subsystem = {
   tables: {},
   answers: {
@@ -86,7 +105,7 @@ export const billingAddons: Subsystem = {
       )
       return done(undefined, { enabled: true, prices: Object.fromEntries(lines.map(({ prod_id, ...last }) => [prod_id, last])) })
     },
-    async getPartyBuyHistory_desk({ cus_id, exclude_bill_id }, { db }) {
+    async getPartyBuyHistory_desk({ cus_id, exclude_bill_id, since }, { db }) {
       const lines = await db.query<HistoryLine>(
         `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
@@ -94,7 +113,8 @@ export const billingAddons: Subsystem = {
         Number(cus_id),
         Number(exclude_bill_id),
       )
-      return done(undefined, buyHistory(lines))
+      const history = buyHistory(lines)
+      return done(undefined, since ? { ...history, bills: await keptSince(db, lines, String(since)) } : history)
     },
     getWalkinContacts_desk: async (_request, { db }) =>
       done(

@@ -1,6 +1,7 @@
 // The front desk of a hotel: rooms, what they can have, and who stays in them.
 
-import type { BookingToSave, RoomToSave } from '../booking/operations.ts'
+import type { Booking, BookingToSave, RoomToSave } from '../booking/operations.ts'
+import { bookedOn } from '../booking/rules/bill.ts'
 import {
   amountsOf,
   BILLED,
@@ -85,6 +86,22 @@ async function whole(db: Database, stays: (Stay & Request)[]) {
     }
   })
 }
+
+/** Invoices made since a stay was booked that have its room, whoever pays them. What closed another stay there, or is of who has booked the room himself, is not. */
+const withRoomOf = (db: Database, { id, room_id, cus_id, ...stay }: Booking) =>
+  db.query(
+    `SELECT m.id AS bill_id, m.inv_num, m.inv_date, m.cus_id, c.cus_name FROM bill_mas m JOIN cus_mas c ON c.id = m.cus_id
+     WHERE m.inv_date >= ? AND m.del_flag = 0 AND m.sales_type = 0
+       AND EXISTS (SELECT 1 FROM bill_det d WHERE d.bill_mas_id = m.id AND d.prod_id = ? AND d.del_flag = 0)
+       AND NOT EXISTS (SELECT 1 FROM hotel_booking k WHERE k.room_id = ? AND k.id <> ?
+         AND (k.bill_id = m.id OR k.book_stat < 2 AND k.cus_id = m.cus_id AND k.cus_id <> ?))
+     ORDER BY m.inv_date DESC, m.id DESC`,
+    bookedOn(stay),
+    room_id,
+    room_id,
+    id,
+    cus_id,
+  )
 
 async function findStay(db: Database, id: unknown) {
   const [stay] = await db.query<Stay>(`${listed} WHERE k.id = ?`, Number(id))
@@ -234,7 +251,7 @@ export const hotel: Subsystem = {
     },
     async hotelBookingGet_desk({ id }, { db }) {
       const [stay] = await whole(db, await db.query(`${listed} WHERE k.id = ?`, Number(id)))
-      return stay ? done(stay) : refuse('This booking no longer exists')
+      return stay ? done({ ...stay, room_bills: await withRoomOf(db, stay as never as Booking) }) : refuse('This booking no longer exists')
     },
     async hotelBookingItems_desk({ id, items }, { db }) {
       await replaceItems(db, (await openStay(db, id)).id, items)

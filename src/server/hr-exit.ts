@@ -7,8 +7,8 @@ import { holds } from '../hr/rules/roles.ts'
 import { gratuityOf } from '../hr/rules/salary.ts'
 import { listIn } from '../hr/rules/settings.ts'
 import { dayText } from '../hr/rules/words.ts'
-import { isDay, today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { addMonths, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
@@ -17,7 +17,7 @@ import { leavePaidOut } from './hr-leave.ts'
 import { unpaidOf } from './hr-pay.ts'
 import { employeeOf, hrSettings, keepProfile, staffOf } from './hr-people.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
-import { payOf } from './pay-due.ts'
+import { payBetween } from './pay-due.ts'
 import { columns } from './tables.ts'
 
 type Stored = Omit<Exit, 'clearance' | 'net_settlement'> & { clearance: string }
@@ -34,12 +34,14 @@ async function follow(db: Database, emp_id: number) {
 
 async function found(db: Database, emp_id: number, lwd: string) {
   const person = (await staffOf(db)).find(one => one.emp_id === emp_id)!
-  const [{ monthly, basic, aDay }, leave_encash_days, advances, pending] = await Promise.all([
-    payOf(db).then(payFor => payFor(emp_id, lwd.slice(0, 7))),
+  const months = [addMonths(monthStart(lwd), -1), monthStart(lwd)]
+  const [{ payFor, due }, leave_encash_days, advances, pending] = await Promise.all([
+    payBetween(db, months[0]!, lwd),
     leavePaidOut(db, emp_id, lwd),
     employeeAdvances(db, 'a.cus_id = ?', emp_id),
     unpaidOf(db, emp_id),
   ])
+  const { monthly, basic, aDay } = payFor(emp_id, lwd.slice(0, 7))
   return {
     pending_salary: pending,
     leave_encash_days,
@@ -48,6 +50,7 @@ async function found(db: Database, emp_id: number, lwd: string) {
     adv_recovery: toPaise(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
     service_years: yearsBetween(person.doj, lwd),
     monthly_gross: monthly,
+    to_enter: sumOf(months.map(from => due(emp_id, { from, to: monthEnd(from) }).gross)),
   }
 }
 

@@ -8,6 +8,7 @@ import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
+import { monthBefore } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
@@ -17,7 +18,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
-import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
+import { payBetween, payOf, paysDays, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 /** All that was paid for a month, one row for each employee. */
@@ -89,10 +90,10 @@ const entered = (emp_name: string, entries: readonly Wage[]): EnteredWage => ({
 
 /** The wages of a month as attendance has them, and who isn't there, and why. */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
-  const [from, date] = [`${ym}-01`, monthEnd(`${ym}-01`)]
+  const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]
   const [{ staff, lastDay, days, ...pay }, locked] = await Promise.all([payBetween(db, from, date), lockedOn(db, date)])
   const rows: SheetRow[] = []
-  const [paid, beside, taken_off, within] = [[], [], [], []] as [EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[]]
+  const [paid, beside, taken_off, within, day_taken] = [[], [], [], [], []] as [EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[]]
   const no_wage: string[] = []
   let open_days = 0
   for (const person of from > today(new Date()) ? [] : staff) {
@@ -108,19 +109,30 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const { earner, gross_before: _before, earned, ...left } = pay.due(emp_id, { from, to: date })
     const isMonthly = earner.wage_type === 'monthly'
     const others = saved.filter(entry => entry !== own)
-    const isWage = own && isMonthly && !pay.settles(own, ym) && !pay.isPaid(emp_id, ym, date)
+    const isWage = own?.ym === ym && isMonthly && !pay.settles(own, ym) && !pay.isPaid(emp_id, ym, date)
     // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
     const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
     if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
     else if (again && keptBack(again) > 0) rows.push({ emp_id, emp_name, date, ...again })
-    else if (saved.length > 0) {
-      paid.push(entered(emp_name, saved))
+    else if (left.gross > 0) {
+      day_taken.push({ emp_name, day: date, gross: left.gross })
+      continue
+    } else if (saved.length > 0) {
+      const { paid: sum } = pay.paidFor(emp_id, ym)
+      const isLess = isMonthly && sum > 0 && earned.gross - sum >= 1
+      paid.push({ ...entered(emp_name, saved), ...(isLess && { earned: earned.gross }) })
       continue
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
     if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
-    const isPart = (entry: Wage) => !isMonthly && !pay.settles(entry, ym)
-    const [parts, besides] = [saved.filter(isPart), others.filter(entry => !isPart(entry))]
+    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !pay.settles(entry, ym)
+    /** Entered in this month when the one before was paid: nobody knows whether it is a bonus or half of these wages. */
+    const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {
+      if (!isMonthly || month !== before || pay_date < from) return false
+      const earlier = pay.paidFor(emp_id, before).entries.filter(entry => entry.pay_date < pay_date)
+      return 2 * sumOf(earlier.map(({ gross }) => gross)) >= pay.payFor(emp_id, before).monthly
+    }
+    const [parts, besides] = [saved.filter(isPart), [...pay.savedBy(emp_id).filter(isSecond), ...others.filter(entry => !isPart(entry))]]
     if (parts.length > 0) taken_off.push(entered(emp_name, parts))
     if (besides.length > 0) beside.push(entered(emp_name, besides))
     if (isDue && own && !isPart(own)) within.push(entered(emp_name, [own]))
@@ -135,6 +147,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     beside,
     taken_off,
     within,
+    day_taken,
     open_days,
     locked,
     no_wage,

@@ -36,13 +36,16 @@ export interface Wage extends Salary {
   pays_for: string
   /** Of the gross, what pays days of the month before. */
   gross_before: number
+  /** By which wage it pays single days, and not a month: "daily", 600. */
+  day_type: string
+  day_rate: number
   wage_type: string
   paid: number
 }
 /** Wages of the books, each with its month. Those that an older program has saved don't say it. */
 export async function savedWages(db: Database, which: string, ...values: (string | number)[]) {
   const rows = await db.query<Wage>(
-    `SELECT h.emp_id, h.pay_date, h.pays_for, h.gross_before, COALESCE(p.wage_type, '') AS wage_type, h.gross_salary AS gross, h.pf, h.esi, h.rfd, h.lwf,
+    `SELECT h.emp_id, h.pay_date, h.pays_for, h.gross_before, h.day_type, h.day_rate, COALESCE(p.wage_type, '') AS wage_type, h.gross_salary AS gross, h.pf, h.esi, h.rfd, h.lwf,
        h.other_pf AS pt, h.net_wages AS net, COALESCE(m.paid, 0) AS paid
      FROM payroll h LEFT JOIN emp_profile p ON p.emp_id = h.emp_id AND p.del_flag = 0
      LEFT JOIN (SELECT payroll_id, SUM(in_credit) AS paid FROM payroll_pay WHERE entry_stat = 1 AND del_flag = 0 GROUP BY payroll_id) m ON m.payroll_id = h.id
@@ -51,6 +54,8 @@ export async function savedWages(db: Database, which: string, ...values: (string
   )
   return rows.map(row => ({ ...row, gross_before: Math.min(row.gross_before, row.gross), ym: row.pays_for || monthOfWage(row.wage_type, row.pay_date) }))
 }
+/** Whether it has filled itself in for a day or a week of a monthly wage. */
+export const paysDays = ({ day_type }: Pick<Wage, 'day_type'>) => day_type === 'monthly'
 type Saved = Awaited<ReturnType<typeof savedWages>>[number]
 
 /** A month is paid for within it or in the one after. */
@@ -209,16 +214,36 @@ export async function payBetween(db: Database, from: Day, to: Day) {
 
   /** What was entered of a month's wage; `but`: on other days than this one. */
   function paidFor(emp_id: number, ym: string, but = '') {
-    const of = (row: Saved) => (row.ym === ym ? row.gross - row.gross_before : monthBefore(row.pay_date) === ym ? row.gross_before : 0)
-    const entries = (savedBy.get(emp_id) ?? []).filter(row => row.pay_date !== but && of(row) > 0 && !settles(row, ym))
-    return { entries, paid: sumOf(entries.map(of)) }
+    /** Days that are paid stay paid when the wage rises, unless a revision says that it held for them, too. */
+    function worth({ ym, day_type, day_rate }: Saved) {
+      const { structure, earner } = payFor(emp_id, ym)
+      const rate = Number(earner.wage_rate)
+      return day_type === earner.wage_type && day_rate > 0 && monthlyGross(structure) !== rate ? rate / day_rate : 1
+    }
+    const part = (row: Saved) => (row.ym === ym ? row.gross - row.gross_before : monthBefore(row.pay_date) === ym ? row.gross_before : 0)
+    const of = (row: Saved) => toPaise(part(row) * worth(row))
+    const entries = (savedBy.get(emp_id) ?? []).filter(row => (row.pay_date !== but || paysDays(row)) && of(row) > 0 && !settles(row, ym))
+    return { entries, paid: sumOf(entries.map(of)), of }
   }
-  /** A monthly wage is paid once its entries come to half of what was earned. Less than that is a bonus, and the wage is still due, whole. */
-  function isPaid(emp_id: number, ym: string, but?: Day) {
-    const { paid } = paidFor(emp_id, ym, but)
-    const isEnough = (wage: number) => compareMoney(2 * paid, wage) >= 0
-    return paid > 0 && (isEnough(Number(payFor(emp_id, ym).earner.wage_rate)) || isEnough(earnedFor(emp_id, ym))) // nobody's days need to be read for most
+  /** What is still open of a monthly wage. Days and weeks that filled themselves in are taken off. Of what is entered by hand, less than half of it is a bonus; more is
+   * the wage, whatever was left out of it. */
+  function openOf(emp_id: number, ym: string, but?: Day) {
+    const { entries, of } = paidFor(emp_id, ym, but)
+    function openIn(wage: number) {
+      let [open, entered] = [wage, 0]
+      for (const [place, row] of entries.entries()) {
+        if (paysDays(row)) open = toPaise(open - of(row))
+        else entered = toPaise(entered + of(row))
+        if (entered === 0 || compareMoney(2 * entered, open) < 0) continue
+        open = entries.slice(0, place).some(paysDays) ? toPaise(open - entered) : 0
+        entered = 0
+      }
+      return open < 1 ? 0 : open
+    }
+    const isEntered = entries.length > 0 && openIn(Number(payFor(emp_id, ym).earner.wage_rate)) === 0 // nobody's days need to be read for most
+    return isEntered ? 0 : openIn(earnedFor(emp_id, ym))
   }
+  const isPaid = (emp_id: number, ym: string, but?: Day) => paidFor(emp_id, ym, but).paid > 0 && openOf(emp_id, ym, but) === 0
 
   /** What is kept back of a gross for a month, beside other entries for it. `most`: what is above that is no wage, and nothing is kept back of it. */
   function salaryBeside(emp_id: number, ym: string, gross: number, others: readonly Saved[], most = Number.POSITIVE_INFINITY) {
@@ -240,7 +265,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     return beside(gross, { ...single, ...keptAsBefore(whole, plain?.[1] ?? others, isMonthly) }, others)
   }
 
-  /** Of a monthly wage all or nothing; of other wages, and of parts of a month, what is left. `date`: the day of these wages, when they replace what is entered on it. */
+  /** What is left of these days' wages. `date`: the day of these wages, when they replace what is entered on it. */
   function due(emp_id: number, time: Time, date?: Day) {
     const ym = monthOf(time.to)
     const { earner } = payFor(emp_id, ym)
@@ -252,8 +277,9 @@ export async function payBetween(db: Database, from: Day, to: Day) {
       if (earned.gross === 0) return 0
       const { gross } = earnedBy(emp_id, part)
       const month = monthOf(part.to)
-      if (isWhole(part)) return isPaid(emp_id, month, date) ? 0 : gross
-      return Math.max(Math.min(gross, toPaise(earnedFor(emp_id, month) - paidFor(emp_id, month, date).paid)), 0)
+      if (isMonthly) return Math.min(gross, openOf(emp_id, month, date))
+      const open = toPaise(earnedFor(emp_id, month) - paidFor(emp_id, month, date).paid)
+      return open < 1 ? 0 : Math.min(gross, open) // paise are left by rounding
     }
     const { from, to } = time
     const gross_before = monthOf(from) === ym ? 0 : left({ from, to: monthEnd(from) })

@@ -1,10 +1,10 @@
 // Wages, what is paid on them, and the schedules by which they fill themselves in.
 import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
-import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
+import { changePayment, deletePayment, type PaysFor, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
-import { hintFor, monthBefore } from '../payroll/rules/suggested.ts'
+import { type Earner, hintFor, monthBefore } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
 import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -58,25 +58,35 @@ async function hints(db: Database, day: Day) {
   })
 }
 
+/** An entry that pays days says by which wage: it may rise. */
+const byDays = ({ wage_type, wage_rate }: Earner) => ({ day_type: wage_type, day_rate: Number(wage_rate) })
+const byMonth = { day_type: '', day_rate: 0 }
+
 /**
- * Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. Wages by the day or the hour that come to more
- * than was earned in their own month so far are late: they first pay what is open of the month before.
+ * Which month the wages of a day are for: payslips go by that. An entry that is saved again keeps its month. Wages by the day or the hour
+ * first pay what is open of the month before, for weeks are often paid some days later. Only those of that day alone, of a month's last day, or after a month for
+ * which nothing is entered stay in their own month, unless they come to more than was earned in it so far.
  */
 async function paysFor(db: Database, day: Day) {
   const before = monthBefore(day)
   const reading = payBetween(db, `${before}-01`, day)
   const [monthFor, saved, pay] = await Promise.all([monthsOn(db, day, reading), wagesOn(db, day), reading])
-  const known = new Map(saved.flatMap(({ emp_id, pays_for, gross_salary }) => (gross_salary > 0 && pays_for ? [[emp_id, pays_for]] : [])))
-  return ({ emp_id, gross_salary }: Wages) => {
+  const known = new Map(saved.flatMap(row => (row.gross_salary > 0 && row.pays_for ? [[row.emp_id, row]] : [])))
+  return ({ emp_id, gross_salary }: Wages): PaysFor => {
     const entry = { emp_id, pay_date: day, gross: gross_salary }
+    const stored = known.get(emp_id)
     const isSettled = [before, day.slice(0, 7)].every(ym => pay.settles(entry, ym))
-    const pays_for = known.get(emp_id) ?? monthFor(emp_id, isSettled).ym
+    const pays_for = stored?.pays_for ?? monthFor(emp_id, isSettled).ym
     const { earner, hasWage } = pay.payFor(emp_id, pays_for)
-    if (known.has(emp_id) || isSettled || !hasWage || earner.wage_type === 'monthly') return { pays_for }
-    const { earned } = pay.due(emp_id, { from: monthStart(day), to: day }, day)
-    if (compareMoney(gross_salary, earned.gross) <= 0) return { pays_for }
+    const isByDays = hasWage && earner.wage_type !== 'monthly'
+    if (stored) return { pays_for, ...(isByDays && compareMoney(stored.gross_salary, gross_salary) !== 0 && byDays(earner)) }
+    if (isSettled || !isByDays || gross_salary === 0) return { pays_for, gross_before: 0, ...byMonth }
+    const days = { gross_before: 0, ...byDays(earner) }
+    const earned = (from: Day) => pay.due(emp_id, { from, to: day }, day).earned.gross
+    const isOwn = day === monthEnd(day) || compareMoney(gross_salary, earned(day)) === 0 || pay.paidFor(emp_id, before).paid === 0
+    if (isOwn && compareMoney(gross_salary, earned(monthStart(day))) <= 0) return { pays_for, ...days }
     const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
-    return compareMoney(gross_salary, open) > 0 ? { pays_for, gross_before: open } : { pays_for: before }
+    return compareMoney(gross_salary, open) > 0 ? { pays_for, ...days, gross_before: open } : { pays_for: before, ...days }
   }
 }
 
@@ -103,7 +113,7 @@ function spanFor(frequency: Frequency, day: Day): Time {
   return { from, to: monthEnd(from) }
 }
 
-type Filled = Wages & { pays_for: string; gross_before?: number }
+type Filled = Wages & PaysFor
 /** The latest wages of people without a wage in HR once more, for whoever has worked to the end of that time and hasn't got it yet. */
 async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const [last] = await db.query<{ day: Day | null }>(
@@ -140,9 +150,11 @@ async function wagesToFill(
   const attending = ids.filter(id => pay.payFor(id, pays_for).hasWage)
   if (attending.some(id => pay.isOpen(id, time.to))) return { rows: [], src_date: null }
   const earned = attending.flatMap(emp_id => {
+    const { earner } = pay.payFor(emp_id, pays_for)
+    const wage = frequency === 'monthly' && earner.wage_type === 'monthly' ? byMonth : byDays(earner)
     const { gross, gross_before, pf, esi, lwf, pt } = pay.due(emp_id, time, day)
-    const net_wages = toPaise(gross - pf - esi - lwf - pt)
-    return gross > 0 ? [{ emp_id, pays_for, gross_before, gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages }] : []
+    const amounts = { gross_salary: gross, pf, esi, rfd: 0, lwf, other_pf: pt, net_wages: toPaise(gross - pf - esi - lwf - pt) }
+    return gross > 0 ? [{ emp_id, pays_for, gross_before, ...wage, ...amounts }] : []
   })
   const others = ids.filter(id => !attending.includes(id))
   const { rows, src_date } = others.length > 0 ? await copies(db, frequency, day, others) : { rows: [], src_date: null }
@@ -230,8 +242,8 @@ export const payrollBooks: Subsystem = {
     payroll: columns({
       entered: true,
       whole: 'emp_id jv_id opening created_usr',
-      money: 'gross_salary gross_before pf esi rfd lwf other_pf net_wages',
-      text: 'pay_date pays_for',
+      money: 'gross_salary gross_before day_rate pf esi rfd lwf other_pf net_wages',
+      text: 'pay_date pays_for day_type',
     }),
     payroll_pay: columns({
       entered: true,

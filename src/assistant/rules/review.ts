@@ -1,10 +1,10 @@
 // What is made of a bill that was read: who has sent it and what is on it, as far as the books know them, and what the user is told of each.
-import { uqcCode } from '../../books/portal-units.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import { type Look, nameScores, type Scored } from '../../trade/rules/name-scores.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
+import { isOtherUnit, isSameGoods } from './same-goods.ts'
 import type { ScannedBill, ScannedLine } from './scans.ts'
 
 const MOST = 6
@@ -49,7 +49,10 @@ export function* findSupplier(
   const suppliers = [...new Set([...same, ...alike.map(({ row }) => row)])].slice(0, MOST)
   const [best] = alike
   if (same[0]) return { suppliers, supplier: same[0], supplierHow: 'gst' }
-  return isLikely(best, 0.6) ? { suppliers, supplier: best!.row, supplierHow: howSure(best!) } : { suppliers, supplier: undefined, supplierHow: '' }
+  const isOther = gstin !== '' && unspaced(best?.row.gst_num) !== '' // a namesake, or another branch
+  return isLikely(best, 0.6)
+    ? { suppliers, supplier: best!.row, supplierHow: isOther ? 'suggest' : howSure(best!) }
+    : { suppliers, supplier: undefined, supplierHow: '' }
 }
 
 export interface Shelf {
@@ -69,16 +72,6 @@ export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
   return { look: yield* nameScores(products, ({ prod_name }) => prod_name), byCode }
 }
 
-const sizesIn = (name: string) =>
-  [...name.toLowerCase().matchAll(/(\d+(?:\.\d+)?) *([a-z]*)/g)].map(([, number, unit]) => ({ number: Number(number), unit: uqcCode(unit) }))
-/** "1 kg" is neither 5 kg nor 1 L; what stands behind a number may be missing on one side. */
-function hasSizesOf(name: string, other: string) {
-  const [own, others] = [sizesIn(name), sizesIn(other)]
-  const isSame = ({ number, unit }: (typeof own)[number], at: number) =>
-    number === others[at]!.number && (unit === others[at]!.unit || [unit, others[at]!.unit].includes('OTH'))
-  return own.length === others.length && own.every(isSame)
-}
-
 export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLine[]): Generator<void, ReviewLine[]> {
   const lines: ReviewLine[] = []
   for (const it of items) {
@@ -87,11 +80,11 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
     const isOf = (code: string) => code === it.hsn || (code.includes(' ') && unspaced(code) === it.hsn)
     const more = it.hsn ? { upTo: SAME_HSN, of: ({ hsn_code }: Product) => (isOf(String(hsn_code ?? '')) ? SAME_HSN : 0) } : undefined
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
-    const found = coded ? [{ row: coded, score: 1 }, ...alike.filter(({ row }) => row !== coded)].slice(0, MOST) : alike
+    const sure = coded ?? alike.find(({ row }) => isSameGoods(it.name, row.prod_name))?.row // "1000 ml" is 1 L, and stands before 5 L
+    const found = sure ? [{ row: sure, score: 1 }, ...alike.filter(({ row }) => row !== sure)].slice(0, MOST) : alike
     const best = isLikely(found[0], 0.55) ? found[0] : undefined
-    const isSure = best && (best.row === coded || hasSizesOf(best.row.prod_name, it.name))
-    const how = isSure ? howSure(best) : best ? 'suggest' : ''
-    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how, qty: it.qty, rate: it.rate, isThere: false })
+    const how = best && (best.row === sure && !isOtherUnit(it.unit, sure.uom) ? 'name' : 'suggest')
+    lines.push({ it, candidates: found.map(({ row }) => row), product: best?.row, how: how ?? '', qty: it.qty, rate: it.rate, isThere: false })
   }
   return lines
 }

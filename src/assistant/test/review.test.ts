@@ -48,6 +48,22 @@ test.each([
   expect([read!.product?.prod_name, read!.how]).toEqual([found, how])
 })
 
+test.each([
+  ['SURF EXCEL MATIC TOP LOAD 1KG', 'Surf Excel Matic Front Load 1 kg', 'suggest'],
+  ['AMUL BUTTER 500G', 'Amul Butter Unsalted 500 g', 'suggest'],
+  ['TATA ROCK SALT 1KG', 'Tata Salt 1 kg', 'suggest'],
+  ['TATA SALT 1KG PKT', 'Tata Salt 1 kg', 'name'],
+  ['SUNFLOWER OIL FORTUNE 1000ML POUCH', 'Fortune Sunflower Oil 1 L', 'name'],
+  ['PARLE G 5/-', 'Parle-G Rs 5', 'name'],
+  ['TATA SALT 1KG', 'Tata Salt 1 kg', 'suggest', 'CASE'],
+  ['SONA MASOORI RICE 25KG', 'Sona Masoori Rice 25 kg', 'suggest', 'KGS'], // 50 kg are no 50 packets
+  ['TATA SALT 1KG', 'Tata Salt 1 kg', 'name', 'PCS'],
+])('of one HSN code, “%s” is %s: %s', (name, own, how, unit = '') => {
+  const shelf = [product(own.replace(/\d+/, '5'), { hsn_code: '1701' }), product(own, { hsn_code: '1701', uom: 'Pkt' })].slice(own.includes('Oil') ? 0 : 1)
+  const [read] = done(findProducts(done(shelfOf(shelf)), [line(name, { hsn: '1701', unit })]))
+  expect([read!.product?.prod_name, read!.how]).toEqual([own, how])
+})
+
 /** "100 g" as "200 g", and "1 L" as "1 kg". */
 const otherSizes = (name: string) =>
   [
@@ -81,12 +97,20 @@ test('a supplier is known by his GSTIN, else by a name that is much alike', () =
     const { suppliers, supplier, supplierHow } = done(findSupplier(parties, { name, gstin, phone: '', email: '', address: '', city: '', pincode: '' }))
     return [supplier?.cus_name, supplierHow, suppliers.length]
   }
-  expect([find('Deccan Foods', '29AAGFD5540B1ZX'), find('deccan foods.'), find('Deccan Foods Pvt Ltd'), find('Deccan Steel'), find('')]).toEqual([
+  expect([
+    find('Deccan Foods', '29AAGFD5540B1ZX'),
+    find('deccan foods.'),
+    find('Deccan Foods Pvt Ltd'),
+    find('Deccan Steel'),
+    find(''),
+    find('Other', '27AABCO1234C1Z5'),
+  ]).toEqual([
     ['Other', 'gst', 2],
     ['Deccan Foods', 'name', 1],
     ['Deccan Foods', 'suggest', 1],
     [undefined, '', 1],
     [undefined, '', 0],
+    ['Other', 'suggest', 1], // a namesake
   ])
 })
 

@@ -33,7 +33,7 @@ export interface BuyHistory {
   summary: { bills?: number; last_days_ago?: number }
   /** The latest first. */
   products: BoughtProduct[]
-  /** The newest 25. */
+  /** The newest 25; all since a day, less what came back, where that is asked for. */
   bills: EarlierBill[]
 }
 

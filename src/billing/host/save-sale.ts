@@ -5,7 +5,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Paused, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
-import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, answered, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
@@ -120,7 +120,7 @@ async function saveSale(
 async function whyFixed(cloud: UserCloud, invoiceId: number) {
   const holds = async (check: Forwarded<number | null, boolean | string>) => {
     const reply = await cloud.send(check, invoiceId)
-    return check.done(reply) && check.answer(reply)
+    return answerOf(check, reply, false)
   }
   const [adjusted, returned] = await Promise.all([holds(billing.checkSalesAccAdjusted), holds(billing.checkSalesReturnExists)])
   if (adjusted) return settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted)

@@ -1,5 +1,6 @@
 // What is entered and corrected without leaving the bill.
 import { expect, test } from 'vitest'
+import { press } from '../../test/press.ts'
 import { openTill } from './till.ts'
 
 test('a product is entered, sold and corrected on the bill; entered again it is a new batch', async () => {
@@ -113,4 +114,28 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   expect(await db.query('SELECT cus_phone, state_name, cus_cat, p_class FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')).toEqual([
     { cus_phone: '9845012345', state_name: 'Tamil Nadu', cus_cat: 0, p_class: 'A' },
   ])
+})
+
+test('the state of a customer, which decides his tax, is one of the list or none', async () => {
+  const till = await openTill()
+  const { page, db, text } = till
+  const saved = () => db.query('SELECT state_name FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')
+  await page.waitForSelector('.sc-row[data-key=F3]')
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#customerQuickModal.show')
+  await page.type('#q_cus_name', 'Ravi Stores', { delay: 10 })
+  await page.click('[data-for=q_state_id]')
+  for (const state of ['Orissa', 'tamilnadu', 'Tamil', 'tamil nadu']) {
+    await page.keyboard.type(state) // what was refused is selected
+    expect(await saved()).toEqual([])
+    await press(page, 'Alt+S')
+    if (state !== 'tamil nadu') await page.waitForSelector('#customerQuickModal .pg-msg')
+  }
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  expect(await saved()).toEqual([{ state_name: 'Tamil Nadu' }])
+  await till.add('Madhur Pure Sugar', 1)
+  await till.setCell(1, 'prod_price', 1000)
+  expect(await text('#totalIGST')).toBe('50.00')
+  await till.save()
+  expect(await till.wrong()).toEqual([])
 })

@@ -4,6 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { few } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
@@ -74,14 +75,22 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
 /** The guest leaves when his bill is saved, whichever counter makes it. */
 const stay: Origin<NonNullable<Origins['stay']>> = {
   word: 'the guest’s check-out',
-  async whyNot(cloud, { id, total }, record) {
+  async whyNot(cloud, { id, total, seen }, record) {
     const reply = await cloud.send(booking.hotelBookingGet, id)
     const saved = both(reply) ? (reply.data as Booking | null) : undefined
     if (saved && isClosed(saved)) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
-    if (!saved || total === undefined || toPaise(Number(saved.tot_amt)) === toPaise(total)) return
-    const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
-    const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
-    record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })
+    if (!saved) return
+    if (total !== undefined && toPaise(Number(saved.tot_amt)) !== toPaise(total)) {
+      const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
+      const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
+      record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })
+    }
+    // Who pays for his family or his staff at another desk may have this room on that bill.
+    const others = (seen && saved.room_bills?.filter(({ bill_id }) => !seen.includes(bill_id))) ?? []
+    if (others.length === 0) return
+    const names = few(others.map(({ inv_num }) => inv_num))
+    const text = `${names} of ${others[0]!.cus_name} was saved since this bill was opened, and has Room ${saved.room_no}, too. Check the guest out anew from the room board: then only what is left is billed.`
+    record.ask(`room of stay ${id}`, { title: `Room ${saved.room_no} is on ${names} by now`, text, ways: { same: 'This bill is right as it is' } })
   },
   close: (cloud, { id, clean, bill_id }, made) => cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, clean }),
 }

@@ -158,8 +158,8 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       return changed()
     },
     async cancel() {
-      const { id, book_no, room_no, cus_name, cus_id } = booking
-      const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, cus_id, desk.hotel.rooms)))
+      const { id, book_no, room_no, cus_name } = booking
+      const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
       if (!found) return
       const paid = few(found.invoices.map(({ inv_num }) => inv_num))
       const text = html`${book_no} · Room ${room_no} · ${cus_name}${paid && html`<br>Billed already: <b>${paid}</b>. If that is for these nights, cancel it, too, or enter a sales return.`}`

@@ -8,12 +8,13 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
-import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, rateOf, repriced, withDates } from '../rules/draft.ts'
+import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, movedText, rateOf, repriced, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
@@ -195,7 +196,10 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
   input('bookingRoom').addEventListener('change', () => {
     const chosen = desk.room(Number(input('bookingRoom').value))
     if (!chosen) return
+    const { rate } = wizard.now
     edit({ roomId: chosen.id, rate: Number(chosen.rate_day) })
+    const moved = movedText(wizard.now, rate, today(new Date()))
+    if (moved) ui.toast(`Room ${chosen.room_no} has another rate`, 'warning', moved, 8000)
     input('roomRate').value = String(wizard.now.rate)
     showRoom()
     checkClash()

@@ -56,7 +56,9 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
       return draft !== undefined
     },
     change(next) {
+      const moves = next.roomId !== draft!.roomId
       draft = next
+      if (moves) showHead()
       if (next.step !== REVIEW) parts[next.step]!.draw()
     },
   }
@@ -204,10 +206,10 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   }
   async function checkOut() {
     if (draft!.dirty && !(await save({ stays: true }))) return
-    const { bookingId: id, bookStat, cus } = draft!
-    const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, Number(cus!.id), desk.hotel.rooms)))
+    const { bookingId: id, bookStat } = draft!
+    const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
     if (!found) return
-    const { stay, invoices, meanwhile } = found
+    const { stay, invoices, meanwhile, seen } = found
     const { beforeGst } = desk
     const known = meanwhile.length > 0 && `Billed during the stay: ${meanwhile.join(', ')}. Take off what is on it already.`
     const about = [nightsText(draft!, today(new Date())), known].filter(Boolean).join(' ')
@@ -225,7 +227,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
       html`<br>The room is freed once the invoice is saved.<br><small class="muted">Is it on somebody else’s invoice already? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
     }`
     if (!earlier && !(await ui.ask({ title: `Check out Room ${stay.room_no}?`, text, yes: 'Generate Final Invoice', no: 'Cancel' }))) return
-    toBill.leave({ id, clean, ...(earlier && way === 'rest' && { beside: { bill_id: earlier.bill_id, items: invoices.flatMap(({ items }) => items) } }) })
+    toBill.leave({ id, clean, seen, ...(earlier && way === 'rest' && { beside: { bill_id: earlier.bill_id, items: invoices.flatMap(({ items }) => items) } }) })
     close()
     go('billing')
   }

@@ -101,6 +101,10 @@ export const withNights = <Made extends Invoice>(stay: Booking, invoices: readon
     return { ...invoice, items: invoice.items.map(item => (left.has(Number(item.prod_id)) ? { ...item, prod_id: room } : item)) }
   })
 
+/** Whoever else has paid for the room since the guest came has paid for him: his firm, or who pays for all of a family. */
+export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking, 'room_bills' | 'cus_id' | 'check_in' | 'checked_in_at'>) =>
+  room_bills.filter(bill => Number(bill.cus_id) !== Number(cus_id) && bill.inv_date.slice(0, 10) >= cameOn(stay))
+
 /** Of a stay that is billed again: its guest's invoices without a room, from his arrival to the day he left. What he had may be on them. */
 export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []
@@ -112,9 +116,9 @@ export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: r
   })
 }
 
-/** Where the page has that price itself, its MRP and discount stay; a free night is free. */
+/** Where the page has that price itself, its MRP and discount stay; a free night is free. It was agreed, whoever pays for it: a guest's firm, for one. */
 function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, pricing: Pricing): BillingItem {
-  const own = { ...newLine(product, qty, null, pricing), serial_num }
+  const own = { ...newLine(product, qty, null, pricing), serial_num, isPromised: true as const }
   const price = (own.prod_price * qty - own.productDiscount) / qty
   return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: toPaise(rate), productDiscount: 0, discPercentage: 0 }, pricing)
 }

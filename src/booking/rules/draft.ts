@@ -2,7 +2,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
 import { amountsOf, cameOn, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
 
@@ -165,6 +165,13 @@ export function lacks(
   if (nightsOf({ check_in: inDate, check_out: outDate }) < 1) return ['Dates', 'Check-out date must be after the check-in date.', 'checkOut']
   if (clash) return ['Room not free', clashText(clash), 'checkIn']
   if (adults > room.max_adults) return ['Guests', `Room ${room.room_no} allows at most ${counted(room.max_adults, 'adult')}.`, 'adults']
+}
+
+/** A booking has one rate: who moves during his stay pays that of the new room for the nights before, too, unless it is changed. Said where it is another. */
+export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
+  const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
+  if (slept === 0 || toPaise(rate) === toPaise(before)) return ''
+  return `It was ${trimmedRupees(before)}. The bill has ${trimmedRupees(rate)} for each night, also for the ${counted(slept, 'night')} until today: change the rate if that was agreed otherwise.`
 }
 
 /** Rooms that can be booked, and the one that is. */

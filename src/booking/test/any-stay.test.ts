@@ -1,5 +1,5 @@
-// A month at the front desk, as chance has it: guests who come early or late, change rooms, take two of them, pay in advance or by mistake, and whose
-// invoices are cancelled.
+// A month at the front desk, as chance has it: guests who come early or late, change rooms, take two of them, pay in advance or by mistake, or have a
+// firm that pays, and whose invoices are cancelled.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { chances } from '../../../practice-cloud/test/chances.ts'
@@ -7,10 +7,11 @@ import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
-import { type Billed, billedMeanwhile, chargesBeside, chargesOn, withNights } from '../rules/bill.ts'
+import { type Billed, billedMeanwhile, bookedOn, chargesBeside, chargesOn, paidByOthers, withNights } from '../rules/bill.ts'
 import { draftOf, nightsText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
+const FIRM = 1009
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
 type Bill = { bill_id: number; inv_date: string; items: Billed[] }
 
@@ -35,7 +36,7 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
     stay: number
     rate: number
   }
-  const invoices: { id: number; party: number; lines: Line[] }[] = []
+  const invoices: { id: number; lines: Line[] }[] = []
   const isNights = ({ prod_id }: Billed) => rooms.includes(prod_id)
   /** `among`: only on these invoices. */
   const linesOf = (id: number, among?: readonly Bill[]) =>
@@ -44,7 +45,7 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
   const linesFor = (id: number, charges: ReturnType<typeof chargesOn>): Line[] => charges.map(({ prod_id, qty, rate }) => ({ stay: id, prod_id, qty, rate }))
   async function bill(party: number, lines: Line[]) {
     const { id } = await sell({ party, lines: lines.map(({ prod_id, qty, rate }) => [prod_id, qty, rate, 12]) })
-    invoices.push({ id, party, lines })
+    invoices.push({ id, lines })
     return id
   }
   /** Another room of the guest, typed onto his bill; its extras may be forgotten. */
@@ -57,7 +58,9 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
   /** As the page does it. It names invoices with their days, and the user knows whose they are: the guest may have the room again by now. */
   async function checkOut(id: number) {
     const saved = (await read(id)) as Booking
-    const bills = (await must('getPartyBuyHistory_desk', { cus_id: saved.cus_id, exclude_bill_id: 0 })).bills as Bill[]
+    const billsOf = async (cus_id: number) => (await must('getPartyBuyHistory_desk', { cus_id, exclude_bill_id: 0, since: bookedOn(saved) })).bills as Bill[]
+    const others = paidByOthers(saved).map(({ bill_id }) => bill_id)
+    const bills = [...(await billsOf(saved.cus_id)), ...(await billsOf(FIRM)).filter(({ bill_id }) => others.includes(bill_id))]
     const closed = (await charged()).filter(({ bill_id }) => bill_id > 0)
     const known = new Set(rooms)
     const found = withNights(saved, bills, { rooms: known, left: new Set(), closed }).filter(invoice => nightsOn(id, [invoice]) > 0)
@@ -107,7 +110,8 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
     },
     async function paysFromProforma() {
       const saved = await some(0, 1)
-      if (saved && nightsOn(saved.id) === 0 && once(0.5)) await bill(saved.cus_id, linesFor(saved.id, chargesOn((await read(saved.id)) as Booking).slice(0, 1)))
+      if (saved && nightsOn(saved.id) === 0 && once(0.5))
+        await bill(saved.book_stat === 1 && once(0.5) ? FIRM : saved.cus_id, linesFor(saved.id, chargesOn((await read(saved.id)) as Booking).slice(0, 1)))
     },
     async function cancelsInvoice() {
       const invoice = of(invoices.filter(({ lines }) => lines.some(isNights)))
@@ -179,7 +183,8 @@ test.each([1, 2])('no room is promised twice, and each night, facility and dish 
   expect(found.length).toBeGreaterThan(5)
   expect(found).toEqual(found.map(([id, , booked]) => [id, booked, booked, true]))
   const billed = new Map<string, number>()
-  for (const { party, lines } of invoices) for (const { prod_id, qty } of lines) add(billed, `guest ${party}, product ${prod_id}`, qty)
+  const guests = new Map((await stays()).map(({ id, cus_id }) => [id, cus_id]))
+  for (const { stay, prod_id, qty } of invoices.flatMap(({ lines }) => lines)) add(billed, `guest ${guests.get(stay)}, product ${prod_id}`, qty)
   expect(billed).toEqual(owed)
   expect(await disagreements(db)).toEqual([])
 })

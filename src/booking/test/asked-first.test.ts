@@ -65,7 +65,7 @@ test('who has paid for his nights, in advance and for another room, is billed on
   await has('.swal2-confirm ::-p-text(Generate Final Invoice)')
 })
 
-test('the last of three rooms on one invoice is billed for its AC, which only the others have there', async () => {
+test('the last of three rooms on the invoice of somebody else is billed for its AC, which only the others have there', async () => {
   const { db, now, must, sell, openDesk } = await openHotel()
   const stays = await db.query<{ id: number; book_no: string; room_id: number; cus_id: number }>(
     'SELECT * FROM hotel_booking WHERE book_stat = ? AND check_in = ? ORDER BY id LIMIT 3',
@@ -75,7 +75,7 @@ test('the last of three rooms on one invoice is billed for its AC, which only th
   const [{ cus_id }, , last] = stays as [(typeof stays)[0], unknown, (typeof stays)[0]]
   const [ac] = await db.query<{ id: number; prod_id: number }>("SELECT * FROM hotel_facility WHERE fac_name = 'AC'")
   for (const { id } of stays) {
-    await db.update('hotel_booking', { id }, { cus_id })
+    if (id !== last!.id) await db.update('hotel_booking', { id }, { cus_id })
     await db.remove('hotel_booking_item', { booking_id: id })
     await db.remove('hotel_booking_fac', { booking_id: id })
     await db.insert('hotel_booking_fac', { booking_id: id, fac_id: ac!.id, prod_id: ac!.prod_id, fac_name: 'AC', icon: '', rate_day: 300 })

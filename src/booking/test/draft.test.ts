@@ -5,7 +5,21 @@ import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
 import { billedMeanwhile, chargesBeside, chargesOn, stayLines, withNights } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
-import { chargesOf, draftOf, isItself, lacks, newDraft, nightsText, quantities, repriced, toSave, withDates, withItem, withOthers } from '../rules/draft.ts'
+import {
+  chargesOf,
+  draftOf,
+  isItself,
+  lacks,
+  movedText,
+  newDraft,
+  nightsText,
+  quantities,
+  repriced,
+  toSave,
+  withDates,
+  withItem,
+  withOthers,
+} from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
 import { priceOf, time } from '../rules/words.ts'
 
@@ -63,13 +77,19 @@ test('a stay is billed as it was reviewed, with GST on top or within', () => {
   expect(billTotals(within.lines, { taxed: true, overallDiscount: 0 }).rounded).toBe(5141)
 })
 
+test('who moves during his stay is told that all his nights get the new rate', () => {
+  const moved = (book_stat: number, today: string, rate = 2400) => movedText({ ...draftOf({ ...stay, book_stat }, { mode: 'edit' }), rate }, 1500, today)
+  expect(moved(1, '2026-12-12')).toContain('₹2,400 for each night, also for the 2 nights until today')
+  expect([moved(1, '2026-12-10'), moved(0, '2026-12-12'), moved(1, '2026-12-12', 1500)]).toEqual(['', '', ''])
+})
+
 test('a free night is free, what the page discounts itself stays discounted, and what is no longer sold is named', () => {
   const mrp = { ...pricing, inclusive: true, mrpPricing: true }
   const dosa = { ...products[2]!, mrp: 25, disc_ret: 18 }
   const { lines, lost } = stayLines(chargesOn({ ...stay, room_rate: 0 }), [products[0]!, dosa], mrp)
   expect(lines).toMatchObject([
     { prod_price: 0, totalAmount: 0 },
-    { prod_price: 25, discPercentage: 18, productDiscount: 9 },
+    { prod_price: 25, discPercentage: 18, productDiscount: 9, isPromised: true },
   ])
   expect(lost).toEqual([expect.stringMatching(/^AC × 3 — not a sales item/)])
 })

@@ -8,7 +8,7 @@ import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { isDone } from '../../toolkit/host/write-steps.ts'
 import { startYear } from '../../toolkit/rules/calendar.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import { type ApiReply, type ArgsOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, type ArgsOf, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import { type BillToShare, type Booked, community, type Source } from '../operations.ts'
 import { isWithdrawn, type SharedSplit } from '../rules/shared-bill.ts'
@@ -85,7 +85,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     return inLine(user, args, async () => {
       if (!(await takesPart(user))) return otherwise
       const reply = await user.quietly(row, args)
-      return row.done(reply) ? row.answer(reply) : otherwise
+      return answerOf(row, reply, otherwise)
     })
   }
 
@@ -141,7 +141,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     /** Accepted on another PC, too, it would be booked twice. */
     async whyNot(user, { txn_id }) {
       const reply = await user.send(community.communityTxnDetail, { txn_id })
-      const bill = community.communityTxnDetail.done(reply) && community.communityTxnDetail.answer(reply)
+      const bill = answerOf(community.communityTxnDetail, reply, null)
       if (!bill) return
       if (bill.target_ref) return 'This invoice of your partner is booked already.'
       return isWithdrawn(bill) ? 'Your partner has cancelled this invoice.' : undefined
@@ -167,7 +167,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
         const row = community.communitySetOptIn
         const reply = await cloud.send(row, isOn)
         known.clear()
-        return row.done(reply) ? row.answer(reply) : { success: false, message: reply.message }
+        return answerOf(row, reply, { success: false, message: reply.message })
       },
       async communityInbox() {
         const user = cloud.asNow()

@@ -4,7 +4,7 @@ import { billing, type SaleToSave } from '../../billing/operations.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
+import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
@@ -22,7 +22,7 @@ export const feeSaves = { save: saveFeeBill, ...settling<FeeKept>(feeMoney, asyn
 /** An unanswered question doesn't forbid it: the server has the last word when the bill is saved. */
 async function isAdjusted(cloud: UserCloud, invoiceId: number) {
   const reply = await cloud.send(fees.checkSalesAccAdjustededu, invoiceId)
-  return fees.checkSalesAccAdjustededu.done(reply) && fees.checkSalesAccAdjustededu.answer(reply)
+  return answerOf(fees.checkSalesAccAdjustededu, reply, false)
 }
 
 async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked: SaleToSave): Promise<SaveAnswer> {

@@ -6,7 +6,6 @@ import { paidOf, savedReceipt } from '../../ledgers/host/receipts.ts'
 import { always, openBills } from '../../ledgers/host/still-open.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { cancelling } from '../../trade/host/cancelling.ts'
 import { completing } from '../../trade/host/complete.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { fees } from '../operations.ts'
@@ -35,7 +34,6 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
     open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openBills(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
   } as const
   return {
-    markInvoiceDeletededu: cancelling('feeBill', unfinished, (asked: { invoiceId: number }) => host.cloud.asNow().must(fees.markInvoiceDeletededu, asked)),
     saveFeeFile: eDocuments(host),
     saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),
     saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, { ...receipt, documents: ({ payments }) => paidOf(payments) }),

@@ -92,3 +92,11 @@ test('what a student has paid in advance is used, and one key fills in the rest'
   expect(await paid()).toEqual([{ adv_inv_amt: 300, in_cash: 0, in_credit: 0, rem_adv_amt: 200 }])
   expect(await desk.wrong()).toEqual([])
 })
+
+test('what is typed right after New is the name of the new student, not a search for another one', async () => {
+  const { page } = await openDesk()
+  await page.waitForFunction(() => document.activeElement?.id === 'customerSearch')
+  await page.keyboard.press('F3')
+  await page.keyboard.type('Ananya Rao')
+  await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement | null)?.value === 'Ananya Rao')
+})

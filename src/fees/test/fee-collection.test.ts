@@ -37,12 +37,14 @@ test('one amount is spread over the fees of one student, also where two share a 
   expect(paper![3]).toContain('₹ 300.00 | ₹ 0.00 | ₹ 300.00')
   expect((await owed(first!.cus_id))[0]).toBe(300)
 
-  // Two students of this name stand together, and only the first one's fees are taken.
+  // Two students of this name stand together: it is asked who pays, and only that one's fees are taken.
   const namesakes = others.filter(({ cus_name }) => cus_name === 'Ananya Rao')
   await page.waitForFunction(() => document.querySelector('.pending-list tr.current'))
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('f')
-  await page.waitForFunction(() => document.querySelector('#settleTitle')?.textContent === 'Ananya Rao' && document.activeElement?.id === 'fs_amount')
+  await page.waitForSelector('.option-card ::-p-text(Class 5 · Roll No 2)')
+  await page.keyboard.press('2')
+  await page.waitForFunction(() => document.querySelector('#settleSays')?.textContent === 'Class 5 · Roll No 2' && document.activeElement?.id === 'fs_amount')
   await page.keyboard.type('9000')
   await desk.press('Alt+S')
   await page.waitForSelector('.swal2-popup ::-p-text(could not be adjusted)')

@@ -131,6 +131,11 @@ test('a page that was opened without a connection is whole once it is back', asy
 
 test('an entry page that stood open over night is opened afresh, unless something is entered on it', async () => {
   const { page } = await openScreen('billing')
+  await page.evaluateOnNewDocument(() => {
+    const { setInterval } = window
+    window.setInterval = ((act: () => void, ms: number) => setInterval(act, Math.min(ms, 1000))) as typeof setInterval // a minute is soon over
+  })
+  await page.reload()
   const sleep = () =>
     page.evaluate(() => {
       const Real = Date
@@ -144,13 +149,12 @@ test('an entry page that stood open over night is opened afresh, unless somethin
   await page.waitForSelector('#customerSearch:focus')
   await page.keyboard.type('Gan')
   await sleep()
-  await page.mouse.move(500, 500)
+  await new Promise(done => setTimeout(done, 2500))
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('Gan')
   await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
   await page.reload()
   await page.waitForSelector('#customerSearch:focus')
-  await sleep()
-  await Promise.all([page.waitForNavigation(), page.mouse.move(400, 400)])
+  await Promise.all([page.waitForNavigation(), sleep()])
 })
 
 test('logging out asks first', async () => {

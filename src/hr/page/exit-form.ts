@@ -112,10 +112,17 @@ export async function exitForm(exit?: Exit) {
         try {
           const found = (await ui.busy('Calculating…', () => must('harloExitSettlementCalc', { emp_id: Number(emp_id), lwd: lwd || now })))!
           if (String(form.box('emp_id').value) !== String(emp_id)) return // somebody else is chosen meanwhile
-          const { service_years, monthly_gross, ...settled } = found
+          const { service_years, monthly_gross, to_enter = 0, ...settled } = found
           for (const [name, value] of Object.entries(settled)) form.box(name as keyof Settlement).value = value ? String(value) : ''
           showNet()
           ui.toast(`Service ${service_years} yrs · monthly gross ${wholeRupees(monthly_gross)}${found.gratuity ? ' · gratuity applies' : ''}`)
+          if (to_enter > 0)
+            ui.toast(
+              'Unpaid salary is not complete',
+              'warning',
+              `${rupees(to_enter)} is earned and not in payroll yet. Enter it there, and calculate again.`,
+              9000,
+            )
         } catch (error) {
           if (!(error instanceof Unanswered)) throw error
           await ui.alert('Not calculated', error.message, 'error')

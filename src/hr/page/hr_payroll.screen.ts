@@ -42,15 +42,19 @@ async function drawSheet({ into, tools, view, isOver }: At) {
   if (isOver()) return
   the('#export', tools).addEventListener('click', () => void exportSheet(ym, sheet))
   const { rows, left_out, paid = [], open_days = 0, locked, begins_later = [], namesakes = [], other_ded = [], no_wage = [] } = sheet
-  const { beside = [], taken_off = [], within = [], overtime = [] } = sheet
+  const { beside = [], taken_off = [], within = [], day_taken = [], overtime = [] } = sheet
   const isToCome = ym > today(new Date()).slice(0, 7)
   const named = (wages: readonly EnteredWage[]) => few(wages.map(({ emp_name, day, gross }) => `${emp_name} ${rupees(gross)} on ${slashedDay(day)}`))
   const entered = named(paid)
+  const less = paid.flatMap(({ emp_name, gross, earned }) => (earned ? `${emp_name} ${rupees(gross)} of ${rupees(earned)}` : []))
   into.innerHTML = html`<p class="muted">By attendance, as far as it is marked. Check it here, save it, and import it in <b>NIVRA Payroll</b>.${
     open_days > 0 && html` Monthly wages count <b>${counted(open_days, 'day')}</b> as worked that ${open_days === 1 ? "isn't" : "aren't"} over yet.`
   }${locked && html` <b class="bad">${locked}</b>: these wages can't be entered until it is made active in Masters → ${screens.fy_master.title}.`}${
     left_out > 0 &&
     html` <b>${left_out} ${left_out === 1 ? 'employee is' : 'employees are'} left out</b>, for their wages are entered already${entered && `: ${entered}`}.`
+  }${less.length > 0 && html` <b>Entered with less than they have earned:</b> ${few(less)}.`}${
+    day_taken.length > 0 &&
+    html` <b>Still due, and not in the list</b>, for wages of another month are entered on ${slashedDay(day_taken[0]!.day)}: ${few(day_taken.map(({ emp_name, gross }) => `${emp_name} ${rupees(gross)}`))}. Enter these on a later day, or leave them to the automatic fill.`
   }${beside.length > 0 && html` <b>Entered beside these wages, and not taken off:</b> ${named(beside)}.`}${
     taken_off.length > 0 && html` <b>Taken off, for it is entered already:</b> ${named(taken_off)}. If it was a bonus, add it again.`
   }${within.length > 0 && html` <b>Part of these wages, for the import replaces that entry:</b> ${named(within)}.`}${
@@ -80,7 +84,13 @@ async function drawSheet({ into, tools, view, isOver }: At) {
       figure('pt', 'PT'),
       { name: 'net', head: 'Net', kind: 'amount', sum: 'main' },
     ],
-    empty: isToCome ? `${monthLabel(ym)} hasn't begun yet` : left_out > 0 ? 'Everybody has this month’s wages' : 'Nobody has a wage or a salary structure yet',
+    empty: isToCome
+      ? `${monthLabel(ym)} hasn't begun yet`
+      : day_taken.length > 0
+        ? 'Nobody can be entered on that day'
+        : left_out > 0
+          ? 'Everybody has this month’s wages'
+          : 'Nobody has a wage or a salary structure yet',
   }).show(rows)
 }
 

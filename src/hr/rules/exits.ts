@@ -67,6 +67,8 @@ export interface Exit extends ExitForm {
 export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'leave_encash_days' | 'leave_encash_amt' | 'gratuity' | 'adv_recovery'> {
   service_years: number
   monthly_gross: number
+  /** Earned so far, and not in payroll yet: unpaid salary lacks it. */
+  to_enter: number
 }
 
 const given = ['pending_salary', 'leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const

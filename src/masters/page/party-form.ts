@@ -134,10 +134,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
   const offerClasses = (own?: string) => classed && form.setOptions('p_class', potentiality(Number(org.org_type) === orgTypes.manufacturer, own))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
   /** A new party starts in the company's own state. */
-  function chooseOwnState() {
-    const own = stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)
-    if (own) form.box('st_id').value = String(own.id)
-  }
+  const ownState = () => (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState))?.id
 
   return {
     ...form,
@@ -151,7 +148,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
       const school = pupil || (Number(org.org_type) === orgTypes.school && org.org_type !== undefined)
-      form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
+      form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
       for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || supplier)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
       if (!supplier && [orgTypes.hotel, orgTypes.restaurant].some(type => type === Number(org.org_type))) {
@@ -171,7 +168,6 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
         form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches])
       }
       form.showField('cus_pr_type', !school && Number(org.org_type) !== orgTypes.education)
-      chooseOwnState()
       form.box('gst_num').addEventListener('input', () => {
         const number = form.box('gst_num').value
         if (!gst() || !gstin.complete(number)) return
@@ -197,7 +193,8 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       form.reset()
       isStudent = pupil
       form.showField('cus_cat', false)
-      chooseOwnState()
+      const own = ownState()
+      if (own) form.box('st_id').value = String(own)
       opening.show(0)
     },
     party(): PartyToSave {

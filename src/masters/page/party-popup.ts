@@ -8,6 +8,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -179,7 +180,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     /** For a new party, which may start from what is known of it. Answers what was saved, once the pop-up has closed. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {
-        const { gst } = await ready()
+        const { gst } = await keysWaitFor(ready())
         return open(undefined, { ...start, ...(!gst && { st_id: 0 }) })
       }),
     /** For a saved one, as the server has it now. */

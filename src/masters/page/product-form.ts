@@ -215,13 +215,17 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
 
   function offer() {
     const { uom_id = 0, uom = '', sales_uom_id = 0, sales_uom_name = '', tax_id = 0, tax_name = '', cgst = 0, sgst = 0 } = editing ?? {}
-    form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })])
-    form.setOptions('sales_uom_id', [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })])
+    const usual = editing ? undefined : facts.usualUnit
+    form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })], usual)
+    form.setOptions(
+      'sales_uom_id',
+      [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
+      usual,
+    )
     form.setOptions('tax_id', [
       { value: '', text: 'Select Tax %' },
       ...withOwn(taxes, { value: tax_id, text: tax_name, data: { tax: Number(cgst) + Number(sgst) } }),
     ])
-    if (!editing) for (const name of ['uom_id', 'sales_uom_id'] as const) choice(name).value ||= facts.usualUnit
   }
 
   /** What an older product lacks it can go on lacking: filled in, it would give the product another name. */

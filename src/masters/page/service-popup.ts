@@ -7,6 +7,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -105,7 +106,7 @@ export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {
     try {
-      const [open, service] = await ui.busy('Opening…', () => Promise.all([(built ??= build()), read?.()]))
+      const [open, service] = await keysWaitFor(ui.busy('Opening…', () => Promise.all([(built ??= build()), read?.()])))
       if (read && !service) throw new Unanswered('It is no longer there')
       return await open(service, prod_name)
     } catch (error) {

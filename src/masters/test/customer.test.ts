@@ -126,3 +126,23 @@ test('a school enters its students with their class, and a student stays one', a
   await listed(page, 'Ananya Krishnamurthy18Class 2')
   expect(await cloud.books().query('SELECT cus_cat, roll_no FROM cus_mas WHERE id = ?', namesake)).toEqual([{ cus_cat: 3, roll_no: '18' }])
 })
+
+test('a state that is typed before the states are there is chosen once they come', async () => {
+  const { page, host, origin } = await openScreen('home')
+  const { ask } = host
+  let answer = () => {}
+  const late = new Promise<void>(done => void (answer = done))
+  host.ask = async (name, ...given) => {
+    const outcome = await ask(name, ...given)
+    if (name === 'getStates') await late
+    return outcome
+  }
+  await page.goto(`${origin}/customer`)
+  await page.locator('[data-for=state_id]').click()
+  await page.keyboard.type('tamil nadu')
+  await page.keyboard.press('Tab')
+  answer()
+  await page.waitForSelector('#state_id option:nth-child(3)')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('[data-for=state_id]')!.value === 'Tamil Nadu')
+  expect(await page.$eval('#tax_type', list => (list as HTMLSelectElement).value)).toBe('1')
+})

@@ -1,5 +1,5 @@
 // The organisation's bank accounts. They are saved with it; only a deletion happens at once.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import type { Field } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -43,7 +43,8 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
   }
   /** A payment begins with the active account; without one it stops until an account is chosen. Another organisation's may be it already. */
   async function beginActive(card: Card<OrgBank>) {
-    const saved = await ask('getOrgBanksnew')
+    const saved = await must('getOrgBanksnew').catch(() => undefined)
+    if (!saved) return // there may be one
     const others = banks.list().filter(other => other !== card)
     const elsewhere = saved.filter(({ id }) => !others.some(other => other.id === id))
     if ([...elsewhere, ...others.map(({ form }) => form.collect())].some(({ bank_active }) => Number(bank_active) === 1)) return

@@ -53,10 +53,10 @@ export const OrgState = {
 async function fill(states: HTMLSelectElement) {
   const listed = (await ask('getStates')).filter(({ st_code }) => Number(st_code) > 0)
   states.innerHTML = html`<option value="">Select State</option>${listed.map(
-    ({ st_code, st_name }) => html`<option value="${Number(st_code)}">${st_name}</option>`,
+    ({ st_code, st_name }) => html`<option value="${Number(st_code)}"${Number(st_code) === wanted && html` selected`}>${st_name}</option>`,
   )}`.text
   loaded = true
-  OrgState.set(wanted)
+  sync()
 }
 
 watch('#org_state_code', ([states]) => void fill(states as HTMLSelectElement))

@@ -2,7 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { type PayrollLine, payrollLines, payrollSheet } from '../rules/payroll-sheet.ts'
+import { type PayrollLine, payrollLines, payrollSheet, warnOfPaid } from '../rules/payroll-sheet.ts'
 import { saveDay } from './less-than-paid.ts'
 
 const amounts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
@@ -26,6 +26,8 @@ export const payrollSheets = (saved: () => unknown) =>
       const [cells, employees] = await Promise.all([cellsIn(file), must('getEmployees_master')])
       const lines = payrollLines(cells, employees)
       if (!lines) throw new Unanswered('The sheet needs its headings in row 3, as they stand in the template.')
+      const date = lines.find(({ wages }) => wages)?.date
+      if (date) warnOfPaid(lines, await ask('payrollWageGross', { date }))
       return { columns, lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {

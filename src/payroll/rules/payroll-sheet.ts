@@ -1,6 +1,8 @@
 // The wages of a day from a workbook: its columns, and what is asked of each row.
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import { hintOf } from './hint.ts'
+import type { WageHint } from './suggested.ts'
 import { type Amounts, netOf, type WageRow } from './wages.ts'
 
 const amount = (head: string, width = 10) => ({ head, width })
@@ -67,4 +69,12 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
       ...(faults.length === 0 && { wages: { emp_id: employee!.id, emp_name: employee!.emp_name, ...amounts } }),
     }
   })
+}
+
+/** A sheet may be some days old, and a month's wage entered since on another day. */
+export function warnOfPaid(lines: readonly PayrollLine[], hints: readonly WageHint[]) {
+  for (const line of lines) {
+    const hint = hints.find(({ emp_id }) => Number(emp_id) === line.wages?.emp_id)
+    if (hint?.paid_in && line.wages!.gross > 0) line.warning = hintOf(hint, undefined)!.text
+  }
 }

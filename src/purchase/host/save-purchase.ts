@@ -6,7 +6,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
-import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
@@ -102,7 +102,7 @@ async function whyTwice(
   before: SavedPurchase | null,
 ) {
   const reply = await cloud.send(purchase.getpurchaseReport, { fromDate: '', toDate: '', customerId })
-  const listed = purchase.getpurchaseReport.done(reply) ? purchase.getpurchaseReport.answer(reply) : []
+  const listed = answerOf(purchase.getpurchaseReport, reply, [])
   const isIts = (number: string) => number.trim().toLowerCase() === invNum.toLowerCase()
   const comesTo = (total: number | string) => compareMoney(Number(total), totals.grandTotal) === 0
   const others = listed.filter(({ id, inv_num, del_flag }) => !del_flag && id !== invoiceId && isIts(inv_num))
@@ -127,7 +127,7 @@ async function whyTwice(
 async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInvNum }: PurchaseToSave['bill']) {
   async function answer<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
     const reply = await cloud.send(row, args)
-    return row.done(reply) ? row.answer(reply) : undefined
+    return answerOf(row, reply, undefined)
   }
   const [adjusted, returned, other] = await Promise.all([
     invoiceId && answer(purchase.checkPurchaseAccAdjusted, invoiceId),

@@ -3,7 +3,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
-import { type Accepted, Refusal, refused } from '../../toolkit/rules/operations.ts'
+import { type Accepted, answerOf, Refusal, refused } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { type Goods, type RefundRecord, type ReturnRecord, type ReturnSaved, type ReturnToSave, returns, type SavedReturn } from '../operations.ts'
 import { billsIn, dayIn, headersIn, isCancelled, numberOf } from '../rules/return-copy.ts'
@@ -62,7 +62,7 @@ const kinds: { [Name in ReturnToSave['kind']]: SavedKind } = {
 /** What can't be read counts as not there. */
 const inStock = (cloud: UserCloud, row: typeof returns.checkStockAvailableForReturn) => async (prod_id: number) => {
   const reply = await cloud.send(row, { prod_id })
-  return row.done(reply) ? row.answer(reply) : 0
+  return answerOf(row, reply, 0)
 }
 
 /** What comes back, as a text to compare. */

@@ -9,6 +9,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { day, party } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -111,15 +112,29 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   async function receive({ id }: OpenEntry) {
     await page.loaded()
     const row = rows().find(row => row.id === id)
-    return row && popup.openOne(kind, { id, number: row.title, name: row.name, party: row.whose, due: openNow(row), less: row.less })
+    return (
+      row &&
+      popup.openOne({ ...kind, says: row.place || kind.says }, { id, number: row.title, name: row.name, party: row.whose, due: openNow(row), less: row.less })
+    )
   }
-  async function settle(key: string | undefined) {
+  /** Students of one name fold together, but each pays his own. */
+  async function whoPays({ name, rows }: Card) {
+    const namesakes = [...new Map(rows.map(row => [row.whose, row])).values()]
+    if (namesakes.length === 1 || !namesakes.some(({ place }) => place)) return rows[0]
+    const hint = ({ whose }: OpenEntry) => spacedRupees(sumOf(openOf(whose).map(openNow)))
+    const ways = namesakes.map(row => ({ value: String(row.whose), title: row.place || row.title, hint: hint(row) }))
+    const chosen = await pickOne({ title: `Which ${name}?`, ways })
+    return namesakes.find(({ whose }) => String(whose) === chosen)
+  }
+  async function settle(key: string | undefined, marked?: OpenEntry) {
     await page.loaded()
     const card = cards.find(card => card.key === key)
-    if (!card?.rows[0]) return
-    const { whose, name } = card.rows[0]
+    const payer = marked ?? (card && (await whoPays(card)))
+    if (!card || !payer) return
+    const { whose, name, place } = payer
     const open = openOf(whose)
-    return open.length === 0 ? ui.alert(...kind.nothing) : popup.openMany({ ...kind, says: holdsText(card) }, name, whose, open.map(dueOf))
+    const says = [place, holdsText(card)].filter(Boolean).join(' · ')
+    return open.length === 0 ? ui.alert(...kind.nothing) : popup.openMany({ ...kind, says }, name, whose, open.map(dueOf))
   }
 
   // ---- the list
@@ -289,16 +304,16 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   the('#pdfBtn').addEventListener('click', exported('pdf'))
 
   /** Its head is marked, or one of its bills. */
-  const markedParty = () => {
+  const settleMarked = () => {
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
-    return row ? cards.find(({ rows }) => rows.includes(row))?.key : page.cursor.group()
+    return settle(row ? row.key : page.cursor.group(), row?.place ? row : undefined)
   }
   const isInList = () => !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     { key: 'Alt+G', label: 'Load again', act: () => void loadAll() },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
     // Pressed ahead of the list it is for the party that is marked then.
-    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(() => settle(markedParty())) },
+    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(settleMarked) },
   ])
 
   // ---- a saved receipt or settlement is opened again

@@ -14,6 +14,8 @@ export interface OpenEntry {
   /** What has one key folds together, under the name of the first. */
   key: string
   name: string
+  /** Of a student: his class and roll number, for others may have his name. */
+  place?: string
   title: string
   about: string | Markup
   due: number
@@ -42,8 +44,9 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   whose: bill.cus_id,
   key,
   name: bill.cus_name || '-',
+  place: placeOf(bill),
   title: bill.inv_num || '-',
-  about: bill.roll_no || bill.class_name ? `Pending Collection · ${placeOf(bill)}` : 'Pending Collection',
+  about: ['Pending Collection', placeOf(bill)].filter(Boolean).join(' · '),
   due: Number(bill.final_credit),
   now: bill.open_now,
   less: lessText(bill),

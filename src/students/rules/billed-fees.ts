@@ -72,12 +72,15 @@ export function billedInMonth(fees: readonly BilledFee[], bills: readonly FeeBil
   const month = monthOf(day)
   const year = years.findLast(({ from_dt }) => from_dt <= monthEnd(day))
   // In a school's first months with the program everybody's first bill is a new one.
-  const begins = year && since < admissionsFrom(year) && isNew(bills, year) ? monthOf(year.from_dt) : 0
+  const starts = year ? monthOf(year.from_dt) : Number.POSITIVE_INFINITY
+  const begins = year && since < admissionsFrom(year) && isNew(bills, year) ? starts : 0
   const months = groupsOf(fees, fee => (isDesk(fee) ? Math.max(monthOf(fee.day), begins) : monthOf(fee.day)))
+  let free = 0 // the first month that isn't covered: who pays ahead twice in a year has paid for what follows. Last year's amounts may have been others.
   for (const [first, its] of months) {
     const { amount, earlier } = billed(its, () => true)
-    const covered = assigned > 0 ? Math.floor((amount + 0.5) / assigned) : 1 // GST may have left a few paise off
-    if (first < month && first + covered > month && earlier.length > 0) return { amount: assigned, earlier }
+    const covered = earlier.length > 0 && assigned > 0 ? Math.floor((amount + 0.5) / assigned) : 1 // GST may have left a few paise off
+    free = Math.max(first, first > starts ? free : 0) + covered
+    if (first < month && free > month && earlier.length > 0) return { amount: assigned, earlier }
   }
   return billed(months.get(month) ?? [], fee => monthOf(fee.day) < month)
 }

@@ -70,6 +70,21 @@ test.each<[string, Bill[], bills: Bill[], billed: string, since?: string]>([
     ],
     'May, September',
   ],
+  [
+    'here, two months at once, and two more before they are over',
+    [here],
+    [
+      ['2026-06-02', 4000],
+      ['2026-07-28', 4000],
+    ],
+    'May',
+  ],
+  [
+    'here, month by month in a year when it cost more',
+    [here],
+    ['07', '08', '09', '10', '11', '12'].map((month): Bill => [`2025-${month}-02`, 4000]),
+    'June, July, August, September',
+  ],
   ['here, by the sheet when it cost more', [here], [['2026-06-05', 4000, 2]], 'May, July, August, September'],
   ['here, three months with a few paise less of GST', [here], [['2026-06-02', 5999.98]], 'May, September'],
 ])('a monthly fee: %s', (_case, others, bills, billed, since = school.since) => {

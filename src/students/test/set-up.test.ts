@@ -88,10 +88,12 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('#assigned .head ::-p-text(Total ₹ 1,690.00)')
 
   await db.update('prd_freq', {}, { freq_id: 3 }) // some had yearly and monthly ones with the term
+  await db.insert('cus_mas', { cus_name: 'Zoya Khan', cus_cat: 3, class_id: 8, roll_no: '11' })
   await page.goto(`${origin}/fee_sheet`)
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
   await page.click('#loadSheetBtn')
   await page.waitForSelector('#feeSheet input[data-box=per]')
+  await page.waitForSelector('#withoutBatch ::-p-text(Zoya Khan)') // or nobody would notice that she is never billed
   await page.type('#feeSheet input[data-box=per]', '10')
   expect(await page.$eval('#feeSheet input[data-box=amt]', box => (box as HTMLInputElement).value)).toBe('169.00')
   await page.keyboard.press('Enter') // to the next student's concession, not to the next box of this one
@@ -108,6 +110,17 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('.say-toast ::-p-text(billed successfully)')
   expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
+
+  // One of these bills is corrected at the desk. No bank stands on it, and none is asked for.
+  const [billed] = await db.query<{ id: number }>('SELECT id FROM edu_bill_mas WHERE cus_id = ? ORDER BY id DESC LIMIT 1', first!.id)
+  await page.goto(`${origin}/educationbill?edit=${billed!.id}`)
+  await page.waitForSelector('#billingTableBody [data-field=prod_price]')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#accountingModal.show')
+  await press(page, 'Control+j')
+  await press(page, 'Control+s')
+  await page.waitForSelector('#accountingModal', { hidden: true })
+  expect(await owed()).toEqual([...before, 1521])
 
   // Fees whose answer got lost stand in the list that the user is told to look at.
   await page.goto(`${origin}/fee_assign`)

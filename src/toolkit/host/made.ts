@@ -1,11 +1,13 @@
 // Finding again what got no answer. A kind of entries says here where its own are listed and what two of them are compared by; the rest is the same for
 // all. An entry is this PC's own when it is newer than the newest like it before the request left, and no other save of this PC has made it. Neither
 // its user nor its time proves more, for tills share a login: where that doesn't settle it, the user is asked.
+
 import { createHash } from 'node:crypto'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { toolkit } from '../operations.ts'
 import { createdText, isMadeBefore } from '../rules/calendar.ts'
 import { money } from '../rules/inr.ts'
+import { answerOf } from '../rules/operations.ts'
 import { type RecordKind, records } from '../rules/records.ts'
 import type { Noted, SaveRecord } from './unfinished.ts'
 
@@ -139,7 +141,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
 
   async function madeAt(cloud: UserCloud, { id, at }: Listed) {
     const reply = rk ? await cloud.send(toolkit.getCreatedInfo, { module: rk, ids: [id] }) : {}
-    const row = toolkit.getCreatedInfo.done(reply) ? toolkit.getCreatedInfo.answer(reply).rows[id] : undefined
+    const row = answerOf(toolkit.getCreatedInfo, reply, undefined)?.rows[id]
     return [createdText(row?.at ?? at ?? ''), row?.by && `by ${row.by}`].filter(Boolean).join(' ')
   }
 

@@ -457,7 +457,7 @@ export function openUnfinished(
         const isNew = entry.seenBy !== user_id
         entry.seenBy = user_id
         const { kind, party, number, amount, why } = now
-        const isRefused = now.notes.every(({ fate }) => fate === 'refused')
+        const isRefused = !entry.record.isBegun()
         const isWhole = !isRefused && now.notes.every(({ fate }) => fate === 'open' || fate === 'refused')
         const amounts = unanswered().flatMap(({ place, what, again }) => (again ? { place, what } : []))
         return { name, screen: kinds.get(kind)!.screen, party, number, amount, why, isNew, isWhole, isRefused, amounts }

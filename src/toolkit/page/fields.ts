@@ -1,11 +1,14 @@
 // Phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
-// goes out while one stands. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
+// goes out while one stands, or a text in a select's box that is no choice. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
-import { amount, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
+import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { write } from './dom.ts'
-import { consume } from './keys.ts'
+import { keyName } from './key-name.ts'
+import { addKeys, consume } from './keys.ts'
+import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
 import { caretIn, retype } from './retype.ts'
+import { isSelectBox, lacksChoice } from './selects.ts'
 import { afterAlert, ui } from './ui.ts'
 import { watch } from './watch.ts'
 
@@ -18,21 +21,29 @@ interface Kind {
   typing: Record<string, string>
   /** Begins the classes of the mark and its message; without it nothing is marked or stopped. */
   mark?: string
+  /** Judges and marks the box by itself. */
+  bad?: (box: Box) => boolean
   /** Counts although nobody typed it. */
   always?: (box: Box) => boolean
-  /** Beside the words of every save. */
+  /** In place of the words of every save. */
+  saves?: RegExp
+  /** Beside them. */
   stops?: RegExp
 }
 
 const capitals = { autocomplete: 'off', spellcheck: 'false' }
+const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
+/** What adds or creates may be the way to the choice that is missing; where it saves a form, the form is stopped. */
+const keeps = /\b(save|update|submit|register|confirm|proceed|continue|generate|convert|settle|pay|send otp)\b/i
+const savingKeys = new Set(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'])
 const kinds: Kind[] = [
+  { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, saves: keeps },
   { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
   { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
   { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
   { rule: gstin, covers: isGstinBox, typing: capitals },
   { rule: amount, covers: box => box.matches(amountBoxes), typing: {}, mark: 'pg' },
 ]
-const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
 
 const kindOf = (target: EventTarget | null) => (target instanceof HTMLInputElement ? kinds.find(({ covers }) => covers(target)) : undefined)
 /** For events of boxes that a kind covers. */
@@ -49,7 +60,8 @@ const on = <E extends Event>(type: string, act: (box: Box, kind: Kind, event: E)
 /** What the user typed last; a value that differs was put there by the page. */
 const typed = new WeakMap<Box, string>()
 
-const isBad = (box: Box, { mark, always, rule }: Kind) => mark !== undefined && (always?.(box) || typed.get(box) === box.value) && !rule.valid(box.value)
+const isBad = (box: Box, { bad, mark, always, rule }: Kind) =>
+  bad ? bad(box) : mark !== undefined && (always?.(box) || typed.get(box) === box.value) && !rule.valid(box.value)
 
 function show(box: Box, { mark, rule }: Kind, bad: boolean) {
   if (!mark || bad === box.classList.contains(`${mark}-invalid`)) return
@@ -76,7 +88,7 @@ function prepare(box: Box, { typing, rule }: Kind) {
 const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
   [...within.querySelectorAll('input')].filter(box => {
     const kind = kindOf(box)
-    return kind && isBad(box, kind) && stops(kind) && !box.disabled && box.checkVisibility()
+    return kind && stops(kind) && !box.disabled && box.checkVisibility() && isBad(box, kind)
   })
 
 function stop(event: Event, box: Box) {
@@ -93,11 +105,13 @@ function pointTo(box: Box) {
 }
 
 /** For a save that no button begins: true when a bad value is in its way, and the user sees which. */
-export function isStopped(within: ParentNode) {
-  const [box] = badBoxes(within)
+export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
+  const [box] = badBoxes(within, stops)
   if (box) pointTo(box)
   return box !== undefined
 }
+/** The same where only a text counts that is no choice. */
+export const awaitsChoice = (within: ParentNode = topModal() ?? document) => isStopped(within, ({ rule }) => rule === choice)
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'
 
@@ -106,7 +120,8 @@ function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
   if (!button || button.closest('.swal2-container')) return // a message box can always be answered
   const label = [button.textContent, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
-  const bad = badBoxes(document, ({ stops }) => saves.test(label) || stops?.test(label) === true)
+  const within = button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
+  const bad = badBoxes(within, kind => (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true)
   for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
     const box = bad.find(box => part!.contains(box))
     if (box) return stop(event, box)
@@ -154,7 +169,7 @@ export function installFields() {
     const length = longest.get(box)
     if (length) box.setAttribute('maxlength', length)
     if (kind.rule === pan) box.value = pan.clean(box.value)
-    show(box, kind, isBad(box, kind))
+    if (kind.mark) show(box, kind, isBad(box, kind))
   })
   on<InputEvent>('beforeinput', (box, { rule }, event) => {
     if (rule !== amount && box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
@@ -168,6 +183,7 @@ export function installFields() {
   })
   document.addEventListener('click', clicked, true)
   document.addEventListener('submit', submitted, true)
+  addKeys([{ key: '*', layer: 'first', act: (event: KeyboardEvent) => savingKeys.has(keyName(event)) && awaitsChoice() }])
   document.addEventListener('reset', emptied, true)
   afterAlert(emptyBadGstins)
   publish({

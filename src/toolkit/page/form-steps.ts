@@ -2,6 +2,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import { focusQuietly, usable } from './controls.ts'
 import { the } from './dom.ts'
+import { awaitsChoice } from './fields.ts'
 import { focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { untilEnd } from './lifetime.ts'
@@ -44,7 +45,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
     /** Answers whether the step is open now: one before it may keep the user, and shows then. */
     async go(step: number) {
       for (let at = steps.now; at < step; at++) {
-        if (await mayLeave(at)) continue
+        if (!awaitsChoice(panels[at]!) && (await mayLeave(at))) continue
         steps.show(at)
         return false
       }

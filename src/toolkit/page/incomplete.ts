@@ -1,4 +1,5 @@
 // What a form lacks, the page says itself, at the box: the browser's own bubble speaks of "this field", and goes before it is read.
+import { choice } from '../rules/fields.ts'
 import { focusQuietly } from './controls.ts'
 
 type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -9,12 +10,23 @@ const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling
 const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
 /** A box can bring its own words: `data-lacks`. */
 const wordsFor = (box: Box) =>
-  box.validity.valueMissing ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`) : `${nameOf(box)}: ${box.validationMessage}`
+  shownFor(box).validationMessage === choice.message
+    ? choice.message
+    : box.validity.valueMissing
+      ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
+      : `${nameOf(box)}: ${box.validationMessage}`
 
 /** What the form lacks first, in the page's words. */
 export function lackOf(form: HTMLFormElement) {
   const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
   return box && wordsFor(box)
+}
+
+/** What is said beside a box is no longer so. */
+export function unmark(shown: HTMLElement) {
+  if (!shown.classList.contains('pg-invalid')) return
+  shown.classList.remove('pg-invalid')
+  shown.nextElementSibling!.remove()
 }
 
 /** Says beside a box what is wrong with it, until something else stands there. `leads`: the cursor goes there. */
@@ -30,12 +42,9 @@ export function mark(box: Box, words = wordsFor(box), leads = true) {
       message.style.left = `${shown.offsetLeft}px`
       message.style.top = `${shown.offsetTop + shown.offsetHeight}px`
     }
-    const clear = () => {
-      shown.classList.remove('pg-invalid')
-      message.remove()
-    }
+    const clear = () => unmark(shown)
     for (const one of new Set([box, shown])) for (const event of ['input', 'change']) one.addEventListener(event, clear, { once: true })
-    box.form!.addEventListener('reset', clear, { once: true })
+    box.form?.addEventListener('reset', clear, { once: true })
   }
   if (leads) focusQuietly(shown)
 }

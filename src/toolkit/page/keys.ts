@@ -18,7 +18,7 @@ import { topModal } from './modals.ts'
 /** Asked in this order; the first row that takes the key ends it. */
 export const layers = [
   'held', // what is typed while the page is at work waits (type-ahead.ts)
-  'first', // sees every key and takes none
+  'first', // looks at what was typed before a key acts on it
   'popup', // what lies open over the page: a calendar, the side menu, a filter's box
   'payment', // a payment box in use
   'filter', // the list filter

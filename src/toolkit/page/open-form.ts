@@ -1,7 +1,10 @@
 // The form of the pop-up on top, for whoever fills it in the user's place. What it offers is what the user could do there himself.
+
+import { choice } from '../rules/fields.ts'
 import type { FormBox } from '../rules/record-fields.ts'
 import { focusQuietly, usable } from './controls.ts'
 import { the, write } from './dom.ts'
+import { awaitsChoice } from './fields.ts'
 import { lackOf, mark } from './incomplete.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -70,6 +73,7 @@ export function formOnTop() {
     },
     /** As its own button. What it lacks stands at the box, and is the answer. */
     async save(): Promise<{ saved?: string; lacks?: string }> {
+      if (awaitsChoice(modal)) return { lacks: choice.message }
       const element = the<HTMLFormElement>('form', modal)
       const lacks = lackOf(element)
       if (lacks === undefined) return { saved: await form.save() }

@@ -123,12 +123,13 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
       fields
         .filter(({ kind, name }) => kind !== 'hidden' && kind !== 'picture' && canFill(box(name)))
         .map(({ name, label, kind = 'text' }) => ({ id: id(name), label, kind, choices: kind === 'choice' ? choicesOf(box(name)) : [] })),
-    /** Replaces a choice's options and keeps what was chosen, when it is still there. */
-    setOptions(name: keyof R & string, options: readonly Option[]) {
-      const list = box(name)
-      const chosen = list.value
+    /** Replaces a choice's options and keeps what was chosen, when it is still there, or typed by then. `usual`: chosen while nothing is. */
+    setOptions(name: keyof R & string, options: readonly Option[], usual?: string | number) {
+      const list = box(name) as HTMLSelectElement
+      const chosen = list.value || String(usual ?? '')
       list.innerHTML = optionList(options).text
-      if (options.some(({ value }) => String(value) === chosen)) list.value = chosen
+      const option = [...list.options].find(({ value }) => value === chosen)
+      if (option) option.selected = true // `value` would end what the user is typing
     },
     /** Hides or shows a field with its label; a hidden box is never required. */
     showField(name: keyof R & string, on: boolean) {

@@ -1,9 +1,13 @@
 // Every select is searched by typing: a text box with a suggestion list stands in for it. The select stays in the page, hidden, and holds
 // the value; code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps it as it is.
+// A typed text that is no choice stays in the box, marked, and no save goes out meanwhile (fields.ts): the former choice would look like one that was meant.
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
+import { choice } from '../rules/fields.ts'
 import { nameMatch, nameSort } from '../rules/names.ts'
+import { screenAt } from '../rules/screens.ts'
 import { focusQuietly } from './controls.ts'
 import { goOnFromChoice } from './focus-flow.ts'
+import { mark, unmark } from './incomplete.ts'
 import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 import { watch } from './watch.ts'
@@ -19,6 +23,7 @@ const finders = new WeakMap<HTMLSelectElement, (typed: string) => Promise<readon
 export const findChoices = (select: HTMLSelectElement, find: (typed: string) => Promise<readonly Choosable[]>) => void finders.set(select, find)
 
 const label = (option: Choosable | undefined) => option?.text.trim() ?? ''
+const plain = (text: string) => text.trim().toLowerCase()
 const optionFor = (select: HTMLSelectElement, value: string) => [...select.options].find(option => option.value === value)
 
 /** "All", "None" and "— No route —" can be chosen; "-- Select --" and "Loading…" only say that nothing is. */
@@ -48,6 +53,17 @@ function whenSet(select: HTMLSelectElement, told: () => void) {
   }
 }
 
+/** Selects above a report say what it shows; nothing is saved there but in pop-ups. */
+const isFilter = (select: HTMLSelectElement) =>
+  finders.has(select) || (screenAt(document.body.dataset.screen ?? '')?.kind === 'report' && !select.closest('.modal'))
+
+const boxes = new WeakMap<Element, () => boolean>()
+export const isSelectBox = (box: Element) => boxes.has(box)
+/** Whether the user has typed what is no choice; then the box says so. A text that names one is taken. */
+export const lacksChoice = (box: Element) => boxes.get(box)!()
+
+/** A form that is emptied empties the boxes, too. */
+const emptied = new WeakMap<HTMLSelectElement, () => unknown>()
 const followers = new WeakMap<HTMLSelectElement, () => void>()
 const follow = (selects: Iterable<HTMLSelectElement>) => {
   for (const select of selects) followers.get(select)?.()
@@ -70,14 +86,17 @@ function enhance(select: HTMLSelectElement) {
     const option = optionFor(select, select.value)
     return option && (option.value !== '' || isChoice(option, select.dataset.keepBlankOption)) ? label(option) : ''
   }
+  function choose({ value, text }: Choosable) {
+    if (finders.has(select) && !optionFor(select, value)) select.add(new Option(text, value))
+    select.value = value
+    select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+  }
   const list = suggest<Choosable>(box, {
     rows: typed => finders.get(select)?.(typed) ?? choices(select, typed),
     text: label,
     key: ({ value }) => value,
-    pick({ value, text }) {
-      if (finders.has(select) && !optionFor(select, value)) select.add(new Option(text, value))
-      select.value = value
-      select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+    pick(option) {
+      choose(option)
       if (document.activeElement === box) goOnFromChoice(box)
     },
     eager: true,
@@ -92,10 +111,34 @@ function enhance(select: HTMLSelectElement) {
   box.dataset.noUnsaved = ''
   for (const type of ['input', 'change']) box.addEventListener(type, event => event.stopPropagation())
 
+  /** What the box was last given; anything else was typed. */
+  let given = ''
   const showValue = () => {
-    list.settle(shownValue())
+    given = shownValue()
+    list.settle(given)
+    if (document.activeElement === box) box.select()
+    if (box.validationMessage === choice.message) unmark(box)
     box.setCustomValidity(select.validationMessage) // the browser can't point at a hidden select
   }
+  function isNoChoice() {
+    const isMarked = box.validationMessage === choice.message
+    if ((box.value === given && !isMarked) || isFilter(select)) return false
+    const typed = plain(box.value)
+    const isAsBefore = typed === '' || typed === plain(shownValue())
+    const [named, another] = isAsBefore ? [] : choices(select, '').filter(option => plain(label(option)) === typed)
+    if (!isAsBefore && (!named || another)) {
+      box.setCustomValidity(choice.message) // also for a form whose other step is on show
+      mark(box, choice.message, false)
+      return true
+    }
+    list.close()
+    if (named) choose(named)
+    else showValue()
+    return false
+  }
+  boxes.set(box, isNoChoice)
+  // On a step that isn't open it waits for the user; what the page has hidden is none of his concern.
+  box.addEventListener('invalid', () => !box.checkVisibility() && !box.closest('.q-step-hide') && showValue())
   followers.set(select, () => {
     box.classList.toggle('d-none', select.classList.contains('d-none'))
     box.style.display = select.style.display
@@ -103,7 +146,7 @@ function enhance(select: HTMLSelectElement) {
     box.disabled = select.disabled
     box.title = select.title
     box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
-    if (document.activeElement !== box) showValue()
+    if (document.activeElement !== box) isNoChoice() || showValue()
     else if (!list.isOpen && box.value !== shownValue()) list.toggle() // typed before there was anything to choose from
   })
   changes.observe(select, {
@@ -113,7 +156,8 @@ function enhance(select: HTMLSelectElement) {
   })
   whenSet(select, showValue)
   select.addEventListener('change', showValue)
-  box.addEventListener('blur', () => document.activeElement !== box && showValue())
+  box.addEventListener('blur', () => document.activeElement === box || isNoChoice() || showValue())
+  emptied.set(select, () => box.value || showValue())
 
   select.focus = options => box.focus(options)
   select.addEventListener('click', () => {
@@ -145,6 +189,10 @@ function enhanceSearchableSelects(root?: ParentNode) {
 export function installSelects() {
   watch('select', enhanceAll)
   // A form is emptied once its listeners are done.
-  document.addEventListener('reset', ({ target }) => setTimeout(() => follow((target as HTMLFormElement).querySelectorAll('select'))))
+  document.addEventListener('reset', ({ target }) =>
+    setTimeout(() => {
+      for (const select of (target as HTMLFormElement).querySelectorAll('select')) emptied.get(select)?.()
+    }),
+  )
   publish({ enhanceSearchableSelects })
 }

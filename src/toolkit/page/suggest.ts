@@ -48,7 +48,7 @@ export interface Suggestions<Row> {
   eager?: boolean | 'empty'
   /** The box takes any text and the rows are an offer: Enter takes only a marked row. */
   free?: boolean
-  /** Of what fits a typed text, the first is marked at once, and what is called just so is the first; `offered`: also of what an empty box shows. */
+  /** Of what fits a typed text, the first is marked at once; `offered`: also of what an empty box shows. */
   best?: true | 'offered'
   /** A row that is typed whole is marked, whatever else fits: "0" is 0%, and not 40%. */
   whole?: true
@@ -151,7 +151,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   }
 
   function show(fitting: readonly Row[], holds: string) {
-    const rows = of.best && holds !== settled ? wholeFirst(fitting, of.text, holds) : fitting
+    const rows = holds !== settled ? wholeFirst(fitting, of.text, holds) : fitting
     found = of.most === undefined ? rows : rows.slice(0, of.most)
     leftOut = rows.length - found.length
     foundFor = holds

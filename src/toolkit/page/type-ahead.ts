@@ -83,10 +83,17 @@ export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends
   }
 }
 
-/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one. */
+/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one, or a pop-up. */
 export async function keysWaitFor<T>(work: Promise<T>) {
   const typeOn = holdKeys()
-  return work.finally(typeOn)
+  let isDone = false
+  try {
+    const result = await work
+    isDone = true
+    return result
+  } finally {
+    typeOn(isDone)
+  }
 }
 
 // ---- pressing them again

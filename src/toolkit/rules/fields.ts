@@ -110,5 +110,15 @@ export const amount: FieldRule = {
   text: "This can't be read as an amount.",
 }
 
+/** What is typed to search a select; the select knows its choices. */
+export const choice: FieldRule = {
+  clean: text => text,
+  complete: () => false,
+  valid: () => false,
+  message: 'Choose from the list',
+  title: 'Not in the List',
+  text: 'Choose from the list.',
+}
+
 /** Whether a stored GSTIN names one: blank, "0" and "null" all mean none. */
 export const hasGst = (stored: unknown) => !['', '0', 'null'].includes(plain(stored).toLowerCase())

@@ -173,6 +173,10 @@ export class Refusal extends Error {
   }
 }
 
+/** What an operation answers, where it was done. */
+export const answerOf = <Answer, Other>({ done, answer }: Pick<Forwarded<never, Answer>, 'done' | 'answer'>, reply: ApiReply, otherwise: Other) =>
+  done(reply) ? answer(reply) : otherwise
+
 /** A reply that must be there before the host goes on. */
 export function answered(reply: ApiReply): ApiReply {
   if (reply.status !== 200) throw new Refusal(reply.message ?? 'The server refused this request')

@@ -38,7 +38,7 @@ suggest(box('productSearch'), {
 })
 
 suggest(box('brand'), {
-  rows: typed => ['Amul', 'Nandini', 'Britannia'].filter(within(typed)),
+  rows: typed => ['Amul Gold', 'Nandini', 'Amul'].filter(within(typed)),
   text: name => name,
   pick: name => say(`brand ${name}`),
   eager: true,

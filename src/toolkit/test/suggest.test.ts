@@ -79,10 +79,13 @@ test('of late answers only the one for the text in the box is shown', async () =
 test('a box for any text offers its rows at once and leaves Enter to the page', async () => {
   const { page } = await openScreen('suggest')
   await page.focus('#brand')
-  expect(await rows(page)).toEqual(['Amul', 'Nandini', 'Britannia'])
+  expect(await rows(page)).toEqual(['Amul Gold', 'Nandini', 'Amul'])
   await page.keyboard.type('nan')
   await press(page, 'Enter')
   expect([await value(page, '#brand'), await picked(page)]).toEqual(['nan', ''])
   await press(page, 'ArrowDown', 'Enter')
   expect([await value(page, '#brand'), await picked(page)]).toEqual(['Nandini', 'brand Nandini;'])
+  await page.$eval('#brand', box => (box as HTMLInputElement).select())
+  await page.keyboard.type('amul')
+  expect(await rows(page)).toEqual(['Amul', 'Amul Gold']) // just as typed
 })

@@ -405,8 +405,8 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fil
     the('#payTotal').textContent = money(now.total)
     BankRef.reset(bank)
     if (old?.old_det) {
-      await banks.usual()
-      bank.value = String(old.old_det.org_bank_id || '')
+      const usual = await banks.usual()
+      bank.value = String(old.old_det.org_bank_id || usual) // what was billed without a hand names none
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
     for (const { id, when } of chosen) the(`#${id}`).hidden = !when!(due)

@@ -9,7 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, judged, judgedCustomer } from '../rules/judge.ts'
+import { doubted, isNamedSo, judged, judgedCustomer } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
 import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
@@ -59,10 +59,11 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
   const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
   if (item) return setCustomer(item.record, rest, goOn)
   if (choices.length === 0) return questions.retry('customer', command, rest, heard)
+  const isShared = choices.filter(({ name }) => isNamedSo(heard, name)).length > 1 // the next Ramesh may be another one
   const options = choices.map(({ id, record }) => ({
     label: [record.cus_name, record.cus_phone].filter(Boolean).join(' · '),
     async pick() {
-      names.learn('customer', command.name, id)
+      if (!isShared) names.learn('customer', command.name, id)
       if ((await setCustomer(record, rest, goOn)) !== halt) await goOn(rest)
     },
   }))
@@ -73,13 +74,13 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
   const { item, choices } = judged(await names.find('product', command), command.name ?? '')
-  if (item) return addProduct(item, doubted(command, item.unit), rest, goOn)
+  if (item) return addProduct(item, doubted(command, item), rest, goOn)
   if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
   const options = choices.map(choice => ({
     label: [choice.name, choice.record.prod_price > 0 && `₹${figure(choice.record.prod_price)}`].filter(Boolean).join(' · '),
     async pick() {
       names.learn('product', command.name, choice.id)
-      if ((await addProduct(choice, doubted(command, choice.unit), rest, goOn)) !== halt) await goOn(rest)
+      if ((await addProduct(choice, doubted(command, choice), rest, goOn)) !== halt) await goOn(rest)
     },
   }))
   return questions.choice(`Which product for "${command.name ?? ''}"?`, options)
@@ -97,7 +98,7 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
   const { asks, ...surely } = command
   if (asks) {
     const add = async (other?: Partial<VoiceCommand>) => {
-      const meant = other?.qty === undefined ? { ...surely, ...other } : doubted({ ...surely, target: '', ...other }, soldBy(record).uom)
+      const meant = other?.qty === undefined ? { ...surely, ...other } : doubted({ ...surely, target: '', ...other }, soldAs(name, record))
       return (await addProduct({ id, name, record }, meant, rest, goOn)) !== halt && goOn(rest)
     }
     return questions.confirm(`${name} × ${figure(qty)}?`, add, true)

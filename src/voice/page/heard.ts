@@ -10,6 +10,7 @@ import { soldBy } from '../../trade/rules/line.ts'
 import type { ParseAnswer, ParseAsked, ParseContext } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { formText } from '../rules/form.ts'
+import { isSomebody } from '../rules/judge.ts'
 import { inLatin, type Known } from '../rules/known.ts'
 import { answerIn, isNoise, isThanks } from '../rules/phrases.ts'
 import { figure } from '../rules/speech.ts'
@@ -157,7 +158,7 @@ function knownNow(): Known {
     total: bill.totals().rounded,
     isPaying: payment.onShow() !== undefined,
     isWord: names.isWord,
-    isCustomer: async name => (await names.find('customer', { action: 'select_customer', name })).item !== undefined,
+    isCustomer: async name => isSomebody(await names.find('customer', { action: 'select_customer', name }), name),
     product: name => names.find('product', { action: 'add_item', name }),
   }
 }

@@ -10,7 +10,7 @@ import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './pr
 import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
-import { isPlain, isSame, isWeighed, measureOf } from './units.ts'
+import { isOtherPack, isPlain, isSame, isWeighed, measureOf } from './units.ts'
 
 const rupees = '(?:rs|₹|rupees?)'
 const pieces: Record<string, string> = {
@@ -77,9 +77,10 @@ const paid = (mode: string | undefined, amount: string | undefined, more: Partia
   command('payment', { payment_mode: modeOf(mode!), ...(Number(amount) === 0.5 ? { target: 'half' } : { amount: num(amount) }), ...more })
 
 const asSaid = (name: string | undefined, { numbers }: Known) => (name === undefined ? undefined : spellingsOf(name, numbers)[0])
-/** A name that holds a number is looked for in each of its spellings, and "Ramesh ji" as Ramesh, unless he is entered so. */
-async function customerNamed(name: string, known: Known) {
-  const spellings = [...new Set([...spellingsOf(name, known.numbers), ...spellingsOf(unaddressed(name), known.numbers)])]
+/** A name that holds a number is looked for in each of its spellings, and "Sharma ji" as Sharma, unless that is somebody's whole name. */
+async function customerNamed(said: string, known: Known) {
+  const name = (await known.isCustomer?.(said)) === 'whole' ? said : unaddressed(said)
+  const spellings = spellingsOf(name, known.numbers)
   for (const spelling of spellings.length > 1 ? spellings : []) if (await known.isCustomer?.(spelling)) return spelling
   return spellings[0]
 }
@@ -89,8 +90,21 @@ const billDiscount = (said: (string | undefined)[]) => {
   return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
 }
 
-const moreOf = (way: 'more' | 'less', qty: string | undefined, unit: string | undefined, place: string | undefined, known: Known) =>
-  known.lines.length > 0 ? change('set_qty', { ...quantity(Number(qty), unit), change: way }, place, known) : undefined
+/** "Ek besan 500 gram kam": one packet less of that size. */
+async function ofSize(way: 'more' | 'less', said: string, unit: string | undefined, known: Known) {
+  const [, count, place] = /^(\d+) (.+)$/.exec(said) ?? []
+  return count && measureOf(unit) ? change('set_qty', { qty: Number(count), change: way }, place, known) : undefined
+}
+const moreOf = async (way: 'more' | 'less', qty: string | undefined, unit: string | undefined, place: string | undefined, known: Known) =>
+  known.lines.length > 0
+    ? ((await ofSize(way, `${place} ${qty} ${unit}`, unit, known)) ?? change('set_qty', { ...quantity(Number(qty), unit), change: way }, place, known))
+    : undefined
+
+/** "Besan 500 gram aur" is one more packet of that size, where there is one. */
+async function another(place: string, unit: string | undefined, known: Known) {
+  const product = measureOf(unit) && (await productIn(place, known))
+  return product?.isSure && !product.target ? product : undefined
+}
 
 const [before, behind] = [said('NUNIT (.+)'), said('(.+) NUNIT')]
 /** One salt less is no line less. */
@@ -110,7 +124,7 @@ async function takeAway(place: string, known: Known) {
 }
 
 /** In Indian languages it comes last: "salt hatao". */
-const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikaa?lo|nikaa?l do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
+export const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikaa?lo|nikaa?l do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
 const pageTargets: [said: string, target: string][] = [
   ['vehicle(?: details?)?', 'vehicle'],
   ['(?:change |switch )?sales type', 'sales_type'],
@@ -240,7 +254,10 @@ const rows: Row[] = [
   ],
   [said('NUNIT more'), (known, qty, unit) => moreOf('more', qty, unit, undefined, known)],
   [said('NUNIT more (.+)'), (known, qty, unit, place) => moreOf('more', qty, unit, place, known)],
-  [said('(.+) NUNIT more'), (known, place, qty, unit) => moreOf('more', qty, unit, place, known)],
+  [
+    said('(.+) NUNIT more'),
+    async (known, place, qty, unit) => (await another(`${place} ${qty} ${unit}`, unit, known)) ?? moreOf('more', qty, unit, place, known),
+  ],
   [said('(?:(.+?) )?NUNIT (?:less|kam)|minus NUNIT'), (known, place, qty, unit, other, its) => moreOf('less', qty ?? other, unit ?? its, place, known)],
   [said('NUNIT (.+) (?:less|kam)'), (known, qty, unit, place) => moreOf('less', qty, unit, place, known)],
   [said(`(.+) (?:${takenOut})`), (known, place) => takeAway(place!, known)],
@@ -323,10 +340,10 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
   const { qty = 0, target } = alone
   const set: VoiceCommand = { action: 'set_qty', ...alone }
   if (target) {
-    const { justAdded, unit = '' } = known
+    const { justAdded, unit = '', lines, lastLine = lines.length - 1 } = known
     const called = justAdded && (isSame(target, unit) || isWeighed(target, unit)) ? undefined : await productIn(clause, known) // "6 cups", where paper cups are sold
     if (called) return [{ ...called, ...(justAdded && isPlain(unit) && { asks: true }) }]
-    return justAdded ? [set] : undefined
+    return justAdded ? [isOtherPack(target, { name: lines[lastLine] ?? '', unit }) ? { ...set, asks: true } : set] : undefined
   }
   if (qty > most || (qty >= large && qty === known.total)) return [{ action: 'unknown' }]
   if (known.form || known.isPaying) return

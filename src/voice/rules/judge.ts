@@ -5,8 +5,9 @@ import { fold, likeness } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
 import { norm } from './names.ts'
 import { isRunTogether, withoutFractions, wordsToDigits } from './numbers.ts'
+import { unaddressed } from './phrases.ts'
 import type { Found, Listed } from './shelf.ts'
-import { measureOf, unitWords } from './units.ts'
+import { isOtherPack, measureOf, unitWords } from './units.ts'
 
 export interface Goods extends Named {
   brand?: string | null
@@ -176,7 +177,8 @@ function explained(phrase: readonly Word[], own: Read): Explained | undefined {
       found.likeness = Math.min(found.likeness, fits)
     } else if (isUnit) count.unit = text
     else if (isWorth.test(text) && count?.at === at - 1 && own.numbers.some(({ size }) => size === sizeOf(count.value, 'rs'))) count.unit = 'rs'
-    else if (!found.unit && text.length > 2 && unitWords.has(text)) found.unit = text
+    else if (!found.unit && text.length > 2 && unitWords.has(text) && !(measureOf(text) && measureOf(count?.unit)))
+      found.unit = text // no "1 kilo paav"
     else if (!polite.has(text)) return
   }
   return found.words.length > 0 ? found : undefined
@@ -193,8 +195,11 @@ export function isMuch({ value, unit }: Amount, soldBy = '') {
 }
 
 /** Whoever understood it: so many are asked about first. */
-export const doubted = (command: VoiceCommand, soldBy?: string): VoiceCommand =>
-  command.qty !== undefined && isMuch({ value: command.qty, ...(command.target && { unit: command.target }) }, soldBy) ? { ...command, asks: true } : command
+export function doubted(command: VoiceCommand, { name, unit = '' }: Pick<Goods, 'name' | 'unit'>): VoiceCommand {
+  const { qty, target } = command
+  const isOdd = (qty !== undefined && isMuch({ value: qty, ...(target && { unit: target }) }, unit)) || (target && isOtherPack(target, { name, unit }))
+  return isOdd ? { ...command, asks: true } : command
+}
 
 /** "Telma H 40": there is a Telma 40, too. */
 export const isNumberOf = (value: number, other: Goods, item: Goods) =>
@@ -338,17 +343,33 @@ export function isNamedSo(said: string, name: string) {
     .split(' ')
     .every(word => own.includes(fold(word)))
 }
+/** Whether somebody is called so, or several are. */
+export function isSomebody({ item, choices }: Found<Listed>, said: string): false | 'whole' | 'part' {
+  const named = item ? [item] : choices.filter(({ name }) => isNamedSo(said, name))
+  return named.length > 0 && (named.some(({ name }) => norm(name) === norm(said)) ? 'whole' : 'part')
+}
 /** Who is only called much like a customer may be a new one. */
 export const judgedCustomer = <Item extends Listed>(found: Found<Item>, said: string): Found<Item> =>
   found.item && found.near && !isNamedSo(said, found.item.name) ? { choices: found.near } : found
 
 /** The only one of some names that has the size which was said: "5 litre wala". -1: none, or several. */
 export function sizedLike(said: string, names: readonly string[]) {
-  const phrase = phraseOf(wordsToDigits(said.toLowerCase()).replace(/[^a-z\d. ]|\.(?!\d)/g, ' '))
+  const plain = said
+    .toLowerCase()
+    .replace(/[^a-z\d. ]|\.(?!\d)/g, ' ')
+    .replace(/ +/g, ' ')
+    .trim()
+  const phrase = phraseOf(wordsToDigits(unaddressed(plain)))
   const sizes = phrase.flatMap(({ text, isNumber }, at) => {
     const unit = phrase[at + 1]?.text ?? ''
     return isNumber && isDimension.test(unit) ? [sizeOf(Number(text), unit)] : []
   })
   const has = names.map(name => sizes.length > 0 && sizes.every(size => read({ id: '', name }).numbers.some(own => own.size === size)))
-  return has.filter(Boolean).length === 1 ? has.indexOf(true) : -1
+  if (has.filter(Boolean).length === 1) return has.indexOf(true)
+  // "10 wala" has that size or price, or is the tenth.
+  const [number, worth, more] = phrase
+  if (!number?.isNumber || !isWorth.test(worth?.text ?? '') || more) return -1
+  const value = Number(number.text)
+  const meant = names.flatMap((name, at) => (at + 1 === value || read({ id: '', name }).numbers.some(own => own.value === value) ? [at] : []))
+  return meant.length === 1 ? meant[0]! : -1
 }

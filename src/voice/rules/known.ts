@@ -38,8 +38,8 @@ export interface Known {
   product(name: string): Promise<Found<Goods>>
   /** Whether a name of the shop's has this very word: then it is no other that was misheard. */
   isWord?(word: string): boolean
-  /** Whether a customer is surely found by a name. */
-  isCustomer?(name: string): Promise<boolean>
+  /** Whether a customer is called so, or several are: with his whole name, or a part of it. */
+  isCustomer?(name: string): Promise<false | 'whole' | 'part'>
 }
 
 /** In Latin letters, whatever script it was said in. */

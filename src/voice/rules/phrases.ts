@@ -5,16 +5,18 @@ const listed = (text: string) => new Set(text.split(',').map(word => word.trim()
 
 const yesWords = listed(
   `yes, yeah, yep, yup, ok, okay, okey, haan, han, haa, ha, hanji, haanji, ji, theek hai, thik hai, howdu, houdu, hoon, hu, sari, seri, aamaa, aama, amam,
-  aamam, avunu, aunu, sare, confirm, confirmed, done, sure, correct, हाँ, हां, हा, जी, ठीक है, ಹೌದು, ಹೂಂ, ಸರಿ, ஆமா, ஆமாம், சரி, అవును, సరే, అలాగే, അതെ, ശരി, होय, हो, હા`,
+  aamam, avunu, aunu, sare, confirm, confirmed, done, sure, correct, bilkul, sahi hai, kar do,
+  haan kar do, हाँ, हां, हा, जी, ठीक है, ಹೌದು, ಹೂಂ, ಸರಿ, ஆமா, ஆமாம், சரி, అవును, సరే, అలాగే, അതെ, ശരി, होय, हो, હા`,
 )
 const noWords = listed(
-  `no, nope, nahi, nahin, nai, na, illa, beda, venda, vendam, illai, ledu, vaddu, cancel, नहीं, नही, ना, ಇಲ್ಲ, ಬೇಡ, இல்லை, வேண்டாம், లేదు, వద్దు, ഇല്ല, വേണ്ട,
+  `no, nope, nahi, nahin, nai, na, illa, beda, venda, vendam, illai, ledu, vaddu, cancel, rehne do, mat karo, abhi nahi,
+  नहीं, नही, ना, ಇಲ್ಲ, ಬೇಡ, இல்லை, வேண்டாம், లేదు, వద్దు, ഇല്ല, വേണ്ട,
   नको, ના`,
 )
 const numberWords = [
-  'one, first, ek, ondu, onnu, okati, एक, ಒಂದು, ஒன்று, ஒண்ணு, ఒకటి',
-  'two, second, do, eradu, rendu, दो, ಎರಡು, இரண்டு, ரெண்டு, రెండు',
-  'three, third, teen, mooru, moonu, moodu, तीन, ಮೂರು, மூன்று, మూడు',
+  'one, first, pehla, pehli, ek, ondu, onnu, okati, एक, ಒಂದು, ஒன்று, ஒண்ணு, ఒకటి',
+  'two, second, doosra, dusra, dusri, do, eradu, rendu, दो, ಎರಡು, இரண்டு, ரெண்டு, రెండు',
+  'three, third, teesra, tisra, teen, mooru, moonu, moodu, तीन, ಮೂರು, மூன்று, మూడు',
   'four, fourth, char, chaar, naalku, nalku, naalu, nalugu, चार, ನಾಲ್ಕು, நான்கு, నాలుగు',
   'five, fifth, paanch, panch, aidu, anju, पांच, पाँच, ಐದು, ஐந்து, ఐదు',
   'six, sixth, chhe, che, aaru, छह, ಆರು, ஆறு, ఆరు',
@@ -45,7 +47,9 @@ export const isNo = (said: string) => noWords.has(once(said))
 
 /** The number of an option, as a digit or a word. */
 export function optionIn(said: string) {
-  const word = said.replace(/^(number|no|option|namba|nambar) /, '')
+  const word = said
+    .replace(/^(number|no|option|namba|nambar|the) /, '')
+    .replace(/^(first|second|third|pehl|doosr|dusr|teesr|tisr)(.*) (?:one|option|wal[ai])$/, '$1$2')
   const number = /^\d+$/.test(word) ? Number(word) : numberWords.findIndex(words => words.has(word)) + 1
   return number || undefined
 }

@@ -1,7 +1,7 @@
 // A sentence is cut into clauses, and each is understood by itself. One clause that isn't understood leaves the whole sentence to others.
-import { commandsOf } from './clauses.ts'
+import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
-import type { Known } from './known.ts'
+import { isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { inDigits, joined, moneyIn } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
@@ -31,11 +31,16 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
   [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= |$)`), '$1 more'],
+  [/(?<=\S aur .+) dono (?=hata|nik)/, ' '],
   [/\b(hata ?o|hata do|nikalo|nikal do) (?=[a-z])/g, '$1, '],
   [new RegExp(`(${sum}(?: (?:${units}))?) aur$`), '$1 more'],
   [new RegExp(`^((?:(?:add|put|give) )?${sum}) more (${units})$`), '$1 $2 more'],
   // what he says after the first word was wrong
-  [new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf)\b[ ,]*)+(?=${sum}(?: (?:${units}))?(?: (?:only|kar ?(?:o|do)))?$)`), ''],
+  [
+    new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf|actually|matlab|bhaiya|sir)\b[ ,]*)+(?=${sum}(?: (?:${units}))?(?: (?:only|kar ?(?:o|do)))?$)`),
+    '',
+  ],
+  [new RegExp(`^([a-z].*?) (?:(?:bas|only|sirf) (${sum}(?: (?:${units}))?)|(${sum}(?: (?:${units}))?) only)$`), '$1 $2$3 karo'],
   [new RegExp(String.raw`\b${way} (?:no|nahin?)\b[ ,]*(?=${way}\b)`, 'g'), ''],
   [/(?:(?<=\S) )?(?<!\bka )\b(?:bill|invoice) (?:kar ?(?:o|do|dijiye|dena)|maa?di)$/, ', bill banao'],
   [
@@ -55,7 +60,12 @@ const corrected = new RegExp(
   String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?=$|[ ,]*(?:$|[,;]|(?:and|then|aur|at|price|rate|discount|only|kar ?(?:o|do)|de do)\b))`,
   'g',
 )
-const lastSaid = (text: string) => text.replace(corrected, (_all, _first, unit, last, own = unit) => (own ? `${last} ${own}` : last))
+/** `isAgain`: it stands on the bill already, and isn't bought once more. */
+const lastSaid = (text: string, isAgain: boolean) =>
+  text.replace(corrected, (all, _first, unit, last, own = unit, at: number) => {
+    const isEnd = /^[ ,]*(?:$|[,;]|and\b|aur\b)/.test(text.slice(at + all.length))
+    return `${last}${own ? ` ${own}` : ''}${isAgain && isEnd ? ' karo' : ''}`
+  })
 
 const plain = (text: string) =>
   text
@@ -93,7 +103,8 @@ type Commands = VoiceCommand[] | undefined
 /** "Head and Shoulders" is one product: what comes next may belong to it. */
 async function withNext(clause: string, next: string, commands: Commands, known: Known): Promise<Commands> {
   const last = commands?.at(-1)
-  if (quantityIn(next) || isNo(next) || (last && last.action !== 'add_item')) return
+  const isComplete = last?.qty !== undefined && / \d+$/.test(clause) // "harpic 2"
+  if (isComplete || quantityIn(next) || isNo(next) || (last && last.action !== 'add_item')) return
   const whole = await productsIn(`${clause} ${next}`, known)
   if (last?.isSure && !(whole?.length === 1 && whole[0]!.isSure && whole[0]!.candidate_ids![0] === last.candidate_ids![0])) return
   const apart = (commands?.length ?? 1) + ((whole && (await productsIn(next, known)))?.length ?? 1)
@@ -169,6 +180,18 @@ async function nextCommands(said: string, last: VoiceCommand | undefined, known:
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
 
+const gives = /\b(?:add|put|give|de|den[ae]|do|dijiye|chahiye|kar|lagao)\b/
+const does = new RegExp(`. (${takenOut}|${sum}(?: (?:${units}))? kar ?(?:o|do)|(?:k[aei] )?(?:rate|price) ${sum}(?: kar ?(?:o|do))?)$`)
+/** In Indian languages the verb comes last, and holds for all before it: "salt aur sugar hatao". */
+async function shareVerb(clauses: string[], known: Known) {
+  const [, verb] = does.exec(clauses.at(-1) ?? '') ?? []
+  for (let at = clauses.length - 2; verb && at >= 0; at--) {
+    const line = gives.test(clauses[at]!) ? undefined : (await commandsOf(`remove ${clauses[at]}`, known))?.[0]
+    if (line?.action !== 'remove_item' || line.row === undefined) return
+    clauses[at] += ` ${verb}`
+  }
+}
+
 function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> = new Map()) {
   const sums = (['price', 'mrp', 'amount', 'discount_amount'] as const).flatMap(field => {
     const sum = moneyIn(numbers.get(String(command[field])) ?? '')
@@ -185,12 +208,15 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: joined(spoken) } : inDigits(spoken)
-  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted))
+  const last = known.lines[known.lastLine ?? known.lines.length - 1]
+  const isAgain = known.justAdded && last !== undefined && isNamed(last, spoken)
+  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted, isAgain))
   if (!sentence || wordCount(sentence) > 24) return
   const [, one, other] = /(?:(\S+) )?(\S+) plus\b/.exec(sentence) ?? []
   const isName = other && ((await isCalled(`${other} plus`, known)) || (await isCalled(`${one} ${other} plus`, known))) // "tide plus 1 kg"
   const clauses = cut(sentence, `and then|then|and|also|aur${isName ? '' : '|plus'}`).filter(bare)
   const heard = { ...known, ...(numbers && { numbers }) }
+  await shareVerb(clauses, heard)
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
   return commands?.map(command => withPaise(command, numbers))
 }

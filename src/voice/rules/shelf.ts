@@ -74,7 +74,7 @@ function* near<Item extends Listed>(said: string, { names, words, found }: Shelf
   const known = found.get(said)
   if (known) return known
   const hits = yield* closest(said, names, words)
-  if (found.size > 50) found.clear()
+  if (found.size > 200) found.clear()
   found.set(said, hits)
   return hits
 }

@@ -35,10 +35,11 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (question?.type !== 'choice') return
   const sized = sizedLike(inLatin(said), question.labels)
   if (sized >= 0) return [{ action: 'choose', choice: sized + 1 }]
-  const scores = question.labels.map(label => score(inLatin(said), label))
+  const name = question.ofCustomers ? unaddressed(bare(inLatin(said))) : inLatin(said)
+  const scores = question.labels.map(label => score(name, label))
   const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
   const place = scores.indexOf(best)
-  if (question.ofCustomers && !isNamedSo(unaddressed(bare(inLatin(said))), question.labels[place]!)) return // the new one's name, said again
+  if (question.ofCustomers && !isNamedSo(name, question.labels[place]!)) return // the new one's name, said again
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 

@@ -64,6 +64,25 @@ const stem = (unit: string) =>
 /** Whether a spoken unit is the one that something is sold by. */
 export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
+/** What a word says of a pack; "packet" may be any. */
+const packKinds: [words: string[], codes: string][] = [
+  [listed('box boxes carton cartons peti crate crates'), 'BOX CTN'],
+  [listed('bag bags bori katta'), 'BAG'],
+  [listed('sachet sachets'), ''],
+  [listed('pouch pouches'), 'PAC'],
+  [listed('bottle bottles jar jars'), 'BTL'],
+]
+/** "1 carton" of what is sold by the packet, "10 sachets" of a bottle: rather other goods, or many more. */
+export function isOtherPack(said: string, { name, unit }: Sold) {
+  const [words, codes] = packKinds.find(([words]) => words.includes(said)) ?? []
+  const code = uqcCode(unit)
+  if (!words || isSame(said, unit) || codes!.split(' ').includes(code) || inside.test(name) || words.some(word => name.toLowerCase().includes(word)))
+    return false
+  if (isPlain(unit) || code === 'OTH') return /^(?:carton|peti|crate|sachet)/.test(said)
+  const [, number, of] = size.exec(name) ?? []
+  return codes !== 'BAG' || !of || Number(number) * measureOf(of)![1] < 5 // large packs are called bags
+}
+
 /** Grams, of what is sold by the kilo. */
 export const isWeighed = (said: string, unit: string) => measureOf(said) !== undefined && measureOf(said)![0] === measureOf(unit)?.[0]
 

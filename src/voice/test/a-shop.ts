@@ -1,6 +1,6 @@
 // A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, type Goods, judged, judgedCustomer } from '../rules/judge.ts'
+import { doubted, type Goods, isSomebody, judged, judgedCustomer } from '../rules/judge.ts'
 import type { Known, Question } from '../rules/known.ts'
 import { atOnce, lexicon, norm } from '../rules/names.ts'
 import { ordersIn } from '../rules/offline/commands.ts'
@@ -66,7 +66,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
       ...(question && { question }),
       product: async name => find({ action: 'add_item', name }),
       isWord: words.has,
-      isCustomer: async name => atOnce(resolve({ action: 'select_customer', name }, parties)).item !== undefined,
+      isCustomer: async name => isSomebody(atOnce(resolve({ action: 'select_customer', name }, parties)), name),
     }
     const heard = isOffline ? prepared(said, known) : said
     let isUnclear = false
@@ -90,7 +90,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
         const options = item ? [item] : choices
         const texts = options.map(item => shown(item, quantityAfter(command, { name: item.name, unit: item.unit ?? '' })))
         const qty = item && quantityAfter(command, { name: item.name, unit: item.unit ?? '' })
-        if (!item || doubted(command, item.unit).asks || !qty) {
+        if (!item || doubted(command, item).asks || !qty) {
           after.asks.push(...texts)
           continue
         }

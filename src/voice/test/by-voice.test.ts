@@ -99,14 +99,19 @@ test('Corrections and short answers are done as they are said, and nobody gets t
 
 test('What the page objects or asks is answered by voice, and then the sentence goes on', async () => {
   const till = await openByVoice()
-  const { page, say, log } = till
+  const { page, say, log, question } = till
   const [party] = await till.db.query('SELECT * FROM cus_mas WHERE id = 1001')
   const cus_id = await till.db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Stores' })
+  await till.db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Traders' })
   await settle(till.db, 'sale', { cus_id, entry_date: today(new Date()), in_cash: 200, in_bank: 0 })
   await till.setting('stock_check_enabled', '1')
   await page.reload()
   await till.start()
-  await say('customer sharada')
+  for (const answer of ['doosra', 'pehla wala']) {
+    await say('customer sharada')
+    expect(await question()).toHaveLength(3) // each time: the next one may be another
+    await say(answer)
+  }
   expect(await say('prestige cooker 90 and tata salt 3')).toEqual([expect.stringContaining('not added — Out of Stock — ')])
   expect((await say('ok'))[0]).toBe('✔ Confirmed') // what was said with it may follow already
   await expect.poll(log).toContain('✔ Tata Salt 1 kg × 3 added')

@@ -25,9 +25,10 @@ const grocer = aShop(
     ['Tide Plus 1 kg', 'Nos'],
     ['Everest Garam Masala 50 g', 'Pkt'],
   ],
-  ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders'],
+  ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders', 'Sharma Ji Tea Stall', 'Anil Sharma'],
 )
 const salt = ['Tata Salt 1 kg × 1']
+const bothSalts = ['Tata Salt 500 g × 1', 'Tata Salt 1 kg × 2']
 const sugarAndVim = ['Madhur Pure Sugar 5 kg × 1', 'Vim Dishwash Bar 300 g × 1']
 
 const groceries: Row[] = [
@@ -175,6 +176,22 @@ const groceries: Row[] = [
   ['ek salt hatao', 'no Tata Salt 1 kg', { bill: salt }],
   ['nahi, do packet', 'Tata Salt 1 kg × 2', { bill: salt }],
   ['sorry 3', 'Tata Salt 1 kg × 3', { bill: salt }],
+  ['ek tata salt 500 gram aur', 'Tata Salt 500 g × 2', { bill: bothSalts }],
+  ['tata salt 500 gram aur', 'Tata Salt 500 g × 1', { bill: salt }],
+  ['ek tata salt 500 gram kam karo', 'no Tata Salt 500 g', { bill: bothSalts }],
+  ['sugar aur vim hatao', 'no Madhur Pure Sugar 5 kg, no Vim Dishwash Bar 300 g', { bill: [...sugarAndVim, ...salt] }],
+  ['sugar aur vim dono hata do', 'no Madhur Pure Sugar 5 kg, no Vim Dishwash Bar 300 g', { bill: [...sugarAndVim, ...salt] }],
+  ['madhur pure sugar dena aur vim hatao', 'Madhur Pure Sugar 5 kg × 2, no Vim Dishwash Bar 300 g', { bill: sugarAndVim }],
+  ['vim 2 nahi 3', 'Vim Dishwash Bar 300 g × 3', { bill: ['Vim Dishwash Bar 300 g × 2'] }],
+  ['sugar sirf ek', 'Madhur Pure Sugar 5 kg × 1', { bill: ['Madhur Pure Sugar 5 kg × 3', ...salt] }],
+  ['ye dono hatao', '', { bill: sugarAndVim }],
+  ['sugar 2 only', 'Madhur Pure Sugar 5 kg × 2', { bill: ['Madhur Pure Sugar 5 kg × 3', ...salt] }],
+  ['nahi bhaiya, do', 'Tata Salt 1 kg × 2', { bill: salt }],
+  // packs that it isn't sold in
+  ['maggi 1 carton', '? Maggi 2-Minute Noodles 280 g × 1'],
+  ['clinic plus 10 sachet', '? Clinic Plus Shampoo 340 ml × 10'],
+  ['3 carton', '? Tata Salt 1 kg × 3', { bill: salt }],
+  ['toor dal 1 bag', '? Toor Dal 1 kg × 1'],
   // a number alone
   ['4', 'Tata Salt 1 kg × 4', { bill: salt }],
   ['4 packets', 'Tata Salt 1 kg × 4', { bill: salt }],
@@ -194,6 +211,9 @@ const groceries: Row[] = [
   ['das traders ka bill banao', 'customer Das Traders'],
   ['customer kaveri super market harpic 2', 'Harpic Power Plus 1 L × 2, customer Kaveri Super Market'],
   ['customer das traders', 'customer Das Traders'],
+  ['customer sharma ji', '? Anil Sharma'],
+  ['sharma ji ka bill banao', '? Anil Sharma'],
+  ['customer sharma ji tea stall', 'customer Sharma Ji Tea Stall'],
   ['customer seven hills', 'customer Seven Hills Stores'],
   ['customer 7 hills', 'customer Seven Hills Stores'],
   ['customer shop seven traders', 'customer Shop 7 Traders'],
@@ -255,6 +275,8 @@ const looseGoods: Row[] = [
   ['isko 45 karo', '? Tomato × 45', { bill: ['Tomato × 2'] }],
   ['tomato 1 kilo hatao', 'Tomato × 2', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['last one remove', 'no Onion', { bill: ['Tomato × 3', 'Onion × 1'] }],
+  ['tomato aur onion 2 kilo karo', 'Tomato × 2, Onion × 2', { bill: ['Tomato × 3', 'Onion × 1'] }],
+  ['tomato aur onion ka rate 30', 'Tomato × 3 at 30, Onion × 1 at 30', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['tomato rate 30 onion rate 40', 'Tomato × 3 at 30, Onion × 1 at 40', { bill: ['Tomato × 3', 'Onion × 1'] }],
   ['tomato 2 kg at 30 onion 1 kg at 40', 'Tomato × 2 at 30, Onion × 1 at 40'],
   ['onion eradu kilo', 'Onion × 2'],
@@ -262,6 +284,7 @@ const looseGoods: Row[] = [
   ['ek kilo aur', 'Tomato × 3', { bill: ['Tomato × 2'] }],
   ['one more kg', 'Tomato × 3', { bill: ['Tomato × 2'] }],
   ['tomato ek pav', 'Tomato × 0.25'],
+  ['tomato ek kilo paav', ''],
   ['tomato teen pav', 'Tomato × 0.75'],
   ['tomato aadha kilo', 'Tomato × 0.5'],
   ['banana 18 piece', 'Banana × 1.5'],

@@ -100,8 +100,9 @@ function orderOf(command: MatchCommand, text: string, shop: Shop, known: Known):
   }
 }
 
-/** A correction, goods for so many rupees, or money that is handed over: what stands beside it is no order. */
-const isOther = /\b(?:sorry|actually|instead|baa?ki|balance|chh?utt?a|return|wapas)\b|\b\d+(?:\.\d+)? (?:k[aei]|waa?l[aei])\b/
+/** A correction, goods for so many rupees, money that is handed over, or somebody else's bill: what stands beside it is no order. */
+const isOther =
+  /\b(?:sorry|actually|instead|baa?ki|balance|chh?utt?a|return|wapas)\b|\b\d+(?:\.\d+)? (?:k[aei]|waa?l[aei])\b|(?<!\b(?:[iu]s|aaj|ab|sab|poor[ae]|pur[ae])) ka (?:bill|invoice)\b/
 
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 

@@ -1,0 +1,44 @@
+// Whether a paper surely means a product of the shop's: in its kind and size, and counted as the shop does. All soaps have one HSN code, and most of their words.
+import { uqcCode } from '../../books/portal-units.ts'
+import { nameKey } from '../../trade/rules/match-names.ts'
+
+/** In grams and millilitres. */
+const measures: Record<string, [of: string, size: number]> = { KGS: ['GMS', 1000], LTR: ['MLT', 1000] }
+function sizesIn(name: string) {
+  return [...name.toLowerCase().matchAll(/(\d+(?:\.\d+)?) *([a-z]*)/g)].map(([, number, word]) => {
+    const unit = uqcCode(word)
+    const [of, size] = measures[unit] ?? [unit, 1]
+    return { number: Number((Number(number) * size).toFixed(3)), unit, of }
+  })
+}
+/** "1 kg" is neither 5 kg nor 1 L; what stands behind a number may be missing on one side. */
+function hasSizesOf(name: string, other: string) {
+  const [own, others] = [sizesIn(name), sizesIn(other)]
+  return (
+    own.length === others.length &&
+    own.every(({ number, of }, at) => number === others[at]!.number && (of === others[at]!.of || [of, others[at]!.of].includes('OTH')))
+  )
+}
+
+/** Words that tell of no other goods. */
+const beside = new Set('rs mrp w v a pouch jar bottle'.split(' '))
+const wordsIn = (name: string) =>
+  nameKey(name)
+    .replace(/\d+/g, ' ')
+    .split(/ +/)
+    .filter(word => word && !beside.has(word) && uqcCode(word) === 'OTH')
+function hasWordsOf(name: string, other: string) {
+  const [own, others] = [wordsIn(name), wordsIn(other)]
+  return own.length > 0 && own.every(word => others.includes(word)) && others.every(word => own.includes(word))
+}
+
+/** Of these one is many, or a part, of what others count. */
+const counted = new Set('KGS GMS QTL TON LTR MLT MTR CMS BOX CTN DOZ BDL GRS'.split(' '))
+const unitOf = (unit: string) => (/^c(?:a?se?s?|rates?)\b/i.test(unit) ? 'CTN' : uqcCode(unit))
+/** 50 kg are no 50 bags, and a case no packet. */
+export function isOtherUnit(unit: string, own = '') {
+  const [one, other] = [unitOf(unit), unitOf(own)]
+  return unit !== '' && own !== '' && one !== other && (counted.has(one) || counted.has(other))
+}
+
+export const isSameGoods = (read: string, own: string) => hasSizesOf(own, read) && hasWordsOf(own, read)
