@@ -447,9 +447,8 @@ const tireless = ({ kind, ...unfinished }: Unfinished, between: () => void) =>
         if ((answer as { success?: boolean } | undefined)?.success) return answer
         between()
         return save(asked, ...more).catch(error => {
-          const way = error instanceof Doubtful && ['here', 'same'].find(way => way in error.doubt.ways)
-          if (!way) throw error
-          unfinished.answer(error.doubt.save, error.doubt.about, way)
+          if (!(error instanceof Doubtful && 'here' in error.doubt.ways)) throw error
+          unfinished.answer(error.doubt.save, error.doubt.about, 'here')
           return save(asked, ...more)
         })
       }

@@ -1,4 +1,3 @@
-import { tellOther } from '../../toolkit/host/made.ts'
 import { completing } from '../../trade/host/complete.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
 import { contentOfSaved } from './made-purchase.ts'
@@ -11,6 +10,6 @@ export const completePurchase = (saves: PurchaseSaves) =>
     read: purchase.getpurchaseInvoiceById,
     settled: purchase.getOldpurchaseInvoiceDetails,
     contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
-    tell: (record, now) => tellOther(record, 'bill', 'purchase', now),
+    tell: (record, now) => record.told('bill', now),
     leave: async (_cloud, record) => record.change({ own: { isFollowed: true } }), // the other PC has seen to it
   })

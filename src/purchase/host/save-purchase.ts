@@ -1,7 +1,6 @@
 // Saving a purchase: what forbids it, the purchase itself, and what it brings into the stock once it has its id.
 
 import type { UserCloud } from '../../core/host/cloud.ts'
-import { tellOther } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
@@ -65,7 +64,7 @@ async function savePurchase(
   const onBlocks = old?.acc_id && Number(before?.purchase_type) === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
   const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const found = contentOfSaved(before, bill.autoInvNum)
-  tellOther(record, 'bill', 'purchase', found)
+  record.told('bill', found)
   record.change({
     party: asked.party,
     number: bill.invNum,

@@ -3,7 +3,6 @@
 // try goes on from there.
 import { paidWith } from '../../books/documents.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
-import { tellOther } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
@@ -146,7 +145,7 @@ async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, 
   const [row, header] = [record.last('payment'), record.last('entry')]
   const isPaid = isElsewhere(record, old)
   if (!isPaid && !isChanged) {
-    tellOther(record, 'entry', 'bill', headerOf(old))
+    record.told('entry', headerOf(old))
     return
   }
 

@@ -133,9 +133,9 @@ async function twoPcs(kind: 'expense' | 'wages') {
     const asked = <T>(doing: () => T | Promise<T>) =>
       answering(
         unfinished,
-        ({ title, ways }) => {
+        ({ title }) => {
           questions.push(title)
-          return [way!, way === 'before' ? 'another' : 'both'].find(own => own in ways)!
+          return way!
         },
         doing,
       )
@@ -175,13 +175,10 @@ async function twoPcs(kind: 'expense' | 'wages') {
 test.each(
   (['drop', 'lost'] as const).flatMap(fault => [
     { kind: 'expense' as const, fault, there: undefined, next: 800, left: 800 },
-    { kind: 'expense' as const, fault, there: 800, next: 800, left: 800 },
-    { kind: 'expense' as const, fault, there: 800, next: 600, left: 600 },
     { kind: 'expense' as const, fault, there: 700, next: undefined, left: 700 },
     { kind: 'expense' as const, fault, there: 700, next: 800, left: 800 },
     { kind: 'expense' as const, fault, there: 'deleted' as const, next: undefined, left: 0 },
     { kind: 'expense' as const, fault, there: 'deleted' as const, next: 800, left: 0 },
-    { kind: 'wages' as const, fault, there: 800, next: undefined, left: 800 },
     { kind: 'wages' as const, fault, there: 700, next: undefined, left: 700 },
     { kind: 'wages' as const, fault, there: 700, next: 800, left: 800 },
   ]),
@@ -193,8 +190,7 @@ test.each(
   if (there === 'deleted') await remove()
   else if (there) await start('office').save(there)
   if (next) await desk.save(next)
-  const asked = there && there !== 800 ? 'was changed on another PC, too' : there || fault === 'lost' ? 'Who changed' : undefined
-  expect([await desk.complete(), await books(), questions]).toEqual([[], [left, []], asked ? [expect.stringContaining(asked)] : []])
+  expect([await desk.complete(), await books(), questions]).toEqual([[], [left, []], there ? [expect.stringContaining('changed on another PC, too')] : []])
 })
 
 const line = { ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null, led_src: 'per', amount: 500 }
