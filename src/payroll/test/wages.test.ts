@@ -5,7 +5,6 @@ import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Page } from '../../shell/windows.ts'
-import { answering, choosing } from '../../test/answering.ts'
 import { addDays, monthStart, today, weekday } from '../../toolkit/rules/calendar.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
 import { netOf } from '../rules/wages.ts'
@@ -18,13 +17,12 @@ async function openWages() {
   const { db, cloud } = till
   const advance = { adv_date: '2026-12-01', per_sub_id: heads.employeeAdvance, cus_id: 2, in_cash: 800, in_bank: 0 }
   await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, advance))
-  const unfinished = till.openSaves()
-  const wages = wagesOfDay(unfinished)
+  const wages = wagesOfDay(till.openSaves())
   const save = async (...rows: [emp_id: number, gross: number, rfd: number][]) => {
     const from = cloud.log.length
     const amounts = (gross: number, rfd: number) => ({ gross, pf: 0, esi: 0, rfd, lwf: 0, pf2: 0 })
     const all = rows.map(([emp_id, gross, rfd]) => ({ emp_id, emp_name: `No. ${emp_id}`, ...amounts(gross, rfd), net: netOf(amounts(gross, rfd)) }))
-    const why = await answering(unfinished, choosing('same'), () => wages({ date: day, rows: all }, page)).then(
+    const why = await wages({ date: day, rows: all }, page).then(
       () => '',
       (error: Error) => error.message,
     )
