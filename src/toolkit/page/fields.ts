@@ -120,7 +120,8 @@ function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
   const message = button?.closest('.swal2-container')
   if (!button || (message && !button.matches('.swal2-confirm'))) return
-  const label = [button.textContent, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
+  const words = [...button.childNodes].map(({ textContent }) => textContent) // its key may follow without a blank
+  const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
   const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
   // A message judges what is typed there by itself, but knows only the select.
   const bad = badBoxes(within, kind => (message ? kind.rule === choice : (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true))

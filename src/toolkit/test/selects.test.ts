@@ -58,7 +58,9 @@ test('a typed text is a choice, or stays and says so until the user or the page 
   expect(await said(page)).toBe('tax=5;tax=0;')
 
   await type('qqq')
-  await page.click('.btn-primary') // leads back to the box
+  await page.$eval('#form', form => form.insertAdjacentHTML('beforeend', '<button type="button" id="keyed">Save<span>ALT+S</span></button>'))
+  await page.click('#keyed') // leads back to the box
+  await page.waitForSelector('[data-for=tax]:focus')
   await page.click('[data-for=tax]')
   await page.keyboard.type('5%') // in place of it, not into it
   await page.keyboard.press('Tab')
