@@ -41,7 +41,7 @@ const fields: Field<Boxes>[] = [
   { name: 'gst_num', label: 'GSTIN', wide: 5, blockId: 'gstFieldContainer' },
   { name: 'cus_email', label: 'E-mail' },
   { name: 'cus_pan', label: 'PAN', blockId: 'panFieldContainer' },
-  { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false) },
+  { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false), canBeNone: true },
   { name: 'st_id', id: 'state_id', label: 'State', kind: 'choice', start: 0, required: true, blockId: 'stateContainer' },
   {
     name: 'tax_type',

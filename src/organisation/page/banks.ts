@@ -1,10 +1,12 @@
 // The company's bank accounts in the selector of a payment.
 import { must } from '../../toolkit/page/ask.ts'
+import { neededWhen } from '../../toolkit/page/selects.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { accountName } from '../rules/banks.ts'
 
-/** Fills the selector and chooses the active account; of several the last. */
-export function payingBank(select: HTMLSelectElement) {
+/** Fills the selector and chooses the active account; of several the last. `byBank`: some of the amount goes there now. */
+export function payingBank(select: HTMLSelectElement, byBank = () => true) {
+  neededWhen(select, byBank)
   const read = async () => {
     const banks = await must('getOrgBanksnew').catch(() => undefined)
     select.innerHTML = html`<option value="">Select Bank</option>${banks?.map(bank => html`<option value="${bank.id}">${accountName(bank)}</option>`)}`.text

@@ -24,6 +24,7 @@ const fields: Field<Boxes>[] = [
     kind: 'choice',
     wide: 6,
     options: [{ value: '', text: 'Not set' }, ...Object.entries(foodTypes).map(([value, text]) => ({ value, text }))],
+    canBeNone: true,
   },
   { name: 'is_available', label: 'Available', kind: 'switch', start: 1, wide: 6 },
   { name: 'about_item', label: 'About This Item', kind: 'lines', wide: 12 },

@@ -39,7 +39,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
   )
   const modal = the('#returnAccModal')
   const bank = the<HTMLSelectElement>('#retBankDropdown')
-  const banks = payingBank(bank)
+  const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
   /** A refund that the server doesn't take may be given up; the return is found again in its list. */
   let wasTried = false

@@ -192,9 +192,9 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
 
   // ---- what both have: date, bank, remarks, and the group that is opened again
 
-  const faceOf = (modal: HTMLElement, date: string, bankId: string, remarks?: string) => {
+  const faceOf = (modal: HTMLElement, date: string, bankId: string, remarks?: string, byBank?: () => boolean) => {
     const bank = the<HTMLSelectElement>(`#${bankId}`)
-    const banks = payingBank(bank)
+    const banks = payingBank(bank, byBank)
     return {
       modal,
       bank,
@@ -216,7 +216,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       entered: () => ({ entry_date: box(date).value, remarks: remarks ? box(remarks).value.trim() : '' }),
     }
   }
-  const single = faceOf(one, 'modal_entry_date', 'bankDropdown', words.alone ? undefined : 'modal_remarks')
+  const single = faceOf(one, 'modal_entry_date', 'bankDropdown', words.alone ? undefined : 'modal_remarks', () => boxes.goesBy('bank'))
   type Face = typeof single
 
   /** Money beyond the bills is asked about. */

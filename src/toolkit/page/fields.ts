@@ -118,10 +118,13 @@ const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=bu
 /** Of several bad boxes the one nearest around the button is named. */
 function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
-  if (!button || button.closest('.swal2-container')) return // a message box can always be answered
-  const label = [button.textContent, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
-  const within = button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
-  const bad = badBoxes(within, kind => (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true)
+  const message = button?.closest('.swal2-container')
+  if (!button || (message && !button.matches('.swal2-confirm'))) return
+  const words = [...button.childNodes].map(({ textContent }) => textContent) // its key may follow without a blank
+  const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
+  const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
+  // A message judges what is typed there by itself, but knows only the select.
+  const bad = badBoxes(within, kind => (message ? kind.rule === choice : (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true))
   for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
     const box = bad.find(box => part!.contains(box))
     if (box) return stop(event, box)

@@ -51,9 +51,9 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
   const start = ({ kind, start, options }: Field<R>) =>
     start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : '')
 
-  function control({ name, kind = 'text', options = [], required, longest, hint, kept, sides = {} }: Field<R>): Markup {
+  function control({ name, kind = 'text', options = [], canBeNone, required, longest, hint, kept, sides = {} }: Field<R>): Markup {
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
-    if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
+    if (kind === 'choice') return html`<select class="form-select" ${marks}${canBeNone && html` data-keep-blank-option="true"`}>${optionList(options)}</select>`
     if (kind === 'switch') {
       const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`

@@ -24,6 +24,8 @@ export const findChoices = (select: HTMLSelectElement, find: (typed: string) => 
 
 const label = (option: Choosable | undefined) => option?.text.trim() ?? ''
 const plain = (text: string) => text.trim().toLowerCase()
+/** Without what is often left out: "18" is 18%, and "no route" is "— No route —". */
+const bare = (text: string) => plain(text).replace(/^[—–\s]+|[—–%.\s]+$/g, '')
 const optionFor = (select: HTMLSelectElement, value: string) => [...select.options].find(option => option.value === value)
 
 /** "All", "None" and "— No route —" can be chosen; "-- Select --" and "Loading…" only say that nothing is. */
@@ -61,6 +63,10 @@ const boxes = new WeakMap<Element, () => boolean>()
 export const isSelectBox = (box: Element) => boxes.has(box)
 /** Whether the user has typed what is no choice; then the box says so. A text that names one is taken. */
 export const lacksChoice = (box: Element) => boxes.get(box)!()
+
+const needs = new WeakMap<HTMLSelectElement, () => boolean>()
+/** A select that decides nothing at times: then a text that is no choice gives way to the save. */
+export const neededWhen = (select: HTMLSelectElement, isNeeded: () => boolean) => void needs.set(select, isNeeded)
 
 /** A form that is emptied empties the boxes, too. */
 const emptied = new WeakMap<HTMLSelectElement, () => unknown>()
@@ -125,7 +131,9 @@ function enhance(select: HTMLSelectElement) {
     if ((box.value === given && !isMarked) || isFilter(select)) return false
     const typed = plain(box.value)
     const isAsBefore = typed === '' || typed === plain(shownValue())
-    const [named, another] = isAsBefore ? [] : choices(select, '').filter(option => plain(label(option)) === typed)
+    const called = (of: typeof plain) => choices(select, '').filter(option => of(label(option)) === of(typed))
+    const whole = isAsBefore ? [] : called(plain)
+    const [named, another] = isAsBefore || whole.length > 0 ? whole : called(bare)
     if (!isAsBefore && (!named || another)) {
       box.setCustomValidity(choice.message) // also for a form whose other step is on show
       mark(box, choice.message, false)
@@ -136,7 +144,12 @@ function enhance(select: HTMLSelectElement) {
     else showValue()
     return false
   }
-  boxes.set(box, isNoChoice)
+  boxes.set(box, () => {
+    if (!isNoChoice()) return false
+    if (needs.get(select)?.() ?? true) return true
+    showValue()
+    return false
+  })
   // On a step that isn't open it waits for the user; what the page has hidden is none of his concern.
   box.addEventListener('invalid', () => !box.checkVisibility() && !box.closest('.q-step-hide') && showValue())
   followers.set(select, () => {
@@ -156,6 +169,7 @@ function enhance(select: HTMLSelectElement) {
   })
   whenSet(select, showValue)
   select.addEventListener('change', showValue)
+  box.addEventListener('keydown', ({ key }) => key === 'Tab' && isNoChoice()) // what the choice brings along may be the next box
   box.addEventListener('blur', () => document.activeElement === box || isNoChoice() || showValue())
   emptied.set(select, () => box.value || showValue())
 

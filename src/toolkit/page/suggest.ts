@@ -305,8 +305,16 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   // The text is selected when the cursor comes: typing replaces the last pick, leaving without a pick keeps it.
   let pressed = false
   let away = false // in another window, with the cursor still here
-  const beginsAnew = () => of.eager && !of.free && !list
-  box.addEventListener('mousedown', () => void (pressed = document.activeElement !== box))
+  /** The text was selected by a key or by the page, which asks for another one: a press leaves it so. After that one the next puts the caret. */
+  let isMeant = false
+  let byKey = true
+  const beginsAnew = () => of.eager && !of.free && (!list || isMeant)
+  box.addEventListener('keydown', () => void (byKey = true))
+  box.addEventListener('mousedown', () => {
+    pressed = document.activeElement !== box
+    isMeant = !pressed && byKey && box.selectionStart === 0 && box.selectionEnd === box.value.length
+    byKey = false
+  })
   box.addEventListener('mouseup', event => {
     if (beginsAnew()) event.preventDefault() // the browser ends a press on selected text by unselecting it
   })
@@ -322,7 +330,9 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   })
   box.addEventListener('blur', () => {
     away = document.activeElement === box
-    if (!away) close()
+    if (away) return
+    byKey = true
+    close()
   })
 
   return {

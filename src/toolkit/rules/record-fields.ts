@@ -31,6 +31,8 @@ export interface Field<R> {
   /** What a new record holds. A field that starts with a number is read as a number. That of a date is a getter: pages stand open for days. */
   start?: string | number
   options?: readonly Option[]
+  /** The choice without a value is one, too: it can be chosen again. */
+  canBeNone?: true
   /** A stored value that the choice doesn't offer any more stays one, and is saved as it was. */
   keeps?: true
   /** What a switch stands for when it is off and when it is on, by the id of the word. */

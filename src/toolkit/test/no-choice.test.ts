@@ -133,3 +133,30 @@ for (const [name, { address, fill, select, choice, save, sends }] of Object.entr
     await save[0](page)
     await expect.poll(sent, { timeout: 10_000 }).toBe(before + 1)
   })
+
+test('who pays in cash after all need not put the bank right', async () => {
+  const till = await openTill()
+  const { page } = till
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 2)
+  await till.generate()
+  await till.press('f')
+  await type(page, { [box('bankDropdown')]: 'canara' })
+  await till.press('d')
+  await till.pay()
+  expect(await till.wrong()).toEqual([])
+})
+
+test('what a typed choice brings along is the next box, and it can be taken back', async () => {
+  const { page } = await openTill('expense')
+  await page.waitForSelector('#taxTypeBlock:not([hidden])')
+  const choose = async (text: string) => {
+    await type(page, { [box('tax_type')]: text })
+    await page.keyboard.press('Tab')
+  }
+  await choose('Intra State - CGST/SGST')
+  await page.waitForSelector(`${box('tax_id')}:focus`)
+  await choose('No GST')
+  await page.waitForSelector('#taxRateBlock', { hidden: true })
+  expect(await page.$eval('#tax_type', list => (list as HTMLSelectElement).value)).toBe('')
+})

@@ -54,7 +54,17 @@ test('a typed text is a choice, or stays and says so until the user or the page 
   expect(await type('28%')).toEqual(['28%', '18', lacks]) // disabled
   expect(await type('')).toEqual(['18%', '18', []])
   expect(await type(' 5% ')).toEqual(['5%', '5', []])
-  expect(await said(page)).toBe('tax=5;')
+  expect(await type('0')).toEqual(['0%', '0', []]) // 40% has it, too
+  expect(await said(page)).toBe('tax=5;tax=0;')
+
+  await type('qqq')
+  await page.$eval('#form', form => form.insertAdjacentHTML('beforeend', '<button type="button" id="keyed">Save<span>ALT+S</span></button>'))
+  await page.click('#keyed') // leads back to the box
+  await page.waitForSelector('[data-for=tax]:focus')
+  await page.click('[data-for=tax]')
+  await page.keyboard.type('5%') // in place of it, not into it
+  await page.keyboard.press('Tab')
+  expect([await shown(page, 'tax'), await marks()]).toEqual(['5%', []])
 
   await type('qqq')
   await page.$eval('#tax', list => void ((list as HTMLSelectElement).value = '5')) // as it was

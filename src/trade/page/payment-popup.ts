@@ -111,7 +111,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fil
   const modal = the('#accountingModal')
   if (sharing) the('#sharing').innerHTML = sharing.text
   const bank = the<HTMLSelectElement>('#bankDropdown')
-  const banks = payingBank(bank)
+  const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let due: Due | undefined
   /** How the next document is paid, where that is known; `alone`: it is saved when nothing is left to decide. */
   let known: { split: Typed; alone: boolean } | undefined

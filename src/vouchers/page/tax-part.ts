@@ -45,7 +45,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
   }
 
   const part = {
-    markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type"><option value="">No GST</option>
+    markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type" data-keep-blank-option="true"><option value="">No GST</option>
       <option value="0">Intra State - CGST/SGST</option><option value="1">Inter State - IGST</option></select></div>
       <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id"></select></div>`,
     /** Follows "Amount" in the label of its box. */
