@@ -1,6 +1,5 @@
 // Two companies that exchange bills, by chance: sold, corrected, given to another customer, cancelled; accepted, rejected, updated, or typed from the paper.
 // What the buyer has in his books is what the seller has billed him, once, or it is named as cancelled.
-
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

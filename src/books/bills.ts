@@ -1,5 +1,4 @@
 // Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
-
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { isBookable } from '../toolkit/rules/inr.ts'

@@ -1,5 +1,4 @@
 // The database as the books see it. Names of tables and columns come from code, values always travel as values.
-
 import type { Rows } from './rows.ts'
 
 export type Value = string | number | null
@@ -9,7 +8,7 @@ type TableName = keyof Rows
 /** `find('cus_mas', …)` knows its table's columns. Where the name is worked out, the caller can say what its rows hold: `find<Entry>(table, …)`. */
 type Of = string | object
 type Name<T extends Of> = T extends TableName ? T : T extends string ? (string extends T ? string : TableName) : string
-export type RowOf<T extends Of> = T extends TableName ? Rows[T] : T extends string ? Row : T
+type RowOf<T extends Of> = T extends TableName ? Rows[T] : T extends string ? Row : T
 /** Some of a row's fields: `null` is what nobody has filled in, and a boolean is kept as 0 or 1. */
 export type Fields<T extends Of> = T extends TableName ? { [Column in keyof Rows[T]]?: Rows[T][Column] | boolean | null | undefined } : object
 

@@ -1,7 +1,6 @@
 // Finding again what got no answer. A kind of entries says here where its own are listed and what two of them are compared by; the rest is the same for
 // all. An entry is this PC's own when it is newer than the newest like it before the request left, and no other save of this PC has made it. Neither
 // its user nor its time proves more, for tills share a login: where that doesn't settle it, the user is asked.
-
 import { createHash } from 'node:crypto'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { toolkit } from '../operations.ts'

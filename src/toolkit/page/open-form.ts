@@ -1,5 +1,4 @@
 // The form of the pop-up on top, for whoever fills it in the user's place. What it offers is what the user could do there himself.
-
 import { choice } from '../rules/fields.ts'
 import type { FormBox } from '../rules/record-fields.ts'
 import { focusQuietly, usable } from './controls.ts'
