@@ -61,7 +61,8 @@ export async function practiceCloud({
   const books = new Map<string, Books>()
   const portalSays: string[] = []
 
-  for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
+  for (const company of companies)
+    books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder, shopProgram !== undefined))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
   const exchange = await openExchange(books, folder)
   const greetings = openGreetings(folder)

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path'
 import type { Database } from '../src/books/database.ts'
 import { EVERY_YEAR } from '../src/books/years.ts'
 import type { Books } from '../src/server/records.ts'
-import { openBooks, versionOf } from '../src/server/sqlite.ts'
+import { type Connection, connect, openBooks, versionOf } from '../src/server/sqlite.ts'
 import { exchangeIndexes, exchangeTables } from './community.ts'
 import { samples } from './samples.ts'
 import { seedExchange } from './seed/exchange.ts'
@@ -61,6 +61,25 @@ function putAside(file: string) {
   return true
 }
 
+/** Connections to copies of them that nobody uses just now: with all that they keep ready, a test has its own books in a fraction of the time. */
+const free = new Map<Buffer, Connection[]>()
+function openCopy(of: Buffer): Books {
+  const connections = free.get(of) ?? []
+  free.set(of, connections)
+  const connection = connections.pop() ?? connect(of)
+  const tables = () => connection.store.pragma('schema_version', { simple: true })
+  const first = tables()
+  const books = openBooks(connection)
+  return {
+    ...books,
+    async close() {
+      const isAsBefore = tables() === first
+      await books.close()
+      if (isAsBefore) connections.push(connection)
+    },
+  }
+}
+
 const newCompanies = new Map<string, Promise<Buffer>>()
 /** A new company's books are filled once and then copied. */
 function newBooks(company: Company) {
@@ -80,11 +99,11 @@ function newBooks(company: Company) {
   return made
 }
 
-/** Opens the books of a company, of a new one too. */
-export async function openCompany(company: Company, folder?: string): Promise<Books> {
+/** Opens the books of a company, of a new one too. A Shop Server gets a copy of what is written for good: such a company has a connection of its own. */
+export async function openCompany(company: Company, folder?: string, hasShop = false): Promise<Books> {
   if (!folder) {
     const first = await newBooks(company)
-    const books = openBooks(first)
+    const books = hasShop ? openBooks(first) : openCopy(first)
     begunWith.set(books.db, first)
     return books
   }

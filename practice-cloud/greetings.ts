@@ -50,8 +50,9 @@ function first(): Published[] {
     const festival = festivalsOn(event_date).find(({ name }) => wishes[name])
     return festival ? [{ ...draftFor(festival), greeting: wishes[festival.name]!, event_date }] : []
   }
-  const days = Array.from({ length: 365 }, (_, day) => day + 1)
-  const found = [...days.flatMap(on).slice(0, 4), ...days.flatMap(day => on(-3 - day)).slice(0, 1)]
+  const found: ReturnType<typeof on> = []
+  for (let day = 1; day <= 365 && found.length < 4; day++) found.push(...on(day))
+  for (let day = -4; day >= -365 && found.length < 5; day--) found.push(...on(day))
   let id = 0
   return found.map((festival, place) => ({
     ...festival,

@@ -29,20 +29,44 @@ function rowMaker(names: string[]) {
 
 export type SqliteBooks = ReturnType<typeof openBooks>
 
-/** The books of one company in an SQLite file, or in memory. */
-export function openBooks(file: string | Buffer) {
+/** What it was asked stays ready to be asked again. */
+export interface Connection {
+  store: Sqlite.Database
+  prepared: Map<string, Sqlite.Statement>
+  selects: Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; make: RowMaker }>
+  columnsOf: Map<string, Set<string>>
+}
+
+/** To a file, or to a copy in memory. */
+export function connect(file: string | Buffer): Connection {
   const store = new Sqlite(file as string)
   store.pragma('journal_mode = WAL')
   store.pragma('synchronous = NORMAL')
-  const prepared = new Map<string, Sqlite.Statement>()
-  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; make: RowMaker }>()
+  return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
+}
+
+/** The books of one company in an SQLite file, or in memory. A connection that is lent to them comes back as it was: nothing that they write stays. */
+export function openBooks(at: string | Buffer | Connection) {
+  const isLent = typeof at === 'object' && 'store' in at
+  const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)
+  if (isLent) store.exec('BEGIN')
+  let isClosed = false
+  const mustBeOpen = () => {
+    if (isClosed) throw new Error('These books are closed')
+  }
+  const exec = (sql: string) => {
+    mustBeOpen()
+    store.exec(sql)
+  }
   const statement = (sql: string) => {
+    mustBeOpen()
     let known = prepared.get(sql)
     if (!known) prepared.set(sql, (known = store.prepare(sql)))
     return known
   }
   /** Rows come as values and are put together here: half the time of having the database build them. */
   function select<R = Row>(sql: string, values: Value[]) {
+    mustBeOpen()
     let known = selects.get(sql)
     if (!known) {
       if (selects.size >= MOST_KEPT) selects.clear() // those that name ids are ever new ones
@@ -51,7 +75,6 @@ export function openBooks(file: string | Buffer) {
     }
     return known.raw.all(...values).map(known.make) as R[]
   }
-  const columnsOf = new Map<string, Set<string>>()
   function columns(table: string) {
     let known = columnsOf.get(table)
     if (!known) columnsOf.set(table, (known = new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))))
@@ -71,13 +94,13 @@ export function openBooks(file: string | Buffer) {
     ...own,
     async transaction(work) {
       const point = `level${++depth}`
-      store.exec(`SAVEPOINT ${point}`)
+      exec(`SAVEPOINT ${point}`)
       try {
         const result = await work(within)
-        store.exec(`RELEASE ${point}`)
+        exec(`RELEASE ${point}`)
         return result
       } catch (error) {
-        store.exec(`ROLLBACK TO ${point}; RELEASE ${point}`)
+        exec(`ROLLBACK TO ${point}; RELEASE ${point}`)
         throw error
       } finally {
         depth--
@@ -107,9 +130,13 @@ export function openBooks(file: string | Buffer) {
         for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)
       return made
     },
-    close: async () => void store.close(),
+    async close() {
+      isClosed = true
+      if (isLent) store.exec('ROLLBACK')
+      else store.close()
+    },
     setVersion: (version: number) => store.pragma(`user_version = ${version}`),
     copy: () => store.serialize(),
-    exec: (sql: string) => void store.exec(sql),
+    exec,
   } satisfies Books & Record<string, unknown>
 }
