@@ -85,8 +85,11 @@ export interface InvoiceReportFilter {
   custType: string
 }
 
-/** `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. */
-export type SaleToSave = BillToSave<SalesInvoice & { origins?: Origins; blocks?: Held }>
+/**
+ * `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. `heldOrder`: what a new one is made of, for
+ * the server: of two counters that bill it at the same moment, only that can tell which came first.
+ */
+export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder'> & { origins?: Origins; blocks?: Held }>
 
 /** A saved bill of the walk-in customer, and the customer whose it becomes. */
 export interface BillMove {

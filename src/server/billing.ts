@@ -15,6 +15,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { less } from '../toolkit/rules/received.ts'
 import { unusedOf } from '../trade/rules/money-split.ts'
 import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
+import { billOrder } from './pos.ts'
 import { columns } from './tables.ts'
 
 /** Where its guests sat, and who served them. */
@@ -72,9 +73,10 @@ export const billing: Subsystem = {
   },
 
   answers: {
-    async generateInvoice_desk({ data }, { db }) {
+    async generateInvoice_desk({ data: { heldOrder, ...data } }, { db }) {
       if (await hasReturns(db, data.invoiceId)) return refuse('Goods of this invoice were returned')
-      return done(await saveBill(db, 'sale', data))
+      const save = () => saveBill(db, 'sale', data)
+      return heldOrder ? billOrder(heldOrder, db, save) : done(await save())
     },
     async getLastInvoiceNumber_desk({ cus_id, invDate }: { cus_id?: number | string | null; invDate?: string }, { db }) {
       const b2cSeriesOn = (await numbering(db))?.b2c_series_on ? 1 : 0

@@ -1,6 +1,7 @@
 // Orders that a counter has put aside, for every counter of the company; who has one open; the numbers of the kitchen's tickets.
 import type { Database } from '../books/database.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
+import type { Origins } from '../trade/rules/origins.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -26,11 +27,29 @@ const nameOf = async (db: Database, id: number) => {
 }
 const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_hold_mas', { id }, { ...changes, updated_at: storedTime(new Date()) })
 
+const entryOf = ({ entry }: Held) => (JSON.parse(entry) as { id?: number }).id
+
+/** Why a counter can't go on from the entry that it has opened: another one has come first. */
+function whyNot(held: Held, from: unknown) {
+  if (held.status === 2 || held.del_flag) return refuse(`This order is already ${held.status === 2 ? 'billed' : 'discarded'}.`, 410)
+  if (entryOf(held) !== from) return refuse('This order was changed at another counter.', 412)
+}
+
 /** A key that is done with stays so, also when its order arrives only later. */
 async function end(db: Database, hold_key: string, changes: object) {
   const held = await find(db, hold_key)
   if (held) await changed(db, held, changes)
   else await db.insert('pos_hold_mas', { hold_key, entry: '{}', ...changes })
+}
+
+/** Makes the bill of an order, for the counter that comes first. What only a counter's own PC has is no other one's, unless its answer got lost. */
+export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
+  const held = await find(db, key)
+  const why = held && (!isHere || entryOf(held) === from) && whyNot(held, from)
+  if (why) return why
+  const saved = await save()
+  await end(db, key, { status: 2, bill_id: saved.invoiceId })
+  return done(saved)
 }
 
 export const counter: Subsystem = {
@@ -57,12 +76,9 @@ export const counter: Subsystem = {
 
     async posHoldSave_desk({ hold_key, entry, strict_table, from }, { db, user }) {
       const held = await find(db, hold_key)
-      if (held && (held.status === 2 || held.del_flag)) return refuse(`This order is already ${held.status === 2 ? 'billed' : 'discarded'}.`, 410)
-      if (held) {
-        const { id } = JSON.parse(held.entry) as { id: number }
-        if (id === entry.id) return done() // the same once more: its answer got lost
-        if (id !== from) return refuse('This order was changed at another counter.', 412)
-      }
+      if (held && entryOf(held) === entry.id) return done() // the same once more: its answer got lost
+      const why = held && whyNot(held, from)
+      if (why) return why
       const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 1]
       if (strict_table && table_id) {
         const others = await db.query(

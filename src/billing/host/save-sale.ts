@@ -83,11 +83,12 @@ async function saveSale(
   })
   const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
   const over = isLost ? losing(cloud, before) : undefined
+  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder }
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
       await Promise.all(moves.map(({ prod_id, qty }) => qty !== 0 && moveStock(record, write, prod_id, qty)))
-      const { data } = await write('The bill', billing['generate-invoice'], bill, {
+      const { data } = await write('The bill', billing['generate-invoice'], sent, {
         mark: 'bill',
         needs: 'data',
         was,

@@ -116,6 +116,33 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   ])
 })
 
+test('what is typed while a new customer is saved is on their bill; when they are refused, it is nowhere and saves nothing', async () => {
+  const till = await openTill()
+  const { page, cloud, told, text } = till
+  await page.waitForSelector('.sc-row[data-key=F3]')
+  async function enter(name: string) {
+    await page.keyboard.press('F3')
+    await page.waitForSelector('#customerQuickModal.show')
+    await page.keyboard.type(name)
+    for (const _impatience of [1, 2]) await press(page, 'Alt+S')
+    await page.keyboard.type('madhur')
+    for (const key of ['Enter', '4', 'Enter', 'Enter'] as const) await page.keyboard.press(key)
+  }
+  cloud.misbehave('addCustomer_desk', 'slow', 1)
+  await enter('Ravi Stores')
+  await page.waitForSelector('#billingTableBody tr')
+  expect([await text('#customerSearch'), await text('#billingTableBody [data-field=qty]')]).toEqual(['Ravi Stores', '4'])
+
+  const before = cloud.log.length
+  cloud.misbehave('getPartyList_desk', 'slow', 1)
+  cloud.misbehave('addCustomer_desk', 'refuse', 1)
+  await enter('Meena Stores')
+  await press(page, 'Alt+S')
+  expect(await told()).toMatch(/^Not saved/)
+  expect([await text('#q_cus_name'), await text('#customerSearch'), await till.lines()]).toEqual(['Meena Stores', 'Ravi Stores', 1])
+  expect(cloud.log.slice(before).filter(({ endpoint }) => /^(generateInvoice|addCustomer)/.test(endpoint))).toHaveLength(1)
+})
+
 test('the state of a customer, which decides his tax, is one of the list or none', async () => {
   const till = await openTill()
   const { page, db, text } = till

@@ -108,7 +108,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
   }
 
   /** Answers the name of who is saved. */
-  const save = once(async () => {
+  async function saveNow() {
     const party = Object.fromEntries(
       Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
     ) as unknown as Party
@@ -132,7 +132,8 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     saved = { parties, party: found }
     closeModal(modal)
     return party.cus_name
-  })
+  }
+  const save = once(() => keysWaitFor(saveNow(), { ends: true }))
   offerForm(modal, { boxes: form.boxes, save })
 
   async function open(filled: Party | undefined, start: Partial<Party> = {}) {

@@ -9,6 +9,7 @@ import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Product } from '../operations.ts'
@@ -74,7 +75,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   const addBatch = (product: Product) => begin('batch', () => form.toBatch(product))
 
   /** Answers the name of what is saved. */
-  const save = once(async () => {
+  async function saveNow() {
     const product = form.collect()
     if (!(await form.approved())) return
     const now = task
@@ -95,7 +96,8 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
       if (isPlaced) form.focus()
     }
     return row.prod_name
-  })
+  }
+  const save = once(() => keysWaitFor(saveNow(), { ends: true }))
   offerForm(modal, { ready, boxes: form.boxes, reveal: form.reveal, save })
 
   async function open() {

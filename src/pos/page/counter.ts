@@ -118,7 +118,11 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   press('#posHoldBtn', held.hold)
   press('#posGenerateBtn', generate)
   press('#posNewProduct', newProduct)
-  press('#posNewCustomer', newParty)
+  press('#posNewCustomer', () => {
+    customer.close()
+    toSearch() // what is typed afterwards looks for no other customer
+    return newParty()
+  })
   press('#posScan', () => search.select())
 
   const group = 'This bill'

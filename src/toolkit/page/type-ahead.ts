@@ -84,8 +84,8 @@ export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends
 }
 
 /** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one, or a pop-up. */
-export async function keysWaitFor<T>(work: Promise<T>) {
-  const typeOn = holdKeys()
+export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
+  const typeOn = holdKeys(how)
   let isDone = false
   try {
     const result = await work
