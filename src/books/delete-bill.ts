@@ -6,7 +6,7 @@ import type { Database } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { needBillUnsettled } from './settled-by.ts'
 import { undoGroup } from './settlements.ts'
-import { nameStock, unbookStock } from './stock.ts'
+import { nameStock, nameTaken, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** Withdraws a bill: its stock and its money go back, and advances that it used can be used again. */
@@ -15,7 +15,10 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
   await needOpenYear(db, bill.inv_date)
   await needBillUnsettled(db, trade, id)
   const { advance } = trades[trade]
-  if (trade === 'sale') await nameStock(db, bill)
+  if (trade === 'sale') {
+    await nameStock(db, bill)
+    await nameTaken(db, bill)
+  }
   if (trade !== 'feeBill') await unbookStock(db, trade, 'doc = ?', id)
   const entry = await accountsOf(db, trade, id)
   if (entry) {

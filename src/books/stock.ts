@@ -227,6 +227,21 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
     if (qty) await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment })
 }
 
+/** A bill that is deleted before its PC has said which batches it takes: what has left for it gets its name, and goes back with the rest. */
+export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
+  const untold = await db.query<{ prod_id: number; qty: number }>(
+    `SELECT prod_id, SUM(said) AS qty FROM (
+       SELECT l.prod_id, l.qty + l.free_qty AS said, 0 AS named FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+       WHERE b.id = ? AND b.sales_type = 0 AND b.stock_skip = 0 AND l.del_flag = 0
+       UNION ALL SELECT prod_id, 0, qty FROM stock_use_mas WHERE kind = 'sale' AND doc_id = ? AND del_flag = 0
+     ) sums GROUP BY prod_id HAVING ABS(SUM(said - named)) > 0.0001`,
+    id,
+    id,
+  )
+  for (const { prod_id, qty } of untold)
+    if ((await takenBy(db, id, prod_id)).some(({ doc }) => doc === 0)) await useBatches(db, id, prod_id, [{ qty }], inv_date, created_usr)
+}
+
 /** Of a bill's `stock_skip`: its stock is a part of what went out on its day. */
 const UNNAMED = 2
 

@@ -1,7 +1,7 @@
 // What a saved bill holds, as a text to compare: the next try tells by it whether a save that got no answer has arrived.
-import type { Made } from '../../toolkit/host/made.ts'
+import type { Listed, Made } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import type { SalesInvoice } from '../rules/sales-invoice.ts'
 import type { SaleKept } from './save-sale.ts'
@@ -29,14 +29,16 @@ export const contentOfSaved = (bill: SavedInvoice | null) =>
       )
     : ''
 
+/** Another table has had the same. */
+const isOfOthers = (bill: SalesInvoice, saved: SavedInvoice | null) => (bill.table_label ?? '') !== (saved?.dine_info?.table ?? '')
+
 export const madeBill: Made<SaleToSave> = {
   word: 'bill',
   mark: 'bill',
   contentOf: ({ bill }) => contentOf(bill),
   async read(cloud, invoiceId, { bill }) {
     const saved = await cloud.must(billing.getInvoiceById, { invoiceId })
-    const isOfOthers = !bill.invoiceId && (bill.table_label ?? '') !== (saved?.dine_info?.table ?? '') // another table has had the same
-    return isOfOthers ? '' : contentOfSaved(saved)
+    return !bill.invoiceId && isOfOthers(bill, saved) ? '' : contentOfSaved(saved)
   },
   async like(cloud, { bill: { customerId, invDate, totals } }) {
     const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
@@ -44,8 +46,26 @@ export const madeBill: Made<SaleToSave> = {
       .filter(({ grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
       .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
   },
+  async became(cloud, { bill }, mayBe) {
+    const { customerId, invDate, totals, items, created_usr } = bill
+    const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
+    const found: Listed[] = []
+    for (const { id, created_at, inv_num, grand_tot_amt } of listed) {
+      const one = { id, at: created_at ?? undefined }
+      if (!mayBe(one)) continue
+      const saved = await cloud.must(billing.getInvoiceById, { invoiceId: id })
+      const isOthers = saved !== null && (isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
+      const isAlike = saved
+        ? !isOthers && contentOfSaved(saved) !== contentOf(bill) && saved.items.some(({ prod_id }) => items.some(item => item.prod_id === prod_id))
+        : compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0
+      const became = saved ? 'has some of the same goods. Another PC may have changed it since' : 'has been deleted since'
+      if (isAlike) found.push({ ...one, unsure: `${inv_num} of ₹ ${money(Number(grand_tot_amt))}, entered at that time, ${became}.` })
+    }
+    return found
+  },
   isTimed: true,
   isTakenBack: true,
+  isGone: async (cloud, invoiceId) => (await cloud.must(billing.getInvoiceById, { invoiceId })) === null,
   /** Another till's is paid as soon as it is saved. */
   isOwn: async (cloud, id) => !(await cloud.must(billing.getOldInvoiceDetails, id)).acc_id,
 }

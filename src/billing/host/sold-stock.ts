@@ -8,7 +8,8 @@ import type { SaleKept } from './save-sale.ts'
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
   const { bill, names } = own.asked!
   const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
-  return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${qty})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
+  const moved = qty < 0 ? `${-qty} more` : `${qty} less`
+  return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${moved})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }
 
 /** Brings the stock to what the bill says as it stands: one that was refused gives back what it took. */

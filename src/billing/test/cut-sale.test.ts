@@ -103,8 +103,9 @@ async function aShop() {
       if (!left) return
       if (left.isWhole) {
         const [{ place, what }] = left.amounts as [(typeof left.amounts)[0]]
-        const [, name, amount] = what.match(/^(?:The stock of )?(.*) \((?:₹ )?(.*)\)$/) as unknown as [string, string, string]
-        await saves.settle(host, { name: left.name, place, isMissing: await lacks(name, Number(amount.replaceAll(',', ''))) })
+        const [, name, amount, way] = what.match(/^(?:The stock of )?(.*) \((?:₹ )?(\S+)(?: (less|more))?\)$/) as unknown as [string, string, string, string?]
+        const by = Number(amount.replaceAll(',', ''))
+        await saves.settle(host, { name: left.name, place, isMissing: await lacks(name, way === 'more' ? -by : by) })
         continue
       }
       const done = await saves.complete(host, left.name)

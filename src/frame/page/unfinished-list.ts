@@ -27,7 +27,7 @@ const card = ({ name, screen, party, number, amount, why, isWhole, isRefused, am
 <div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && html`<br>${isRefused && 'Not saved. '}${why || 'Its save was cut off.'}`}</small>${isRefused && html`<button type="button" class="btn btn-quiet" data-forget>Remove</button>`}${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
 ${
   isWhole &&
-  html`<p>It is saved, but the server did not answer these. Look whether they are in the books: a ledger that lacks one differs by it from the sum of its entries, and goods can be counted.</p><ul>${amounts.map(amountRow)}</ul>`
+  html`<p>The rest is done, but the server did not answer these. Look whether they are in the books: a ledger that lacks one differs by it from the sum of its entries, and a stock that lacks one from the goods that are there.</p><ul>${amounts.map(amountRow)}</ul>`
 }</article>`
 
 async function draw() {

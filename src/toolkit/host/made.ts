@@ -32,6 +32,11 @@ export interface Made<Asked> {
   read?(cloud: UserCloud, id: number, asked: Asked): Promise<string>
   /** Those that one can be among, whatever else they hold. `sent`: it has left already. */
   like(cloud: UserCloud, asked: Asked, sent?: Noted): Promise<Listed[]>
+  /**
+   * Those that it may be though they hold something else, or are deleted, for another PC has been at them since. `unsure` is what the user reads of one.
+   * Only what `mayBe` lets through is worth reading.
+   */
+  became?(cloud: UserCloud, asked: Asked, mayBe: (one: Listed) => boolean): Promise<Listed[]>
   /** The list says when each was made, so that nothing has to be asked before one is saved. */
   isTimed?: true
   /** Tells without the user that one which holds the same is the own one. */
@@ -74,6 +79,9 @@ interface Own<Asked> {
 
 /** A server's clock and this PC's may differ. */
 const SKEW_MS = 10 * 60_000
+
+/** By then a save has reached the server, or never does. */
+const ARRIVED_MS = 2 * 60_000
 
 /**
  * Whether the latest change of a document has arrived, told by how it stands now. Where another PC has been there since, its amounts began from what it
@@ -180,6 +188,20 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     return (await askWhose(cloud, record, latest)) === 'same' ? latest : undefined
   }
 
+  /** The own one, where it isn't any more what was sent. `id`: only that one counts. */
+  async function findChanged(cloud: UserCloud, record: Record, id?: number) {
+    const { own, since } = record.now
+    const isThen = (one: Listed) => (!id || one.id === id) && mayBe(record, one) && isMadeBefore(one.at ?? '', since + ARRIVED_MS)
+    for (const one of (await made.became?.(cloud, own.asked!, isThen)) ?? []) {
+      const way = record.ask(`entry ${one.id}`, {
+        title: `Is it this ${word}?`,
+        text: `The server never told whether the ${it(record)} arrived. ${one.unsure}`,
+        ways: { same: `Yes, it is this ${word}`, another: `No, it is another ${word}` },
+      })
+      if (way === 'same') return one
+    }
+  }
+
   /** From now on the save is that of the entry with this id. */
   function take(record: Record, id: number) {
     record.change({ id: id || null })
@@ -216,11 +238,14 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
-      if (record.now.id && made.isGone && (await made.isGone(cloud, record.now.id))) return false
-      const found = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
+      const found = record.now.id ? { id: record.now.id } : ((await findOwn(cloud, record, sent)) ?? (await findChanged(cloud, record)))
       if (!found) {
         record.told(mark, '')
         return true
+      }
+      if (found.id && (await made.isGone?.(cloud, found.id))) {
+        if (!record.now.id) take(record, found.id)
+        return false
       }
       const own = record.now.own.asked!
       const content = contentOf(asked)
@@ -248,8 +273,10 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       if (!sent) return false
       const own = record.now.own.asked!
       if (id) {
-        if (!mayBe(record, { id }) || (await holds(cloud, id, own)) !== sent.is) return false
-        if (made.isOwn ? !(await made.isOwn(cloud, id, own)) : (await askWhose(cloud, record, { id })) !== 'same') return false
+        if (!mayBe(record, { id })) return false
+        if ((await holds(cloud, id, own)) !== sent.is) {
+          if (!(await findChanged(cloud, record, id))) return false
+        } else if (made.isOwn ? !(await made.isOwn(cloud, id, own)) : (await askWhose(cloud, record, { id })) !== 'same') return false
         take(record, id)
         return true
       }
@@ -260,7 +287,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         ways: { same: 'It is the same one', another: `It is another ${word}` },
       })
       if (way !== 'same') return false
-      const found = (await alike(cloud, record, sent).next()).value
+      const found = (await alike(cloud, record, sent).next()).value ?? (await findChanged(cloud, record))
       if (found) take(record, found.id)
       else record.told(mark, '')
       return true
@@ -295,7 +322,9 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         if (way === 'again') again = one
       }
       if (again) return false
-      record.told(mark, '')
+      const changed = await findChanged(cloud, record)
+      if (changed) take(record, changed.id)
+      else record.told(mark, '')
       return true
     },
   }

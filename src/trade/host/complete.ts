@@ -46,7 +46,7 @@ export const completing =
     const { asked, found } = record.now.own
     const sent = record.last('bill')
     const isWritten = sent?.fate === 'stands'
-    const isChanged = asked !== undefined && now !== (isWritten ? sent.is : found)
+    const isChanged = asked !== undefined && (!saved || now !== (isWritten ? sent.is : found))
     if (isChanged) await kind.leave(cloud, record, saved)
     else if (asked && !isWritten) {
       const answer = await kind.save(cloud, record, asked)
