@@ -87,9 +87,10 @@ export interface InvoiceReportFilter {
 
 /**
  * `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. `heldOrder`: what a new one is made of, for
- * the server: of two counters that bill it at the same moment, only that can tell which came first.
+ * the server: of two counters that bill it at the same moment, only that can tell which came first. `stock_skip`: whether it leaves the stock alone, where
+ * that isn't clear; said with the bill, another PC can't find it without.
  */
-export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder'> & { origins?: Origins; blocks?: Held }>
+export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1 }>
 
 /** A saved bill of the walk-in customer, and the customer whose it becomes. */
 export interface BillMove {

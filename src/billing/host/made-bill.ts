@@ -55,9 +55,10 @@ export const madeBill: Made<SaleToSave> = {
       if (!mayBe(one)) continue
       const saved = await cloud.must(billing.getInvoiceById, { invoiceId: id })
       const isOthers = saved !== null && (isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
-      const isAlike = saved
-        ? !isOthers && contentOfSaved(saved) !== contentOf(bill) && saved.items.some(({ prod_id }) => items.some(item => item.prod_id === prod_id))
-        : compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0
+      const goods = saved ? saved.items : await cloud.must(billing.getInvoiceProducts, id)
+      const isAlike =
+        (!saved && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0) ||
+        (!isOthers && contentOfSaved(saved) !== contentOf(bill) && goods.some(({ prod_id }) => items.some(item => item.prod_id === prod_id)))
       const became = saved ? 'has some of the same goods. Another PC may have changed it since' : 'has been deleted since'
       if (isAlike) found.push({ ...one, unsure: `${inv_num} of ₹ ${money(Number(grand_tot_amt))}, entered at that time, ${became}.` })
     }

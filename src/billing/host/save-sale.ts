@@ -5,6 +5,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Paused, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { type ApiReply, answered, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
@@ -23,7 +24,7 @@ import { moveStock, returnStock } from './sold-stock.ts'
 /** What the record of a sales bill keeps. */
 export interface SaleKept extends TradeKept<SaleToSave> {
   /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
-  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
+  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'> & { /** The bill's, where another PC has changed it since. */ day?: Day }
 }
 
 /** Hears of a saved bill that its customer is about to lose. What it answers runs once that is over, however it ended. */
@@ -83,7 +84,11 @@ async function saveSale(
   })
   const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
   const over = isLost ? losing(cloud, before) : undefined
-  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder }
+  const sent: SaleToSave['bill'] = {
+    ...bill,
+    ...(!invoiceId && { heldOrder: bill.origins?.heldOrder }),
+    ...((leaves || left) && { stock_skip: leaves ? 1 : 0 }),
+  }
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
@@ -185,15 +190,15 @@ async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: Stock
 const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: SaveRecord<SaleKept>) => {
   const { id, own } = record.now
   if (!own.after) return []
-  const { moves, leaves, left, created_usr } = own.after
   const { bill, names } = own.asked!
+  const { moves, leaves, left, created_usr, day: date = bill.invDate } = own.after
   const failed: string[] = []
   const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
   await Promise.all([
     ...moves.map(({ prod_id, lines }) =>
       send(
         `the batches of ${names[prod_id] ?? `product ${prod_id}`}`,
-        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
+        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date, created_usr, bill_mas_id: id! }),
       ),
     ),
     origins.close(cloud, id!, bill.origins, record.now.number).then(open => void failed.push(...open)),
