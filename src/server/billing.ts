@@ -8,6 +8,7 @@ import { deleteBill } from '../books/delete-bill.ts'
 import { trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
+import { billSalesOrder } from '../books/orders.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { useBatches, useStock } from '../books/stock.ts'
 import { entryDay, needOpenYear } from '../books/years.ts'
@@ -73,9 +74,9 @@ export const billing: Subsystem = {
   },
 
   answers: {
-    async generateInvoice_desk({ data: { heldOrder, ...data } }, { db }) {
+    async generateInvoice_desk({ data: { heldOrder, salesOrder, ...data } }, { db }) {
       if (await hasReturns(db, data.invoiceId)) return refuse('Goods of this invoice were returned')
-      const save = () => saveBill(db, 'sale', data)
+      const save = () => (salesOrder ? billSalesOrder(db, Number(salesOrder), () => saveBill(db, 'sale', data)) : saveBill(db, 'sale', data))
       return heldOrder ? billOrder(heldOrder, db, save) : done(await save())
     },
     async getLastInvoiceNumber_desk({ cus_id, invDate }: { cus_id?: number | string | null; invDate?: string }, { db }) {

@@ -83,7 +83,7 @@ async function saveSale(
   })
   const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
   const over = isLost ? losing(cloud, before) : undefined
-  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder }
+  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
