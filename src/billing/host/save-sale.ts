@@ -46,8 +46,8 @@ async function saveSale(
   sale: SaleToSave,
   { origins, follow, losing }: { origins: OriginTable; follow: ReturnType<typeof followWith>; losing: Losing },
 ): Promise<SaveAnswer> {
-  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
-  const { invoiceId } = bill
+  const invoiceId = sale.bill.invoiceId ?? record.now.id
+  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId, ...(!invoiceId && { save_key: record.name }) }
   const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
@@ -83,7 +83,7 @@ async function saveSale(
   })
   const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
   const over = isLost ? losing(cloud, before) : undefined
-  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder }
+  const sent = invoiceId ? bill : { ...bill, heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
