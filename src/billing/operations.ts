@@ -89,8 +89,9 @@ export interface InvoiceReportFilter {
 }
 
 /**
- * `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. `heldOrder`, `salesOrder`: what a new one is made of, for
- * the server: of two counters that bill it at the same moment, only that can tell which came first. `save_key`: by it a new one is known again when its answer gets lost.
+ * `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. `heldOrder`, `salesOrder`: what a new one
+ * is made of, for the server: of two counters that bill it at the same moment, only that can tell which came first. `save_key`: by it a new one is known
+ * again when its answer gets lost.
  */
 export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; save_key?: string }>
 
