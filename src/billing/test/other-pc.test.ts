@@ -58,6 +58,7 @@ test.each([
   { what: 'corrected', endpoint: 'updateAccMas_desk', fault: 'lost', there: 'corrects', here: 'saves' },
   { what: 'corrected', endpoint: 'updateAccDet_desk', fault: 'drop', there: 'deletes', here: 'completes' },
   { what: 'corrected', endpoint: 'updateAccDet_desk', fault: 'lost', there: 'corrects', here: 'completes' },
+  { what: 'corrected', endpoint: 'updateAccDet_desk', fault: 'lost', there: 'deletes', here: 'had saved it again, unpaid' },
 ] as const)('the payment of a $what bill is cut off at $endpoint ($fault), another PC $there it, this one $here: the ledgers agree', async row => {
   const { cloud, db, host, must } = await openTill()
   const [here, there] = [openSaves(undefined, choosing('here', row.fault === 'lost' ? 'with' : 'before')), openSaves()]
@@ -72,6 +73,7 @@ test.each([
   const before = row.what === 'corrected' ? await sell(there, 2, 30, null) : null
   cloud.misbehave(row.endpoint, row.fault, 1)
   const invoiceId = await sell(here, 5, 50, before)
+  if (row.here === 'had saved it again, unpaid') await here.saveSale(host, aSale(customer, [[8, 5, 20]], invoiceId))
   if (row.there === 'deletes') await must('markInvoiceDeleted_desk', { invoiceId })
   else await sell(there, row.there === 'pays' ? 5 : 3, 10, invoiceId)
 

@@ -155,18 +155,19 @@ const whoPaid = (record: Record, now: string, { deleted }: OldInvoiceDetails) =>
     },
   })
 
-/** For a document that is saved anew: its payment begins from how it is paid now, and owes nothing of one that another PC has replaced. */
+/** For a document that is saved anew: its payment begins from how it is paid now, and the sums get what they lack of the earlier one. */
 export async function payAnew(cloud: UserCloud, record: Record, kind: Money, old: OldInvoiceDetails | null): Promise<PaymentKept> {
-  const { payment } = record.now.own
-  if (old && (await tellPayment(record, kind, old)) && payment) {
+  const { payment, isPaid } = record.now.own
+  if (old) await tellPayment(record, kind, old)
+  if (payment && !isPaid) {
     const paying = { ...payment, ...kind }
-    await leaveIt(cloud, record, paying, await before(cloud, record, paying))
+    await bookLeft(cloud, record, paying, await before(cloud, record, paying))
   }
   return { payment: undefined, isPaid: undefined, known: moneyOf(old) }
 }
 
-/** It stays as it was entered there, and the sums get what they lack of this save's own writes. */
-async function leaveIt(cloud: UserCloud, record: Record, payment: Paying, old: Before): Promise<PaymentAnswer> {
+/** The sums get what they lack of this save's own writes. */
+async function bookLeft(cloud: UserCloud, record: Record, payment: Paying, old: Before) {
   await bookOwed(cloud, record, 'head', (write, head, by) => moveHead(write, payment, head, by))
   await bookOwed(cloud, record, 'block', (write, block, by) => moveBlock(write, payment, block, by))
   const leftOf = await knownAdvances(cloud, record, payment, old)
@@ -176,6 +177,11 @@ async function leaveIt(cloud: UserCloud, record: Record, payment: Paying, old: B
     if (isLeft) await leaveAdvance(write, { id, was, left: toPaise(was - by) })
     else record.refuse(`advance ${id}`) // the other PC has seen to it
   })
+}
+
+/** It stays as it was entered there. */
+async function leaveIt(cloud: UserCloud, record: Record, payment: Paying, old: Before): Promise<PaymentAnswer> {
+  await bookLeft(cloud, record, payment, old)
   keep(record, { isPaid: true })
   if (old.deleted) return { success: false, title: 'Deleted Already', message: 'This bill was deleted meanwhile.', isOver: true }
   return { success: false, title: 'Paid Already', message: 'This bill was paid on another PC meanwhile. It stays as it was entered there.', isOver: true }
