@@ -8,11 +8,11 @@ import { isDone, owedOf, Paused, Unsure, writeSteps } from '../../toolkit/host/w
 import { type ApiReply, answered, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
-import { moneyOf } from '../../trade/host/save-payment.ts'
+import { payAnew } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
-import { whyHis } from '../../trade/rules/money-split.ts'
+import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
@@ -61,7 +61,7 @@ async function saveSale(
   await tellBill(record, was)
   const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
-  const fixed = forbidden || whyHis(old, Number(bill.customerId))
+  const fixed = forbidden || whyStays(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
@@ -75,9 +75,7 @@ async function saveSale(
     own: {
       asked: { ...sale, bill, names },
       found: was,
-      payment: undefined,
-      isPaid: undefined,
-      known: moneyOf(old),
+      ...(await payAnew(cloud, record, saleMoney, old)),
       after: { moves, leaves, left, created_usr },
     },
   })
