@@ -94,11 +94,12 @@ export async function leftOver(db: Database, trade: Trade, inv_id: number) {
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
   // Its accounts take the taxes of the party's card, which may have changed since the page read it.
-  const [party] = await db.query<{ party_tax_type: number }>(
-    `SELECT c.tax_type AS party_tax_type FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
+  const [bill] = await db.query<{ party_tax_type: number; del_flag: number }>(
+    `SELECT c.tax_type AS party_tax_type, b.del_flag FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
     Number(inv_id),
   )
-  if (!accounts) return { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0, ...party }
+  const party = bill && { party_tax_type: bill.party_tax_type }
+  if (!accounts) return { ...noAccounts, ...party, ...(bill?.del_flag && { deleted: await accountsThen(db, trade, Number(inv_id)) }) }
   const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = accounts
   const [settlementAmount] = settlement_group_id
     ? await db.query(
@@ -117,6 +118,15 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
     linkedAdvance: await leftOver(db, trade, Number(inv_id)),
     settlementAmount: settlementAmount ?? null,
   }
+}
+const noAccounts = { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 }
+
+/** Those of a deleted bill, as they stood then: a counter whose save was cut off learns from them what had arrived. */
+async function accountsThen(db: Database, trade: Trade, inv_id: number) {
+  const [accounts] = await db.query<Accounts>(`SELECT * FROM ${documents[trade].header} WHERE inv_id = ? ORDER BY id DESC LIMIT 1`, inv_id)
+  if (!accounts) return noAccounts
+  const { id: acc_id, inv_amt: old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst } = accounts
+  return { acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst, old_det: await splitOf(db, trade, acc_id) }
 }
 
 /** What is still open between the company and a party: on bills, less what the party holds, and in advances that no bill has used. */

@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
-import { cameBack, documents, type Kind, postingsOf } from './documents.ts'
+import { cameBack, documents, type Kind, postingsOf, type Trade } from './documents.ts'
 import { needOpenYear, openYear } from './years.ts'
 
 interface Moved {
@@ -56,7 +56,7 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
 }
 
 /** A sale takes assets out of their blocks by what they stand for there. Only the server knows that, whoever moves the heads. */
-export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>, kind: 'sale' | 'feeBill' = 'sale') =>
+export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>, kind: Trade = 'sale') =>
   follow(db, kind, doc, work, "p.ledger = 'block'")
 
 /** Stores a document as its screen sent it; some screens move the balances themselves, by requests that follow. */

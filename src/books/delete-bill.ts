@@ -1,9 +1,10 @@
 import { accountsOf } from './accounts.ts'
 import { cancelAdvance, giveBack } from './advances.ts'
-import { rebook } from './balances.ts'
+import { moveAssets, rebook } from './balances.ts'
 import { findBill } from './bills.ts'
 import type { Database } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
+import { splitOf } from './money.ts'
 import { needBillUnsettled } from './settled-by.ts'
 import { undoGroup } from './settlements.ts'
 import { nameStock, nameTaken, unbookStock } from './stock.ts'
@@ -22,7 +23,9 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
   if (trade !== 'feeBill') await unbookStock(db, trade, 'doc = ?', id)
   const entry = await accountsOf(db, trade, id)
   if (entry) {
-    await rebook(db, trade, entry.id, () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 }))
+    const withdraw = () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 })
+    // The heads follow once a bill has its payment: one that was cut off before it has moved none.
+    await ((await splitOf(db, trade, entry.id)) ? rebook(db, trade, entry.id, withdraw) : moveAssets(db, entry.id, withdraw, trade))
     if (entry.adv_inv_amt) await giveBack(db, advance, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
     // What was paid beyond the bill came with it, and goes with it.
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)

@@ -68,3 +68,13 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
     for (const { batch_id, qty } of await freed(db, id, product, del_flag === 2))
       await bookStock(db, 'release', { prod_id: product.prod_id, batch_id, qty: -qty, day, doc_id: id, created_usr })
 }
+
+/** Makes the bill of an order, for the counter that comes first. Its goods are free once that has taken its own: `closeOrder`. */
+export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
+  const [order] = await db.find('so_mas', { id })
+  const isOpen = order?.del_flag === 0 && (await db.find('bill_mas', { id: order.bill_id, del_flag: 0 })).length === 0
+  if (!isOpen) throw new Refusal('The sales order of this bill is no longer open. It may have already been converted or cancelled.')
+  const saved = await save()
+  await db.update('so_mas', { id }, { bill_id: saved.invoiceId })
+  return saved
+}

@@ -106,7 +106,7 @@ export const orders: Subsystem = {
     dup_det: columns({ ...line, whole: `${line.whole} dup_id`, entered: true, keeps: { prod_id: 'delivery challans' } }),
     performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode bill_hardware_id` }),
     performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
-    so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode visit_id created_usr' }),
+    so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode visit_id bill_id created_usr' }),
     so_det: columns({ ...line, entered: true, keeps: { prod_id: 'sales orders' } }),
     route_mas: columns({ money: 'lat lng', text: 'route_name route_desc' }),
     route_det: columns({ whole: 'route_id place', money: 'lat lng', text: 'loc_name' }),

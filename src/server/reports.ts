@@ -47,7 +47,7 @@ export const reports: Subsystem = {
       ])
       return done(
         await db.query(
-          `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, u.f_name AS created_by_name,
+          `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, b.save_key, u.f_name AS created_by_name,
              b.walkin_name, b.walkin_phone, b.walkin_addr, b.tot_amt AS av_amt, b.grand_tot_amt,
              CASE WHEN COALESCE(b.irn, '') = '' AND COALESCE(b.ewb_no, '') = '' THEN 0 ELSE 1 END AS at_portal,
              ${bookedTaxes}, CASE WHEN a.id IS NULL AND b.del_flag = 0 THEN 1 ELSE 0 END AS is_unpaid

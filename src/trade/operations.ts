@@ -124,6 +124,8 @@ export interface OldInvoiceDetails {
   sales_type?: number
   purchase_type?: number
   date?: string
+  /** The bill is there no more: how its accounts stood when it was deleted. Not every server tells it. */
+  deleted?: OldInvoiceDetails
 }
 
 /** A bill to be saved, with everything that belongs to it. */

@@ -29,6 +29,10 @@ export const contentOfSaved = (bill: SavedInvoice | null) =>
       )
     : ''
 
+/** Whether the save of this bill has made that one; nothing where the server doesn't tell: tills share a login, and sell the same every minute. */
+const isMadeBy = ({ save_key }: SaleToSave['bill'], one: Pick<SavedInvoice, 'save_key'> | null) =>
+  save_key && one?.save_key !== undefined ? one.save_key === save_key : undefined
+
 /** Another table has had the same. */
 const isOfOthers = (bill: SalesInvoice, saved: SavedInvoice | null) => (bill.table_label ?? '') !== (saved?.dine_info?.table ?? '')
 
@@ -40,25 +44,28 @@ export const madeBill: Made<SaleToSave> = {
     const saved = await cloud.must(billing.getInvoiceById, { invoiceId })
     return !bill.invoiceId && isOfOthers(bill, saved) ? '' : contentOfSaved(saved)
   },
-  async like(cloud, { bill: { customerId, invDate, totals } }) {
+  async like(cloud, { bill }) {
+    const { customerId, invDate, totals } = bill
     const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
     return listed
-      .filter(({ grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
+      .filter(one => !one.del_flag && compareMoney(Number(one.grand_tot_amt), totals.grandTotal) === 0 && isMadeBy(bill, one) !== false)
       .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
   },
   async became(cloud, { bill }, mayBe) {
     const { customerId, invDate, totals, items, created_usr } = bill
-    const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
+    const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, estStat: 'all' }) // it may be another customer's by now
     const found: Listed[] = []
-    for (const { id, created_at, inv_num, grand_tot_amt } of listed) {
+    for (const { id, created_at, inv_num, grand_tot_amt, save_key } of listed) {
       const one = { id, at: created_at ?? undefined }
-      if (!mayBe(one)) continue
+      const isMade = isMadeBy(bill, { save_key })
+      if (isMade) return [one]
+      if (isMade === false || !mayBe(one)) continue
       const saved = await cloud.must(billing.getInvoiceById, { invoiceId: id })
-      const isOthers = saved !== null && (isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
-      const goods = saved ? saved.items : await cloud.must(billing.getInvoiceProducts, id)
-      const isAlike =
-        (!saved && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0) ||
-        (!isOthers && contentOfSaved(saved) !== contentOf(bill) && goods.some(({ prod_id }) => items.some(item => item.prod_id === prod_id)))
+      const isOthers =
+        saved !== null && (Number(saved.customer_id) !== Number(customerId) || isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
+      const isAlike = saved
+        ? !isOthers && contentOfSaved(saved) !== contentOf(bill) && saved.items.some(({ prod_id }) => items.some(item => item.prod_id === prod_id))
+        : compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0
       const became = saved ? 'has some of the same goods. Another PC may have changed it since' : 'has been deleted since'
       if (isAlike) found.push({ ...one, unsure: `${inv_num} of ₹ ${money(Number(grand_tot_amt))}, entered at that time, ${became}.` })
     }
@@ -67,8 +74,9 @@ export const madeBill: Made<SaleToSave> = {
   isTimed: true,
   isTakenBack: true,
   isGone: async (cloud, invoiceId) => (await cloud.must(billing.getInvoiceById, { invoiceId })) === null,
-  /** Another till's is paid as soon as it is saved. */
-  isOwn: async (cloud, id) => !(await cloud.must(billing.getOldInvoiceDetails, id)).acc_id,
+  /** Where the server doesn't tell, another till's is paid as soon as it is saved. */
+  isOwn: async (cloud, id, { bill }) =>
+    isMadeBy(bill, await cloud.must(billing.getInvoiceById, { invoiceId: id })) ?? !(await cloud.must(billing.getOldInvoiceDetails, id)).acc_id,
 }
 
 /** Whether an earlier try that got no answer has changed the bill. Where another PC has changed it since, only the stock can tell. */

@@ -9,11 +9,11 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { type ApiReply, answered, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
-import { moneyOf } from '../../trade/host/save-payment.ts'
+import { payAnew } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
-import { whyHis } from '../../trade/rules/money-split.ts'
+import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
@@ -47,8 +47,8 @@ async function saveSale(
   sale: SaleToSave,
   { origins, follow, losing }: { origins: OriginTable; follow: ReturnType<typeof followWith>; losing: Losing },
 ): Promise<SaveAnswer> {
-  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
-  const { invoiceId } = bill
+  const invoiceId = sale.bill.invoiceId ?? record.now.id
+  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId, ...(!invoiceId && { save_key: record.name }) }
   const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
@@ -62,7 +62,7 @@ async function saveSale(
   await tellBill(record, was)
   const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
-  const fixed = forbidden || whyHis(old, Number(bill.customerId))
+  const fixed = forbidden || whyStays(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
@@ -76,9 +76,7 @@ async function saveSale(
     own: {
       asked: { ...sale, bill, names },
       found: was,
-      payment: undefined,
-      isPaid: undefined,
-      known: moneyOf(old),
+      ...(await payAnew(cloud, record, saleMoney, old)),
       after: { moves, leaves, left, created_usr },
     },
   })
@@ -86,7 +84,7 @@ async function saveSale(
   const over = isLost ? losing(cloud, before) : undefined
   const sent: SaleToSave['bill'] = {
     ...bill,
-    ...(!invoiceId && { heldOrder: bill.origins?.heldOrder }),
+    ...(!invoiceId && { heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }),
     ...((leaves || left) && { stock_skip: leaves ? 1 : 0 }),
   }
   let saved: InvoiceNumbers
@@ -151,12 +149,11 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
   const { invoiceId } = bill
   const items = bill.salesType === 1 ? [] : bill.items // fixed assets lie in no stock, and their ids are none of products
   const { after } = record.now.own
-  const [settings, saved, skipped] = await Promise.all([
+  const [settings, saved, left] = await Promise.all([
     cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
     invoiceId && Number(before?.salesType) !== 1 ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
-  const left = after && record.last('bill')?.fate === 'stands' ? after.leaves : skipped // the server doesn't know it yet
   const said = quantities(left ? [] : saved)
   /** What the stock has given for it, whatever the bill says. */
   const booked = new Map(said)

@@ -94,8 +94,6 @@ async function aShop() {
     await sell(openSaves(), host, first, aPayment(first.bill, {}))
   }
 
-  const contentOfBill = async ({ bill: { invoiceId } }: SaleToSave) => invoiceId && contentOfSaved(await host.must(billing.getInvoiceById, { invoiceId }))
-
   /** What a user does with the list: completes, pays what was not paid, looks into the books for what nothing else can tell. */
   async function complete(saves: Saves, payment: ReturnType<typeof aPayment>, lacks = isMissing) {
     for (let press = 0; press < 12; press++) {
@@ -120,7 +118,7 @@ async function aShop() {
     const [kept, documents] = says?.match(/-?[\d,]+\.\d\d/g)?.map(figure => Number(figure.replaceAll(',', ''))) ?? [0, 0]
     return Math.abs(documents! - kept! - amount) < 0.005
   }
-  return { db, host, base: cloud.base, begin, payElsewhere, contentOfBill, complete }
+  return { db, host, base: cloud.base, begin, payElsewhere, complete }
 }
 
 test.each([
@@ -130,7 +128,7 @@ test.each([
 ])(
   '$what whose line is cut at any write comes to a good end when another PC $does meanwhile',
   async ({ isCorrection, does }) => {
-    const { db, host, begin, payElsewhere, contentOfBill, complete } = await aShop()
+    const { db, host, begin, payElsewhere, complete } = await aShop()
     const whole = await begin(isCorrection)
     const { cloud, writes } = cut(host, 0, true)
     expect(await sell(openSaves(), cloud, whole.sale, whole.payment)).toBeGreaterThan(0)
@@ -142,10 +140,12 @@ test.each([
         const { cus_id, sale, payment } = await begin(isCorrection)
         const first = openSaves()
         await sell(first, cut(host, write, arrives).cloud, sale, payment).catch(() => 0)
-        const hasArrived = contentOf(sale.bill) === (await contentOfBill(sale))
         if (does === 'has paid it') await payElsewhere(sale)
         else await sell(openSaves(), host, sale, aPayment(sale.bill, {}))
-        const next = openSaves(first.folder, choosing('there', does === 'has paid it' ? 'same' : hasArrived ? 'both' : 'another', 'same'))
+        const next = openSaves(
+          first.folder,
+          choosing(...(does === 'has paid it' ? ['same'] : []), ...(arrives ? ['both', 'with'] : ['there', 'another', 'before']), 'same'),
+        )
         await complete(next, payment)
         left.push(...next.left(host))
         const bills = await db.query('SELECT id FROM bill_mas WHERE cus_id = ? AND del_flag = 0', cus_id)

@@ -6,11 +6,11 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
-import { moneyOf } from '../../trade/host/save-payment.ts'
+import { payAnew } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
-import { whyHis } from '../../trade/rules/money-split.ts'
+import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { fees } from '../operations.ts'
 import { feeMoney } from '../rules/fee-money.ts'
@@ -38,14 +38,14 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const was = contentOfSaved(before)
   record.told('bill', was)
-  const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyHis(old, Number(bill.customerId))
+  const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyStays(old, Number(bill.customerId))
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
 
   record.change({
     party: asked.party,
     number: invoiceId ? bill.invNum : '',
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found: was, payment: undefined, isPaid: undefined, known: moneyOf(old) },
+    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)) },
   })
   try {
     const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {

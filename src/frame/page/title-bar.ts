@@ -5,6 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { known } from '../../toolkit/page/known.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -24,6 +25,15 @@ export interface TitleIcon {
   badge?: string
   /** The button that it stands left of; all of them when left out. */
   before?: string
+  /** Whether it is shown is known later, and told by `showIcon`. Where it stood last time its place is kept until then: the others don't move under the hand. */
+  later?: boolean
+}
+
+const placeOf = ({ id }: HTMLElement) => `icon.${id}`
+export function showIcon(button: HTMLElement, isShown: boolean) {
+  button.hidden = !isShown
+  button.classList.remove('awaited')
+  known.keep(placeOf(button), isShown ? 'shown' : 'none')
 }
 
 /** The mark on a title bar's button: a count, a dot, or nothing. */
@@ -47,13 +57,14 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
 }
 
 /** A tool of a later subsystem, left of those that stand already. The answer is its button. */
-export function addTitleIcon({ id, icon, title, press, key, badge, before }: TitleIcon): HTMLButtonElement {
+export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
   the(before ?? '.action-buttons').insertAdjacentHTML(
     before ? 'beforebegin' : 'afterbegin',
     html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i>${badge && html`<span class="icon-badge" id="${badge}" hidden></span>`}</button>`
       .text,
   )
   const button = the<HTMLButtonElement>(`#${id}`)
+  if (later) known.read(placeOf(button)) === 'shown' ? button.classList.add('awaited') : (button.hidden = true)
   button.addEventListener('click', press)
   if (key) addKeys([{ key, says: title, layer: 'frame', when: () => !button.hidden, act: () => press() }])
   return button

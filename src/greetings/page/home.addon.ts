@@ -1,7 +1,7 @@
 // Home's button for greetings of the season, with a count of the new ones, and a card that shows them once. Nobody waits for any of it, and no failure
 // is told.
 import { settingsOf, settingsSavedAt } from '../../core/rules/settings.ts'
-import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -27,9 +27,9 @@ const icon = addTitleIcon({
   badge: 'eventsTitlebarCount',
   key: 'Alt+Shift+E',
   before: '#settingsTitlebarBtn',
+  later: true,
   press: () => open(),
 })
-icon.hidden = true
 
 function showCount(count: number) {
   setBadge('eventsTitlebarCount', count, 9)
@@ -73,7 +73,7 @@ const quietly = (mayAnnounce: boolean) => void check(mayAnnounce).catch(error =>
 async function readSetting() {
   const settings = await must('getSettings').catch(() => undefined)
   isOn = settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
-  icon.hidden = !isOn
+  showIcon(icon, isOn)
   if (isOn) return
   closeCard?.()
   closeWindow?.()

@@ -6,12 +6,20 @@ const percent = (part: number) => `${Number((part * 100).toFixed(3))}%`
 const scales = flame.points.map(([at, across, up]) => `${percent(at)}{transform:scale(${across},${up})}`).join('')
 const light = shine.light.map(([colour, at]) => `${colour} ${percent(at)}`).join(',')
 
-/** The dot between phone and e-mail is drawn on a space, for that is gone at a line's end. */
+/** The ring's light is larger than the ring, and ends at its other corner. */
+const drifted = percent(1 / ring.spread - 1)
+
+/**
+ * What moves without end moves by `rotate`, `scale` and `translate` alone: anything else has the whole frame painted anew for each picture, which takes
+ * half a core of a PC without a graphics card.
+ *
+ * The dot between phone and e-mail is drawn on a space, for that is gone at a line's end.
+ */
 export const frameSheet = `
 @keyframes fr-turn{to{transform:rotate(1turn)}}
 @keyframes fr-flicker{${scales}}
-@keyframes fr-drift{from{background-position:0 0}to{background-position:100% 100%}}
-@keyframes fr-shine{0%{left:${shine.from}cqw}${percent(shine.crossing)},100%{left:${shine.from + shine.way}cqw}}
+@keyframes fr-drift{to{translate:${drifted} ${drifted}}}
+@keyframes fr-shine{0%{translate:0}${percent(shine.crossing)},100%{translate:${shine.way}cqw}}
 
 .frame.greeting{
   --serif:Georgia,"Noto Serif","Noto Serif Devanagari","Noto Serif Tamil","Noto Serif Kannada","Nirmala UI",serif;
@@ -76,12 +84,12 @@ export const frameSheet = `
 .greeting :is(.fr-ambient,.fr-media)>:is(img,video){display:block;width:100%;height:100%}
 .greeting .fr-ambient>*{object-fit:cover}
 .greeting .fr-media{position:relative;width:100%;height:100%;border:${ring.width}cqw solid transparent;border-radius:2.4cqw;background:#0000002e padding-box}
-.greeting .fr-media::after{content:"";position:absolute;inset:-${ring.width}cqw;padding:${ring.width}cqw;border-radius:2.4cqw;background:var(--ring-grad) 0 0/${percent(ring.spread)} ${percent(ring.spread)};
-  mask:linear-gradient(#000 0 0) content-box exclude,linear-gradient(#000 0 0);animation:fr-drift ${ring.drift}s ${ease} infinite alternate;pointer-events:none}
+.greeting .fr-ring{position:absolute;inset:-${ring.width}cqw;padding:${ring.width}cqw;border-radius:2.4cqw;overflow:hidden;mask:linear-gradient(#000 0 0) content-box exclude,linear-gradient(#000 0 0);pointer-events:none}
+.greeting .fr-ring::after{content:"";position:absolute;inset:0 auto auto 0;width:${percent(ring.spread)};height:${percent(ring.spread)};background:var(--ring-grad);animation:fr-drift ${ring.drift}s ${ease} infinite alternate}
 .greeting .fr-media>:is(img,video){object-fit:contain;border-radius:1.65cqw}
 .greeting .fr-blank{background:none}
 .greeting .fr-media-empty{display:grid;place-items:center;background:radial-gradient(closest-side,color-mix(in srgb,var(--orn2) 26%,transparent),transparent) padding-box}
-.greeting .fr-media-empty>*{grid-area:1/1}
+.greeting .fr-media-empty>:not(.fr-ring){grid-area:1/1}
 .greeting .fr-media-empty>:last-child{position:relative;z-index:1}
 .greeting .fr-media-mandala{height:100%;max-height:62cqw;max-width:100%;opacity:.8;animation:fr-turn ${look.mandala}s linear infinite}
 .greeting .fr-media-chakra{width:22cqw;padding:1.6cqw;border-radius:50%;background:#fff}
@@ -119,9 +127,9 @@ export const frameSheet = `
 .greeting.fr-tall{--tx:#fff;--tx2:#fffffff0;--greet:#fff}
 .greeting.fr-tall .fr-inner{gap:2.4cqw;padding-top:7cqw;padding-bottom:7cqw}
 .greeting.fr-tall .fr-mwrap{position:absolute;inset:0;margin:auto;z-index:-2}
-.greeting.fr-tall .fr-media::after{opacity:.4}
+.greeting.fr-tall .fr-ring{opacity:.4}
 .greeting.fr-tall .fr-media{border-radius:0;background:none}
-.greeting.fr-tall .fr-media::after,.greeting.fr-tall .fr-media>:is(img,video){border-radius:0}
+.greeting.fr-tall :is(.fr-ring,.fr-media>:is(img,video)){border-radius:0}
 .greeting.fr-tall .fr-vid-tag{display:none}
 .greeting.fr-tall .fr-sound{top:45%;bottom:auto}
 .greeting.fr-tall .fr-ambient{inset:-${glow.tall}cqw 0;opacity:1}
@@ -136,6 +144,6 @@ export const frameSheet = `
 .still .bn-shine{display:none}
 .only-back .greeting .fr-inner,.only-front .greeting :is(.fr-deco,.fr-sides){visibility:hidden}
 .only-front .greeting{background:none}
-.no-ring .greeting .fr-media::after{display:none}
+.no-ring .greeting .fr-ring{display:none}
 .resting .greeting,.resting .greeting *,.resting .greeting ::after{animation-play-state:paused}
 `

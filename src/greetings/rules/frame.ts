@@ -89,19 +89,20 @@ export const greetingName = ({ title, category }: Greeting) => trimmed(title) ||
 
 export const mediaAddress = (base: string, { url_path = '' }: Media) => (url_path ? base + url_path : '')
 
+const ring = html`<i class="fr-ring"></i>`
 function mediaBox({ media, event = {}, mediaBase = '', preview }: FrameOptions, { orn, orn2 }: Palette) {
   if (!media) {
     const emblem =
       event.category === 'national' ? chakra('#000080', 'fr-media-chakra') : html`<span class="fr-media-emoji">${emblems[event.category ?? ''] ?? '✨'}</span>`
-    return html`<div class="fr-media fr-media-empty">${mandala(orn, orn2, 'fr-media-mandala')}${emblem}</div>`
+    return html`<div class="fr-media fr-media-empty">${ring}${mandala(orn, orn2, 'fr-media-mandala')}${emblem}</div>`
   }
-  if (media.media_type === 'blank') return html`<div class="fr-media fr-blank"></div>`
+  if (media.media_type === 'blank') return html`<div class="fr-media fr-blank">${ring}</div>`
   const address = mediaAddress(mediaBase, media)
   if (media.media_type !== 'video')
-    return html`<div class="fr-ambient"><img src="${address}" alt=""></div><div class="fr-media"><img src="${address}" alt="" draggable="false"></div>`
+    return html`<div class="fr-ambient"><img src="${address}" alt=""></div><div class="fr-media">${ring}<img src="${address}" alt="" draggable="false"></div>`
   const video = (marks: Markup) => html`<video src="${address}"${marks} autoplay muted loop playsinline></video>`
   const sound = preview && html`<button type="button" class="fr-sound" data-fr-sound title="Sound on / off" tabindex="-1">🔇</button>`
-  return html`<div class="fr-ambient">${video(html` class="fr-amb"`)}</div><div class="fr-media">${video(html``)}<span class="fr-vid-tag">▶ Video</span>${sound}</div>`
+  return html`<div class="fr-ambient">${video(html` class="fr-amb"`)}</div><div class="fr-media">${ring}${video(html``)}<span class="fr-vid-tag">▶ Video</span>${sound}</div>`
 }
 
 const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 16 ? ' g-lg' : '')

@@ -1,6 +1,6 @@
 // A company's screens lead to videos that explain them: from the title bar, by a key, and by a round button that is there only where this very screen
 // has some. Nobody waits for any of it, no failure is told, and nothing shows until there are lessons.
-import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -26,10 +26,10 @@ function install() {
         title,
         badge: 'tutorialTitlebarCount',
         before: '#releaseBtn',
+        later: true,
         press: () => toggle(),
       })
     : undefined
-  if (icon) icon.hidden = true
   const round = roundButton(() => void open(true))
 
   function take(reply: Lessons) {
@@ -37,7 +37,7 @@ function install() {
     catalogue = catalogueFor(screen, reply)
     const { all, here, own, of } = catalogue
     if (icon) {
-      icon.hidden = all.length === 0
+      showIcon(icon, all.length > 0)
       icon.title = `${title}${own.length > 0 ? ` — ${counted(own.length, 'video')} for this page` : ''} (Alt+Shift+T)`
       setBadge('tutorialTitlebarCount', own.length)
     }

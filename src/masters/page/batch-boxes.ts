@@ -123,7 +123,7 @@ export function batchPart(
     clearTimeout(waiting)
     waiting = setTimeout(async () => {
       const batch = label()
-      the(`#${prefix}barcodePreviewContainer`).hidden = !batch.barcode
+      the(`#${prefix}barcodePreviewContainer`).classList.toggle('awaited', !batch.barcode)
       if (batch.barcode) await (await labels()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
     }, 150)
   }
@@ -150,7 +150,7 @@ export function batchPart(
   function follow(byUser = false) {
     const type = chosen()
     const code = box('barcode')
-    the(`#${prefix}barcodeControlsWrapper`).hidden = type === 'none'
+    for (const part of ['barcodeControlsWrapper', 'barcodePreviewContainer']) the(`#${prefix}${part}`).hidden = type === 'none'
     the(`#${prefix}regenerate`).hidden = type !== 'auto'
     code.readOnly = type === 'auto'
     code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
@@ -196,7 +196,7 @@ export function batchPart(
         html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
     )}</div>
       <div id="${prefix}barcodeControlsWrapper" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
-      <div id="${prefix}barcodePreviewContainer" class="barcode-preview" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${
+      <div id="${prefix}barcodePreviewContainer" class="barcode-preview awaited" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${
         prints &&
         html`<div class="label-copies"><label for="${prefix}printCopies">Copies</label><input type="number" class="form-control amount" id="${prefix}printCopies" min="1" value="1" tabindex="-1">
           <button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>

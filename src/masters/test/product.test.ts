@@ -147,7 +147,10 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   await page.keyboard.type('32')
   await page.click('label[for=nb_modeManual]')
   await page.type('#nb_barcode_input', String(sugar!.barcode))
-  await page.click('#saveBatchBtn')
+  await page.hover('#saveBatchBtn')
+  await page.waitForSelector('#nb_barcodePreview .barcode-label') // it comes while the hand is on its way: the button stays under it
+  await page.mouse.down()
+  await page.mouse.up()
   await told(page, 'Duplicate Barcode')
   await page.keyboard.press('Enter')
   await closed(page)

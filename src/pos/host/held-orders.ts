@@ -179,6 +179,12 @@ export function openHeldOrders(
       if (!answer) return
       const { claimed, entry, status, claimed_by_name } = answer
       const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
+      if (isHere && status === 2 && entry?.id !== from)
+        record.ask(`billed ${key}`, {
+          title: 'Billed already',
+          text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice.',
+          ways: { here: 'Bill all of it here, too' },
+        })
       // The server may have what it became here, or what that was made of; else others have added to it while the line was cut.
       if (isHere) return entry && status !== 2 && ![from, here(key)?.from].includes(entry.id) ? changed : undefined
       if (status === 2) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'

@@ -68,7 +68,11 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   async function keepAdded(message = 'This order is already billed.') {
     const { seat } = bill.now
     const added = addedHere(bill)
-    if (added.length === 0) return void (await ui.alert('Save Draft', message))
+    if (added.length === 0) {
+      const isLeft = await ui.ask({ title: 'Order closed elsewhere', text: message, yes: 'Next order', no: 'Stay here', icon: 'warning' })
+      if (isLeft) next()
+      return isLeft
+    }
     const text = html`${message} ${addedText(added)}Keep it as a new order${seat && ` of ${seat.tableName}`}?`
     if (!(await ui.ask({ title: 'Order closed elsewhere', text, yes: 'Keep as new order', no: 'Not now', icon: 'warning' }))) return
     keepOnly(added)

@@ -150,6 +150,18 @@ test('an order that two counters of one login bill at the same moment becomes on
   expect(await disagreements(db)).toEqual([])
 })
 
+test('an order that waits here, changed, while another counter bills it as it was, is billed again only when the user says so', async () => {
+  const { cloud, one, two } = await twoCounters()
+  await one.hold(order('A', 1))
+  await one.open('A')
+  cloud.misbehave('posHoldSave_desk', 'drop')
+  await one.hold(order('A', 2), 1)
+  await two.open('A', true)
+  expect(await two.bill({ key: 'A', from: 1 })).toMatchObject({ success: true })
+  await one.open('A')
+  await expect(one.bill({ key: 'A', from: 2, isHere: true })).rejects.toMatchObject({ doubt: { title: 'Billed already' } })
+})
+
 test('while the Shop Server is away orders are put aside and opened all the same, and one that was billed just before is billed for good', async () => {
   const { cloud, one, two } = await twoCounters()
   for (const key of ['A', 'B']) await one.hold(order(key, 1))

@@ -8,11 +8,11 @@ import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
-import { moneyOf } from '../../trade/host/save-payment.ts'
+import { payAnew } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
-import { whyHis } from '../../trade/rules/money-split.ts'
+import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { type PurchaseNumbers, type PurchaseReportRow, type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
@@ -58,7 +58,7 @@ async function savePurchase(
   const why = forbidden === duplicate ? await whyTwice(cloud, bill, before) : forbidden
   if (why) return { success: false, ...why }
   if (closed) return { success: false, title: 'Not Saved', message: closed }
-  const fixed = whyHis(old, Number(bill.customerId))
+  const fixed = whyStays(old, Number(bill.customerId))
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // They stand on the blocks since the purchase has its accounts; those of a new one follow with these.
   const onBlocks = old?.acc_id && Number(before?.purchase_type) === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
@@ -69,7 +69,7 @@ async function savePurchase(
     party: asked.party,
     number: bill.invNum,
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), isFollowed: false },
+    own: { asked: { ...asked, bill }, found, ...(await payAnew(cloud, record, purchaseMoney, old)), isFollowed: false },
   })
 
   let saved: PurchaseNumbers

@@ -33,8 +33,8 @@ export interface Made<Asked> {
   /** Those that one can be among, whatever else they hold. `sent`: it has left already. */
   like(cloud: UserCloud, asked: Asked, sent?: Noted): Promise<Listed[]>
   /**
-   * Those that it may be though they hold something else, or are deleted, for another PC has been at them since. `unsure` is what the user reads of one.
-   * Only what `mayBe` lets through is worth reading.
+   * Those that it may be though they hold something else, or are deleted, for another PC has been at them since. `unsure` is what the user reads of one;
+   * without it, it is the own one. Only what `mayBe` lets through is worth reading.
    */
   became?(cloud: UserCloud, asked: Asked, mayBe: (one: Listed) => boolean): Promise<Listed[]>
   /** The list says when each was made, so that nothing has to be asked before one is saved. */
@@ -193,6 +193,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     const { own, since } = record.now
     const isThen = (one: Listed) => (!id || one.id === id) && mayBe(record, one) && isMadeBefore(one.at ?? '', since + ARRIVED_MS)
     for (const one of (await made.became?.(cloud, own.asked!, isThen)) ?? []) {
+      if (!one.unsure) return !id || one.id === id ? one : undefined
       const way = record.ask(`entry ${one.id}`, {
         title: `Is it this ${word}?`,
         text: `The server never told whether the ${it(record)} arrived. ${one.unsure}`,
@@ -238,7 +239,9 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
-      const found = record.now.id ? { id: record.now.id } : ((await findOwn(cloud, record, sent)) ?? (await findChanged(cloud, record)))
+      const same = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
+      const changed = same ? undefined : await findChanged(cloud, record)
+      const found = same ?? changed
       if (!found) {
         record.told(mark, '')
         return true
@@ -250,7 +253,8 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       const own = record.now.own.asked!
       const content = contentOf(asked)
       const canChange = Boolean(found.id) && !made.stays
-      const isOther = made.isFinal || !canChange ? !isSameEntry(made, own, asked) : content !== sent.is
+      const isUntold = changed && !changed.unsure // the user doesn't know yet that another PC has changed it
+      const isOther = isUntold || (made.isFinal || !canChange ? !isSameEntry(made, own, asked) : content !== sent.is)
       if (isOther && !made.isAlone?.(own, asked)) {
         const stays = canChange ? '' : ` ${await staysText(made, cloud, own, asked, found.id)}`
         const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {

@@ -53,16 +53,15 @@ export const completing =
       if (!answer.success) return answer
     }
 
-    const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
     const { payment, known, isPaid } = record.now.own
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
-      if (!answer.isOver) return answer
-      return { success: true, message: saved ? answer.message : `This ${kind.word} was ${became}.` }
+      return answer.isOver ? { success: true, message: answer.message } : answer
     }
     if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
     await kind.finish(cloud, record)
     if (isPaid) return { success: true }
+    const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
     return { success: true, message: `This ${kind.word} was ${became}.` }
   }

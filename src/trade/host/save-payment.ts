@@ -3,6 +3,7 @@
 // try goes on from there.
 import { paidWith } from '../../books/documents.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
+import { tellChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
@@ -58,8 +59,8 @@ export async function savePayment(cloud: UserCloud, record: Record, asked: SaleP
   const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
   payment.taxType = old.party_tax_type ?? payment.taxType
-  const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
-  if (meanwhile) return meanwhile
+  const isPaid = await tellPayment(record, kind, old)
+  if (isPaid || isChanged || old.deleted) return leaveIt(cloud, record, payment, old)
   const used = payment.staysTyped ? 0 : usedLater(old)
   if (compareMoney(receivedIn(keeps), used) < 0)
     return { success: false, title: 'Accounts Not Saved', message: `${usedWords(used)} At least that much must stay an advance.`, used }
@@ -120,53 +121,69 @@ async function before(cloud: UserCloud, record: Record, payment: Paying): Promis
 
 // ---- a payment that was made on another PC meanwhile stays as it is
 
-/** Whether the bill holds money that this PC doesn't know. */
-function isElsewhere(record: Record, old: Before) {
-  const now = moneyOf(old)
-  const sent = record.last('payment')
-  if (sent?.fate === 'sent' && sent.was !== sent.is && now !== sent.was) {
-    const isOthers = whoPaid(record, now) === 'there'
-    record.told('payment', (isOthers ? sent.was : sent.is)!)
-    if (!isOthers) keep(record, { known: String(sent.is) })
-  } else record.told('payment', now)
-  const { known } = record.now.own
-  return known !== undefined && now !== known
+/**
+ * Learns what of its payment has arrived. Answers whether another PC has paid it since: that one has moved the heads only from what it had found. Its user
+ * knows how the bill was paid then; how its entry in the accounts stood no page shows, so for that he looks into the ledgers.
+ */
+async function tellPayment(record: Record, kind: Money, old: OldInvoiceDetails) {
+  const stood = old.deleted ?? old
+  const now = moneyOf(stood)
+  const [row, header] = [record.last('payment'), record.last('entry')]
+  if (row?.fate === 'sent' && row.was !== row.is && row.is === now) {
+    const way = whoPaid(record, now, old)
+    record.told('payment', way === 'there' ? row.was! : now)
+    if (way === 'here') keep(record, { known: now })
+  } else tellChange(record, 'payment', 'payment', now)
+  const { known, payment } = record.now.own
+  const isElsewhere = known !== undefined && known !== now
+  if (header?.fate !== 'sent' || (!isElsewhere && record.told('entry', headerOf(stood)))) return isElsewhere
+  for (const [mark, by] of Object.entries(header.says ?? {}))
+    for (const [sort, move] of Object.entries({ head: moveHead, block: moveBlock }))
+      if (mark.startsWith(sort) && by !== 0) await move(leftOpen(record), { ...payment!, ...kind }, Number(mark.split(' ')[1]), by)
+  record.refuse('entry')
+  return isElsewhere
 }
 
-const whoPaid = (record: Record, now: string) =>
+const whoPaid = (record: Record, now: string, { deleted }: OldInvoiceDetails) =>
   record.ask(`paid ${now}`, {
     title: 'Paid on another PC?',
-    text: 'The server did not answer the last time, and now this bill is paid. Has anybody paid it on another PC?',
-    ways: { here: 'No, only on this one', there: 'Yes, on another PC' },
+    text: `The server did not answer the last time, and ${deleted ? 'this bill was paid when it was deleted' : 'now this bill is paid'}. Has anybody paid it on another PC?`,
+    ways: {
+      here: 'No, only on this one',
+      both: 'Yes, where it was paid from this one already',
+      there: 'Yes, where it was as before',
+    },
   })
 
-/** It stays as it was entered there, and the sums get what they lack of this save's own writes. */
-async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, old: Before, isChanged: boolean): Promise<PaymentAnswer | undefined> {
-  const [row, header] = [record.last('payment'), record.last('entry')]
-  const isPaid = isElsewhere(record, old)
-  if (!isPaid && !isChanged) {
-    record.told('entry', headerOf(old))
-    return
+/** For a document that is saved anew: its payment begins from how it is paid now, and the sums get what they lack of the earlier one. */
+export async function payAnew(cloud: UserCloud, record: Record, kind: Money, old: OldInvoiceDetails | null): Promise<PaymentKept> {
+  const { payment, isPaid } = record.now.own
+  if (old) await tellPayment(record, kind, old)
+  if (payment && !isPaid) {
+    const paying = { ...payment, ...kind }
+    await bookLeft(cloud, record, paying, await before(cloud, record, paying))
   }
+  return { payment: undefined, isPaid: undefined, known: moneyOf(old) }
+}
 
-  // Of these nobody knows whether they came before the other PC's, which then has moved the heads only by the rest.
-  const unsure = [
-    row?.fate === 'sent' && record.answers[`paid ${moneyOf(old)}`] === 'there' ? row : undefined,
-    header?.fate === 'sent' && headerOf(old) !== header.was ? header : undefined,
-  ]
-  record.told('entry', header?.was ?? '')
-  for (const [mark, by] of unsure.flatMap(note => Object.entries(note?.says ?? {})))
-    for (const [sort, move] of Object.entries({ head: moveHead, block: moveBlock }))
-      if (mark.startsWith(sort) && by !== 0) await move(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
+/** The sums get what they lack of this save's own writes. */
+async function bookLeft(cloud: UserCloud, record: Record, payment: Paying, old: Before) {
   await bookOwed(cloud, record, 'head', (write, head, by) => moveHead(write, payment, head, by))
   await bookOwed(cloud, record, 'block', (write, block, by) => moveBlock(write, payment, block, by))
   const leftOf = await knownAdvances(cloud, record, payment, old)
   await bookOwed(cloud, record, 'advance', async (write, id, by) => {
     const was = leftOf(id)
-    const isLeft = was === record.last(`advance ${id}`)?.is && (by > 0 || !usesAdvance(old, id)) // else the other PC has seen to it
+    const isLeft = was === record.last(`advance ${id}`)?.is && (by > 0 || !usesAdvance(old, id))
     if (isLeft) await leaveAdvance(write, { id, was, left: toPaise(was - by) })
+    else record.refuse(`advance ${id}`) // the other PC has seen to it
   })
+}
+
+/** It stays as it was entered there. */
+async function leaveIt(cloud: UserCloud, record: Record, payment: Paying, old: Before): Promise<PaymentAnswer> {
+  await bookLeft(cloud, record, payment, old)
   keep(record, { isPaid: true })
+  if (old.deleted) return { success: false, title: 'Deleted Already', message: 'This bill was deleted meanwhile.', isOver: true }
   return { success: false, title: 'Paid Already', message: 'This bill was paid on another PC meanwhile. It stays as it was entered there.', isOver: true }
 }
 

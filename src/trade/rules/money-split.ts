@@ -43,11 +43,13 @@ export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdva
   linkedAdvance ? Math.max(toPaise(receivedIn(linkedAdvance) - linkedAdvance.rem_adv_amt), 0) : 0
 export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
 
-/** Why a saved bill stays with its party. */
-export const whyHis = (old: OldInvoiceDetails | null, party: number) =>
-  old && (old.cus_id ?? party) !== party && usedLater(old) > 0
-    ? `${usedWords(usedLater(old))} Take it out of those first, or leave this one with its party.`
-    : undefined
+/** Why a saved bill can't be changed so: it is there no more, or stays with its party. */
+export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
+  old?.deleted
+    ? 'It was deleted meanwhile.'
+    : old && (old.cus_id ?? party) !== party && usedLater(old) > 0
+      ? `${usedWords(usedLater(old))} Take it out of those first, or leave this one with its party.`
+      : undefined
 
 /** Money beyond a bill clears what the party owes on older ones; the rest, and what was `used` of it, stays with the shop as an advance. */
 export function spendExcess(excess: Received, owed: number, used = 0) {
