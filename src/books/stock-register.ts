@@ -8,8 +8,8 @@ export const registerColumns = { pur: 1, pur_ret: -1, excess: 1, sales: -1, sale
 export type RegisterColumn = keyof typeof registerColumns
 
 const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'warrantyReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
-  WHEN 'salesReturn' THEN 'sales_ret' WHEN 'mixed' THEN CASE WHEN SUM(m.qty) < 0 THEN 'sales_ret' ELSE 'sales' END
-  WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
+  WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END
+  ELSE CASE WHEN SUM(m.qty) < 0 THEN 'sales_ret' ELSE 'sales' END END`
 
 export interface RegisterLine {
   prod_id: number

@@ -18,7 +18,8 @@ export const completeSale = (saves: SaleSaves) =>
       const { own } = record.now
       if (!own.after) return
       // What is still to be written with the bill's id follows its lines of now.
-      const moves = saved ? own.after.moves.map(move => ({ ...move, lines: takenOf(saved.items, move.prod_id) })) : []
+      const taken = saved?.stock_skip === 1 ? [] : saved?.items
+      const moves = taken ? own.after.moves.map(move => ({ ...move, lines: takenOf(taken, move.prod_id) })) : []
       record.change({ own: { after: { ...own.after, moves, leaves: false, left: false, day: saved?.inv_date.slice(0, 10) } } })
     },
   })

@@ -68,7 +68,7 @@ export function stockPlan(lines: readonly StockLine[], holding: Holding): StockM
 }
 
 /** Saves a bill without touching the stock; what it held goes back. */
-export const stockReturned = (holding: Holding) => stockPlan([], holding).filter(({ qty }) => qty !== 0)
+export const stockReturned = (holding: Holding) => stockPlan([], holding)
 
 /** With Don't Allow Negative Stock on and Stock Check off, bills leave the stock alone. */
 export const leavesStock = (settings: Settings) => !settings.stock_check_enabled && settings.block_negative_stock_enabled
