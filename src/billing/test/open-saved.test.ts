@@ -4,8 +4,11 @@ import { openTill } from './till.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
 
-/** The record that the latest save sent. */
-const sent = ({ cloud }: Till) => cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
+/** The record that the latest save sent, without the name of that save. */
+function sent({ cloud }: Till) {
+  const { save_key, ...bill } = cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
+  return bill
+}
 
 async function reopen(till: Till, query: string) {
   await till.page.goto(`${till.origin}/billing?${query}`)
