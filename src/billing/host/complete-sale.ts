@@ -17,8 +17,8 @@ export const completeSale = (saves: SaleSaves) =>
       await returnStock(cloud, record)
       const { own } = record.now
       if (!own.after) return
-      // What is still to be written with the bill's id follows its lines of now.
+      // What is still to be written with the bill's id follows its lines and its day of now.
       const moves = saved ? own.after.moves.map(move => ({ ...move, lines: takenOf(saved.items, move.prod_id) })) : []
-      record.change({ own: { after: { ...own.after, moves, leaves: false, left: false } } })
+      record.change({ own: { after: { ...own.after, day: saved?.inv_date.slice(0, 10), moves, leaves: false, left: false } } })
     },
   })

@@ -22,8 +22,8 @@ import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What the record of a sales bill keeps. */
 export interface SaleKept extends TradeKept<SaleToSave> {
-  /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
-  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
+  /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. `day`: the one that another PC has given the bill. */
+  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'> & { day?: string }
 }
 
 /** Hears of a saved bill that its customer is about to lose. What it answers runs once that is over, however it ended. */
@@ -183,15 +183,15 @@ async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: Stock
 const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: SaveRecord<SaleKept>) => {
   const { id, own } = record.now
   if (!own.after) return []
-  const { moves, leaves, left, created_usr } = own.after
   const { bill, names } = own.asked!
+  const { moves, leaves, left, created_usr, day = bill.invDate } = own.after
   const failed: string[] = []
   const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
   await Promise.all([
     ...moves.map(({ prod_id, lines }) =>
       send(
         `the batches of ${names[prod_id] ?? `product ${prod_id}`}`,
-        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
+        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: day, created_usr, bill_mas_id: id! }),
       ),
     ),
     origins.close(cloud, id!, bill.origins, record.now.number).then(open => void failed.push(...open)),
