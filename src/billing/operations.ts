@@ -195,8 +195,11 @@ export const billing = {
   checkSalesAccAdjusted: settledSince<number | null>('checkSalesAccAdjusted'),
   /** Whether a bill sells a fixed asset. */
   checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
-  /** Of all years, too, which takes the server its time. */
-  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { patience: 120_000, otherwise: [] }),
+  /** Of all years, too, which takes the server its time. `save_key`: beside those, the one that this save has made, for by now it may have another day. */
+  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter> & { save_key?: string }>('getInvoiceReport_desk', {
+    patience: 120_000,
+    otherwise: [],
+  }),
   /** The bill stays and is marked as cancelled. `was`: as it is until then, for whoever is told of it. */
   markInvoiceDeleted: write<Accepted, { invoiceId: number; was?: SavedInvoice | null }>('markInvoiceDeleted_desk', {
     send: ({ invoiceId }) => ({ invoiceId }),

@@ -40,7 +40,7 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /** The receipt that came with a bill and has paid older ones. A counter that got no answer to it can't name it. */
-async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
+export async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
   if (trade !== 'sale') return 0
   const [receipt] = await db.query<{ id: number | null }>(
     `SELECT MAX(g.id) AS id FROM money_group g WHERE g.cus_id = ? AND g.remarks = ? AND g.del_flag = 0

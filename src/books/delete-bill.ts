@@ -1,4 +1,4 @@
-import { accountsOf } from './accounts.ts'
+import { accountsOf, receiptWith } from './accounts.ts'
 import { cancelAdvance, giveBack } from './advances.ts'
 import { moveAssets, rebook } from './balances.ts'
 import { findBill } from './bills.ts'
@@ -30,7 +30,8 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
     // What was paid beyond the bill came with it, and goes with it.
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)
     for (const advance of made) await cancelAdvance(db, advance.id)
-    if (entry.settlement_group_id) await undoGroup(db, trade, entry.settlement_group_id)
   }
+  const receipt = entry ? entry.settlement_group_id : await receiptWith(db, trade, bill.cus_id, bill.inv_num) // that is written before its accounts
+  if (receipt) await undoGroup(db, trade, receipt)
   await db.update(trades[trade].bill, { id }, { del_flag: 1 })
 }

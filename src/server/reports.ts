@@ -36,7 +36,7 @@ export const reports: Subsystem = {
         ),
       )
     },
-    async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType }, { db }) {
+    async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType, save_key }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],
         ['b.inv_date <= ?', toDate],
@@ -52,8 +52,9 @@ export const reports: Subsystem = {
              CASE WHEN COALESCE(b.irn, '') = '' AND COALESCE(b.ewb_no, '') = '' THEN 0 ELSE 1 END AS at_portal,
              ${bookedTaxes}, CASE WHEN a.id IS NULL AND b.del_flag = 0 THEN 1 ELSE 0 END AS is_unpaid
            FROM bill_mas b LEFT JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 LEFT JOIN user_mas u ON u.id = b.created_usr
-           WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+           WHERE (1 = 1${where})${save_key ? ' OR b.save_key = ?' : ''} ORDER BY b.inv_date DESC, b.id DESC`,
           ...values,
+          ...(save_key ? [String(save_key)] : []),
         ),
       )
     },

@@ -17,7 +17,7 @@ export const completeSale = (saves: SaleSaves) =>
       await returnStock(cloud, record)
       const { own } = record.now
       if (!own.after) return
-      // What is still to be written with the bill's id follows its lines of now.
+      // What is still to be written with the bill's id follows its lines and its day of now.
       const taken = saved?.stock_skip === 1 ? [] : saved?.items
       const moves = taken ? own.after.moves.map(move => ({ ...move, lines: takenOf(taken, move.prod_id) })) : []
       record.change({ own: { after: { ...own.after, moves, leaves: false, left: false, day: saved?.inv_date.slice(0, 10) } } })

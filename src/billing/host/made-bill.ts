@@ -52,8 +52,9 @@ export const madeBill: Made<SaleToSave> = {
       .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
   },
   async became(cloud, { bill }, mayBe) {
-    const { customerId, invDate, totals, items, created_usr } = bill
-    const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, estStat: 'all' }) // it may be another customer's by now
+    const { customerId, invDate, totals, items, created_usr, save_key: own } = bill
+    const ofDay = { fromDate: invDate, toDate: invDate, estStat: 'all' } // it may be another customer's by now
+    const listed = await cloud.must(billing.getInvoiceReport, { ...ofDay, save_key: own })
     const found: Listed[] = []
     for (const { id, created_at, inv_num, grand_tot_amt, save_key } of listed) {
       const one = { id, at: created_at ?? undefined }

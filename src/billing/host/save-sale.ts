@@ -23,8 +23,8 @@ import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What the record of a sales bill keeps. */
 export interface SaleKept extends TradeKept<SaleToSave> {
-  /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
-  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'> & { /** The bill's, where another PC has changed it since. */ day?: Day }
+  /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. `day`: the one that another PC has given the bill. */
+  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'> & { day?: Day }
 }
 
 /** Hears of a saved bill that its customer is about to lose. What it answers runs once that is over, however it ended. */

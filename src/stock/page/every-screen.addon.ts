@@ -1,6 +1,6 @@
 // Says on every screen which products run low.
 
-import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { limitSaved } from '../../masters/page/low-stock-limit.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
@@ -12,8 +12,7 @@ const card = () => import('./low-stock.ts')
 function install() {
   const key = 'Alt+Shift+A'
   let low: LowStock['alerts'] = []
-  const button = addTitleIcon({ id: 'lowStockBtn', icon: 'bi-exclamation-diamond', title: 'Low stock alert', key, badge: 'lowStockCount', press })
-  button.hidden = true
+  const button = addTitleIcon({ id: 'lowStockBtn', icon: 'bi-exclamation-diamond', title: 'Low stock alert', key, badge: 'lowStockCount', later: true, press })
 
   async function press() {
     if (low.length === 0) return ui.toast('Stock is OK', 'success', 'No product is below its Low Stock Limit.', 1800)
@@ -22,7 +21,7 @@ function install() {
 
   async function show({ enabled, alerts }: LowStock) {
     low = alerts
-    button.hidden = !enabled
+    showIcon(button, enabled)
     button.classList.toggle('active', low.length > 0)
     button.title = `${low.length === 0 ? 'Low stock alert — all stock OK' : `${low.length} product${low.length > 1 ? 's' : ''} low on stock`} (${key})`
     setBadge('lowStockCount', low.length)

@@ -259,7 +259,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         const stays = canChange ? '' : ` ${await staysText(made, cloud, own, asked, found.id)}`
         const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {
           title: `The last ${word} has arrived`,
-          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.${stays}`,
+          text: `${a(it(record))} is in the books, though the server's answer got lost.${isUntold ? ' Another PC has changed it since.' : ''} What you save now is different.${stays}`,
           ways: { ...(canChange && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
         })
         if (way === 'another') {
