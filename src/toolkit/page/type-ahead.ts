@@ -103,6 +103,8 @@ const aMoment = () => new Promise(done => setTimeout(done))
 
 /** Characters that follow each other in fewer milliseconds may be those of a code. */
 const pace = 80
+/** A code is in its midst, perhaps, which a page that changes now would cut in two; a busy one hears of its keys late. */
+export const isTyping = () => performance.now() - last.at < 2 * pace
 const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !altKey && !metaKey
 
 let isPressing = false
