@@ -377,6 +377,7 @@ export interface Endpoints {
   getLedgerBalance_desk: Args<'getLedgerBalance'>
   getLiabilitiesImportList_desk: Args<'getLiabilitiesImportList'>
   getLoanImportList_desk: Args<'getLoanImportList'>
+  getLostAnswers_desk: Unknown
   getLowStockStatus_desk: Args<'getLowStockStatus'>
   getMenuAccess: Args<'getMenuAccess'>
   getMonthlyAttendance_desk: Args<'getMonthlyAttendance'>

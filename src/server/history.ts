@@ -16,6 +16,7 @@ import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
 const untold = [
+  'given_answer',
   'stock_worth',
   'portal_login',
   'portal_paper',

@@ -17,6 +17,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
   const save = unfinished.kind<FeeKept, SaleToSave>('feeBill', {
     screen: 'educationbill',
     made: madeFeeBill,
+    arrived: feeSaves.arrived,
     complete: completing<SaleToSave, FeeKept, SavedInvoice>({
       ...feeSaves,
       word: 'fee bill',

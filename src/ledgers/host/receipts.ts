@@ -98,10 +98,10 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       origin: origins && {
         whyNot: (cloud, asked, record) => origins.whyNot(cloud, record as never, asked.origins),
         close: (cloud, asked, id) => origins.close(cloud, id, asked.origins),
-        idIn: reply => groupIn(reply) ?? 0,
       },
       amount: asked => toPaise(split(asked)[0]! + split(asked)[1]!),
       contentOf,
+      idIn: reply => groupIn(reply) ?? 0,
       like: (cloud, asked, sent) => like(cloud, asked, sent?.found as Owed | undefined),
       isTimed: true,
     },
