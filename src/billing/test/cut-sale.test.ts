@@ -13,7 +13,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { buildProgram } from '../../../scripts/build.mjs'
 import { saveOpening } from '../../books/openings.ts'
 import { settle } from '../../books/settlements.ts'
-import type { UserCloud } from '../../core/host/cloud.ts'
+import { keyHeader, type UserCloud } from '../../core/host/cloud.ts'
 import type { Request } from '../../server/answers.ts'
 import { choosing } from '../../test/answering.ts'
 import { trade } from '../../trade/operations.ts'
@@ -184,7 +184,7 @@ test('when a host process is ended, each of its saves at another write, the next
     const save = saves[Number(at)]!
     const isLast = writing.has(endpoint!) && --save.write === 0
     if (!isLast || save.arrives) {
-      const reply = await (await fetch(base + endpoint, { method: 'POST', body })).text()
+      const reply = await (await fetch(base + endpoint, { method: 'POST', headers: { [keyHeader]: String(request.headers[keyHeader] ?? '') }, body })).text()
       save.done.push(JSON.parse(body))
       if (!isLast) return response.end(reply)
     }

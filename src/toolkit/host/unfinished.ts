@@ -516,7 +516,9 @@ export function openUnfinished(
       inItsTurn(async user => {
         const { record } = entryOf(name, user)
         const { what, again, fate } = record.now.notes[place]!
-        const reply = isMissing ? await (await backTo(user, record)).userApi(again!.endpoint, again!.fields) : undefined
+        // The same key each time: asked for twice, it is booked once.
+        const key = `${new Date(record.now.since).toISOString().slice(0, 10)} ${name} ${place}`
+        const reply = isMissing ? await (await backTo(user, record)).userApi(again!.endpoint, again!.fields, undefined, false, key) : undefined
         if (reply && !isDone(reply)) return refused(`${what} was not booked: ${reply.message}`)
         record.ended(place, fate === 'open' ? 'refused' : 'stands') // what is over isn't counted any more
         if (!record.isBegun()) record.end()
