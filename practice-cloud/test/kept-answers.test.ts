@@ -38,7 +38,7 @@ test('a server that took the place of one without keys doesn’t say of that one
 
 test('while a Shop Server leads, only that one knows what hasn’t come', async () => {
   const { tells } = await aServer()
-  const leads = { status: 2, connected: true, server_name: 'COUNTER-1', last_seen: null }
+  const leads: ShopServerState = { status: 2, connected: true, server_name: 'COUNTER-1', last_seen: null }
   expect(await tells(newKey(), leads)).toBeUndefined()
 })
 
