@@ -27,7 +27,8 @@ test.each<[string, Bill[], bills: Bill[], left: [number, number, number]]>([
   ],
   ['new, but billed for the old year', [['2027-05-02', 0, 2]], [['2027-04-10', 1200]], [1200, 0, 1200]],
   ['new, and billed ahead for the new year', [['2027-05-20', 0, 3]], [['2027-04-10', 1200]], [1200, 0, 0]],
-  ['here, paid while the old year runs', [here], [['2027-04-10', 1200]], [1200, 0, 1200]],
+  ['here, paid while the old year runs', [here, ['2026-07-01', 0, 2]], [['2027-04-10', 1200]], [1200, 0, 1200]],
+  ['back after a year elsewhere, paid while the old year runs', [here], [['2027-04-10', 1200]], [1200, 0, 0]],
   ['here, paid between the years', [here], [['2026-05-12', 1200]], [1200, 0, 1200]],
   ['here, paid on the last day before', [here], [['2026-04-30', 1200]], [0, 1200, 1200]],
   ['here, paid a part in the year', [here], [['2026-06-02', 500]], [1200, 700, 1200]],
@@ -98,6 +99,54 @@ test.each<[string, Bill[], bills: Bill[], billed: string, since?: string]>([
       ['2026-06-28', 2000],
     ],
     'May, August, September',
+  ],
+  [
+    'here, April by the sheet, and then the first month of the next year at the desk',
+    [here],
+    [
+      ['2026-04-05', 2000, 1],
+      ['2026-04-28', 2000],
+    ],
+    'July, August, September',
+  ],
+  [
+    'here, always a month ahead',
+    [here],
+    [
+      ['2026-03-03', 2000],
+      ['2026-03-28', 2000],
+      ['2026-04-28', 2000],
+      ['2026-06-02', 2000],
+    ],
+    'August, September',
+  ],
+  [
+    'here, three months when one cost 1,800, and one of the next year',
+    [here],
+    [
+      ['2026-02-02', 5400],
+      ['2026-04-28', 2000],
+    ],
+    'May, July, August, September',
+  ],
+  [
+    'here since the middle of June, and July',
+    [here],
+    [
+      ['2026-06-15', 1000],
+      ['2026-06-28', 2000],
+    ],
+    'May, August, September',
+  ],
+  [
+    'here, a month more at the desk when the sheet has July already',
+    [here],
+    [
+      ['2026-06-01', 2000, 2],
+      ['2026-06-29', 2000],
+      ['2026-07-01', 2000, 2],
+    ],
+    'May, September',
   ],
   [
     'here, two months at once, and two more before they are over',
