@@ -158,7 +158,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
     const isSame = Number(joined.cus?.id) === Number(cus?.id)
     draft = isSame ? joined : repriced(joined, id => desk.price(id, Number(joined.cus?.cus_pr_type) || 0))
     if (theirs.length === 0 || draft.mode === 'items') return true
-    ui.toast('Changed on another PC, too', 'info', `It has ${few(theirs)} now.`, 8000)
+    ui.toast('Changed on another PC, too', 'info', `Now: ${few(theirs)}`, 8000)
     stay.fill()
     opened(draft.step)
     return true
