@@ -176,6 +176,34 @@ test.each<[string, Bill[], bills: Bill[], billed: string, since?: string]>([
   ).toBe(billed)
 })
 
+/** Three years, April to March or June to April. `desk`: in which month the desk bills the month `at`; none: the sheet does. */
+test.each([
+  ['always a month ahead', (at: number) => Math.max(at - 1, 0)],
+  ['in the month itself', (at: number) => at],
+  ['once ahead of the third year', (at: number, third: number) => (at === third ? at - 1 : undefined)],
+  ['twice ahead of it', (at: number, third: number) => (at === third || at === third + 1 ? at - 1 : undefined)],
+  ['by the sheet alone', () => undefined],
+])('who pays at the desk %s is billed for each month once, also when the fee rises', (_who, desk) => {
+  for (const [begins, ends, rise] of [4, 6].flatMap(begins => [0, 200, 600].map(rise => [begins, begins === 4 ? 3 : 4, rise] as const))) {
+    const day = (year: number, month: number, date: string) =>
+      `${year + Math.floor((month - 1) / 12)}-${String(((month - 1) % 12) + 1).padStart(2, '0')}-${date}`
+    const three = [1, 2, 3].map(id => ({ id, academic_year: '', from_dt: day(2023 + id, begins, '01'), to_dt: day(2024 + id, ends, '30') }))
+    const inYear = 13 + ends - begins
+    const months = three.flatMap(({ id }) =>
+      Array.from({ length: inYear }, (_, at) => ({ id, price: 2000 + id * rise, on: (date: string) => day(2023 + id, begins + at, date) })),
+    )
+    const paid = months.map((_, at) => desk(at, 2 * inYear))
+    const bills: Bill[] = paid.flatMap((when, at): Bill[] => (when === undefined ? [] : [[months[when]!.on(when === at ? '02' : '28'), months[at]!.price]]))
+    const free = months.map(({ id, price, on }) => {
+      const before = fees(bills.filter(([day]) => day < on('05')).sort(([one], [other]) => (one < other ? -1 : 1)))
+      const isFree = billedInMonth(before, before, on('05'), price, { years: three, since: '2023-06-01' }).amount === 0
+      if (isFree) bills.push([on('05'), price, id])
+      return isFree
+    })
+    expect(free).toEqual(paid.map(when => when === undefined))
+  }
+})
+
 const student = (name: string, again?: { left?: number; earlier?: [string, string][] }, roll = '1') => ({
   name,
   roll,
