@@ -4,15 +4,26 @@ import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 
 const wanted = 'package-lock.json'
 const installed = 'node_modules/.installed-lock.json'
-if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
-  console.log('Installing what Nivra needs …')
+function npm(command) {
   try {
-    execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
+    execSync(`npm ${command}`, { stdio: 'inherit' })
   } catch {
     console.error('\nWhat Nivra needs could not be installed.')
     process.exit(1)
   }
+}
+if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
+  console.log('Installing what Nivra needs …')
+  npm('install --no-audit --no-fund')
   copyFileSync(wanted, installed)
+}
+
+const { default: Books } = await import('better-sqlite3')
+try {
+  new Books(':memory:').close()
+} catch {
+  console.log('Installing the database for this Node …') // that of another version doesn't load
+  npm('rebuild better-sqlite3')
 }
 
 const mayInstall = process.getuid?.() === 0 && existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
