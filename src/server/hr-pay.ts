@@ -134,7 +134,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       return 2 * sumOf(earlier.map(({ gross }) => gross)) >= pay.payFor(emp_id, before).monthly
     }
     const [parts, besides] = [saved.filter(isPart), [...pay.savedBy(emp_id).filter(isSecond), ...others.filter(entry => !isPart(entry))]]
-    if (parts.length > 0) taken_off.push(entered(emp_name, parts))
+    if (parts.length > 0) taken_off.push(entered(emp_name, parts.map(entry => ({ ...entry, gross: entry.gross - entry.gross_extra }))))
     if (besides.length > 0) beside.push(entered(emp_name, besides))
     if (isDue && own && !isPart(own)) within.push(entered(emp_name, [own]))
   }
