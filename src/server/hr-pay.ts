@@ -83,10 +83,10 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
 /** Why wages of a day can't be entered now; empty when they can. */
 const lockedOn = (db: Database, day: Day) => lockOn(db, day).catch(() => 'Its financial year is not set up yet')
 
-const entered = (emp_name: string, entries: readonly Wage[]): EnteredWage => ({
+const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }: Wage) => gross): EnteredWage => ({
   emp_name,
   day: entries[0]!.pay_date,
-  gross: sumOf(entries.map(({ gross }) => gross)),
+  gross: sumOf(entries.map(amount)),
 })
 
 /** The wages of a month as attendance has them, and who isn't there, and why. */
@@ -134,7 +134,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       return 2 * sumOf(earlier.map(({ gross }) => gross)) >= pay.payFor(emp_id, before).monthly
     }
     const [parts, besides] = [saved.filter(isPart), [...pay.savedBy(emp_id).filter(isSecond), ...others.filter(entry => !isPart(entry))]]
-    if (parts.length > 0) taken_off.push(entered(emp_name, parts.map(entry => ({ ...entry, gross: entry.gross - entry.gross_extra }))))
+    if (parts.length > 0) taken_off.push(entered(emp_name, parts, ({ gross, gross_extra }) => gross - gross_extra))
     if (besides.length > 0) beside.push(entered(emp_name, besides))
     if (isDue && own && !isPart(own)) within.push(entered(emp_name, [own]))
   }
