@@ -1,6 +1,5 @@
 // From the lines to a saved bill: generated, paid and saved as the page does it. Each action is awaited; where the page objects or asks, the rest of the
 // sentence and a payment that was noted go on when the user has answered.
-
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
