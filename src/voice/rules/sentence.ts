@@ -114,9 +114,10 @@ async function withNext(clause: string, next: string, commands: Commands, known:
 
 const sized = new RegExp(` ${sum} (?:${units})$`)
 /** "Atta 5 kilo and 10 kilo" are two bags, where there are both. */
-async function inOtherSize(before: string, { qty, target }: VoiceCommand, known: Known) {
-  const other = measureOf(target) && sized.test(before) && (await productIn(before.replace(sized, ` ${qty} ${target}`), known))
-  return other && other.isSure && other.qty === undefined ? other : undefined
+async function inOtherSize(before: string, { qty, target }: Pick<VoiceCommand, 'qty' | 'target'>, known: Known) {
+  if (!measureOf(target) || !sized.test(before)) return
+  const other = await productIn(before.replace(sized, ` ${qty} ${target}`), known)
+  return other?.isSure && other.qty === undefined ? other : undefined
 }
 
 async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<Commands>) {
