@@ -264,7 +264,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fil
     const [cleared, kept] = [receivedIn(clears), receivedIn(keeps)]
     if (cleared + kept === 0) return true
     const { text, ...ways } = words.isMeant(cleared, kept)
-    return ui.ask({ title: 'Extra Amount Found', text: html`${text}${due?.used && html`<br>${usedWords(due.used)}`}`, ...ways })
+    return ui.ask({ title: 'Extra Amount Found', text: html`${text}${(due?.used ?? 0) > 0 && html`<br>${usedWords(due.used)}`}`, ...ways })
   }
 
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
