@@ -16,7 +16,7 @@ const customer = 1001
 const bill = 'generateInvoice_desk'
 const batches = 'saveStockSalesBatch_desk'
 
-test.each([
+const cuts = [
   { what: 'new', endpoint: bill, fault: 'lost', there: 'changes', here: 'completes', sold: 3 },
   { what: 'new', endpoint: bill, fault: 'lost', there: 'changes', here: 'saves', sold: 5 },
   { what: 'new', endpoint: bill, fault: 'lost', there: 'deletes', here: 'completes', sold: 0 },
@@ -27,7 +27,9 @@ test.each([
   { what: 'corrected', endpoint: batches, fault: 'drop', there: 'deletes', here: 'completes', sold: 0 },
   { what: 'corrected', endpoint: bill, fault: 'lost', there: 'deletes', here: 'saves', sold: 0 },
   { what: 'corrected', endpoint: 'saveStockSales_desk', fault: 'drop', there: 'deletes', here: 'saves', sold: 0 },
-] as const)('a $what bill whose $endpoint is cut off ($fault), which another PC $there, then this one $here: $sold are sold', async row => {
+] as const
+const atEach = cuts.flatMap(cut => ['tells answers', 'keeps none'].map(server => ({ ...cut, server })))
+test.each(atEach)('a $what bill is cut off at $endpoint ($fault), another PC $there it, this one $here: $sold are sold; the server $server', async row => {
   const { cloud, db, host, must } = await openTill()
   const sum = async (sql: string) => Number((await db.query<{ qty: number | null }>(sql))[0]!.qty)
   const taken = () => sum("SELECT SUM(qty) AS qty FROM stock_use_mas WHERE kind = 'sale' AND prod_id = 8 AND del_flag = 0")
@@ -40,6 +42,7 @@ test.each([
   cloud.misbehave(row.endpoint, row.fault)
   await here.saveSale(host, sale)
   cloud.behave()
+  if (row.server === 'keeps none') cloud.misbehave('getLostAnswers_desk', 'html')
   const invoiceId = await latest()
   if (row.there !== 'deletes') {
     const changed = aSale(customer, [[8, 3, 20]], invoiceId)
@@ -115,7 +118,10 @@ test('a bill that leaves the stock alone from now on gives back all that it took
   const again = await here.saveSale(host, sale)
   await here.savePayment(host, { ...aPayment(sale.bill, {}), invoiceId: sale.bill.invoiceId!, number: again.success ? again.number : '' })
   const [left] = here.left(host)
-  await here.settle(host, { name: left!.name, place: left!.amounts[0]!.place, isMissing: true })
+  const book = () => here.settle(host, { name: left!.name, place: left!.amounts[0]!.place, isMissing: true })
+  cloud.misbehave('saveStockSales_desk', 'lost', 1)
+  expect(await book()).toMatchObject({ success: false })
+  expect(await book()).toEqual({ success: true }) // once
   expect([here.left(host), await disagreements(db)]).toEqual([[], []])
 })
 
