@@ -92,7 +92,8 @@ async function needNew(
   )
   const bills = groupsOf(
     await db.query<FeeBill & { cus_id: number }>(
-      `SELECT b.cus_id, b.acd_id, MIN(b.inv_date) AS day FROM edu_bill_mas b WHERE ${live} AND b.cus_id IN ${ids} GROUP BY b.cus_id, b.acd_id`,
+      `SELECT b.cus_id, b.acd_id, MIN(b.inv_date) AS day FROM edu_bill_mas b WHERE ${live} AND b.cus_id IN ${ids}
+       GROUP BY b.cus_id, b.acd_id, SUBSTR(b.inv_date, 1, 7)`,
     ),
     ({ cus_id }) => cus_id,
   )

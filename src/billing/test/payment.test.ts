@@ -257,7 +257,7 @@ test('what is missing or refused is said, and the payment is saved once', async 
 
   cloud.misbehave('updatePerMasAmount_desk', 'lost')
   await till.press('s')
-  expect(await till.told()).toContain('No Answer: The server did not answer. Cash at bank (₹ 288.00), Sales (₹ ')
+  expect(await till.told()).toContain('No Answer: The server did not answer. Cash At Bank (₹ 288.00), Sales (₹ ')
   cloud.behave()
   cloud.misbehave('updatePerMasAmount_desk', 'refuse', 1)
   await till.press('s')

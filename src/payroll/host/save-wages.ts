@@ -15,7 +15,7 @@ import { wageHeads } from '../rules/wage-heads.ts'
 import { afterwards, fromStored, textOf, totalsOf, type WageRow } from '../rules/wages.ts'
 
 type Own = AnyKept<DayOfWages>
-type Record_ = SaveRecord<Own>
+type Saving = SaveRecord<Own>
 
 const mark = 'wages'
 const word = 'payroll'
@@ -42,7 +42,7 @@ const moveAdvances = (write: Write, emp_id: number, name: string, by: number, da
     { mark: recovery(emp_id), by, undo: { emp_id, rfd_amt: -by, date_d } },
   )
 /** No more is taken back than was recovered: where the server refuses that, an earlier recovery that got no answer has not arrived. */
-async function recover(write: Write, record: Record_, emp_id: number, name: string, by: number, date: Day) {
+async function recover(write: Write, record: Saving, emp_id: number, name: string, by: number, date: Day) {
   try {
     await moveAdvances(write, emp_id, name, by, date)
   } catch (error) {
@@ -56,7 +56,7 @@ async function recover(write: Write, record: Record_, emp_id: number, name: stri
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
-async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
+async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const { date } = asked
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
@@ -92,7 +92,7 @@ async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
 }
 
 /** Brings what was moved to what the day says as it stands: others have saved it since, or nobody has. */
-async function follow(cloud: UserCloud, record: Record_, { date, rows }: DayOfWages) {
+async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWages) {
   await writeSteps(cloud, record, async write => {
     for (const [sum, by] of record.owed()) {
       const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]

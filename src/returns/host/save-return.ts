@@ -15,7 +15,7 @@ export interface ReturnKept extends AnyKept<ReturnRecord> {
   goods?: Goods[]
   refund?: RefundRecord
 }
-type Record = SaveRecord<ReturnKept>
+type Saving = SaveRecord<ReturnKept>
 
 interface SavedKind {
   screen: ScreenName
@@ -87,7 +87,7 @@ export function savedReturn(name: keyof typeof kinds) {
     return saved && !isCancelled(saved) ? saved : null
   }
 
-  async function save(cloud: UserCloud, record: Record, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
+  async function save(cloud: UserCloud, record: Saving, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
     const found = contentOfSaved(before)
@@ -117,7 +117,7 @@ export function savedReturn(name: keyof typeof kinds) {
   }
 
   /** The server books it once, however often it is sent. */
-  async function refund(cloud: UserCloud, record: Record, asked: RefundRecord): Promise<Accepted> {
+  async function refund(cloud: UserCloud, record: Saving, asked: RefundRecord): Promise<Accepted> {
     record.change({ own: { refund: asked } })
     try {
       await writeSteps(cloud, record, write => write('The refund', kind.refund!, asked, { mark: 'refund' }))

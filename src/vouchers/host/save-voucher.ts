@@ -61,7 +61,7 @@ export interface SavedKind<V extends { id: number | null }> {
 }
 
 export type VoucherKept<V> = AnyKept<V>
-type Record<V> = SaveRecord<VoucherKept<V>>
+type Saving<V> = SaveRecord<VoucherKept<V>>
 
 export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
@@ -71,17 +71,17 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
   const textAsEntered = (saved: V | null, sent: V) => textOf(saved && (kind.asEntered?.(saved, sent) ?? saved))
 
   /** What the sums still lack of the voucher. */
-  const owed = (record: Record<V>, voucher: V): SumMove[] =>
+  const owed = (record: Saving<V>, voucher: V): SumMove[] =>
     [...record.owed()].flatMap(([mark, by]) =>
       by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
     )
 
-  const followed = (cloud: UserCloud, record: Record<V>, voucher: V) =>
+  const followed = (cloud: UserCloud, record: Saving<V>, voucher: V) =>
     writeSteps(cloud, record, async write => {
       for (const move of owed(record, voucher)) await sums.send(write, move, voucher)
     })
 
-  async function save(cloud: UserCloud, record: Record<V>, asked: V, party: string): Promise<VoucherAnswer> {
+  async function save(cloud: UserCloud, record: Saving<V>, asked: V, party: string): Promise<VoucherAnswer> {
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
     const before = id ? await kind.read(cloud, id) : null
