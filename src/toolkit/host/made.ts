@@ -195,7 +195,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     if (!now || now === contentOf(asked) || (sent?.fate === 'stands' ? now === sent.is : await isAsFound())) return true
     const way = record.ask(`replaces ${now}`, {
       title: `${word[0]!.toUpperCase()}${word.slice(1)} changed elsewhere`,
-      text: `Since the ${it(record)} was saved here without an answer, it was changed on another PC. Saving yours replaces that.`,
+      text: `The server did not answer when this PC saved the ${it(record)}, and since then another PC has changed it. Open it again to see that. Saving yours replaces it.`,
       ways: { mine: 'Save mine', ...others },
     })
     if (way === 'mine') record.change({ own: { found: now } })
