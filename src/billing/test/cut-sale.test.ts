@@ -118,7 +118,7 @@ async function aShop() {
     const [kept, documents] = says?.match(/-?[\d,]+\.\d\d/g)?.map(figure => Number(figure.replaceAll(',', ''))) ?? [0, 0]
     return Math.abs(documents! - kept! - amount) < 0.005
   }
-  return { db, host, cloud, begin, payElsewhere, complete }
+  return { db, host, cloud, base: cloud.base, begin, payElsewhere, complete }
 }
 
 test.each([
@@ -163,7 +163,7 @@ const writing = new Set(Object.values({ ...billing, ...trade }).flatMap(row => (
 test('when a host process is ended, each of its saves at another write, the next one completes them all', async () => {
   const program = join(mkdtempSync(join(tmpdir(), 'nivra-host-')), 'host.mjs')
   await buildProgram('src/billing/test/host-process.ts', program)
-  const { db, host, cloud: server, begin, complete } = await aShop()
+  const { db, host, base, begin, complete } = await aShop()
 
   const saves: (Awaited<ReturnType<typeof begin>> & { folder: string; write: number; arrives: boolean; done: Request[]; reached(): void })[] = []
   const reached: Promise<void>[] = []
@@ -185,7 +185,7 @@ test('when a host process is ended, each of its saves at another write, the next
     const save = saves[Number(at)]!
     const isLast = writing.has(endpoint!) && --save.write === 0
     if (!isLast || save.arrives) {
-      const reply = await (await fetch(server.base + endpoint, { method: 'POST', body })).text()
+      const reply = await (await fetch(base + endpoint, { method: 'POST', body })).text()
       save.done.push(JSON.parse(body))
       if (!isLast) return response.end(reply)
     }
