@@ -472,7 +472,7 @@ async function openBooks({ save, endpoint = (operations[save] as { endpoint: str
     enter: (asked: object, doubts?: Doubt[]) => pc.save(save, asked, doubts),
     lose(tells: boolean) {
       pc.cloud.misbehave(endpoint, 'lost', 1)
-      if (!tells) pc.cloud.misbehave('getLostAnswers_desk', 'html')
+      if (!tells) pc.cloud.misbehave('getLostAnswers_desk', 404)
     },
   }
 }
