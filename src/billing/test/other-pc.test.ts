@@ -28,7 +28,8 @@ const cuts = [
   { what: 'corrected', endpoint: bill, fault: 'lost', there: 'deletes', here: 'saves', sold: 0 },
   { what: 'corrected', endpoint: 'saveStockSales_desk', fault: 'drop', there: 'deletes', here: 'saves', sold: 0 },
 ] as const
-const atEach = cuts.flatMap(cut => ['tells answers', 'keeps none'].map(server => ({ ...cut, server })))
+/** One that keeps none doesn't tell whose a deleted bill of another amount was. */
+const atEach = cuts.flatMap(cut => ['tells answers', ...(cut.there === 'changes and deletes' ? [] : ['keeps none'])].map(server => ({ ...cut, server })))
 test.each(atEach)('a $what bill is cut off at $endpoint ($fault), another PC $there it, this one $here: $sold are sold; the server $server', async row => {
   const { cloud, db, host, must } = await openTill()
   const sum = async (sql: string) => Number((await db.query<{ qty: number | null }>(sql))[0]!.qty)
