@@ -46,7 +46,7 @@ test('a refusal has a status; no answer and an answer that is none have not', as
 test('the server’s clock goes on by itself, whatever becomes of this PC’s; a proxy has no say in it', async () => {
   const { server, cloud } = await connected()
   const { clock } = cloud.asNow()
-  const hoursBehind = () => Math.round((Date.now() - clock()) / 3_600_000)
+  const hoursBehind = () => Math.round((Date.now() - clock()) / 3_600_000) + 0 // never -0
   putClock(2 * 3_600_000)
   server.misbehave('getSettings', 'html', 1)
   await cloud.userApi('getSettings')
