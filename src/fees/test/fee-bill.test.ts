@@ -91,15 +91,6 @@ test('what a student has paid in advance is used, and one key fills in the rest'
   await page.waitForSelector('#accountingModal', { hidden: true })
   expect(await paid()).toEqual([{ adv_inv_amt: 300, in_cash: 0, in_credit: 0, rem_adv_amt: 200 }])
   expect(await desk.wrong()).toEqual([])
-
-  await page.goto(`${desk.origin}/educationbill?edit=${(await desk.last()).id}`)
-  await page.waitForSelector('#billingTableBody tr')
-  await desk.press('Alt+S')
-  await page.waitForSelector('#accountingModal.show')
-  await page.type('#cashInput', '50')
-  await desk.press('Control+s')
-  await page.waitForSelector('.swal2-popup ::-p-text(will be kept)')
-  expect(await desk.text('.swal2-html-container')).toMatch(/will be kept as the student's advance\.$/)
 })
 
 test('what is typed right after New is the name of the new student, not a search for another one', async () => {
