@@ -100,8 +100,9 @@ test('wages without a wage in HR are copied for a time that was worked to its en
   await enter('2027-02-28', mohan!, 10_000, all)
   await enter('2027-02-28', usha!, 10_000, all)
   expect(await fill('2027-03-01')).toHaveLength(4)
-  // Weeks are copied as before.
+  // Weeks are copied as before, also when another's wages were corrected on a day of their own: the grid is saved with everybody in it.
   await db.remove('payroll_fill', {})
+  for (const emp_id of [mohan!, usha!]) await enter('2027-03-04', emp_id, 0)
   await schedule('weekly', '2027-03-08', { week_day: 1, employees: [] })
   expect(await fill('2027-03-15')).toMatchObject([{ pay_date: '2027-03-08' }, {}, { pay_date: '2027-03-15' }, {}])
 })

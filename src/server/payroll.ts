@@ -149,7 +149,7 @@ type Filled = Wages & PaysFor
 /** The latest wages of people without a wage in HR once more, for whoever has worked to the end of that time and hasn't got it yet. */
 async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const [last] = await db.query<{ day: Day | null }>(
-    `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
+    `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND gross_salary > 0 AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
     day,
   )
   if (!last?.day) return { rows: [], src_date: null }
