@@ -99,6 +99,10 @@ async function paysFor(db: Database, day: Day) {
    */
   function enteredDays(emp_id: number, gross: number): PaysFor {
     const earned = (from: Day) => pay.due(emp_id, { from, to: day }, day).earned.gross
+    // The first week's wages are also for days before the company kept attendance: they pay none of those to come.
+    const { begun } = pay.days
+    if (begun > addDays(day, -7) && begun <= day && compareMoney(gross, earned(begun)) > 0)
+      return { pays_for: own, gross_before: 0, gross_extra: toPaise(gross - earned(begun)) }
     const isOwn = day === monthEnd(day) || compareMoney(gross, earned(day)) === 0 || pay.paidFor(emp_id, before).paid === 0
     if (isOwn && compareMoney(gross, earned(monthStart(day))) <= 0) return { pays_for: own, gross_before: 0 }
     const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
