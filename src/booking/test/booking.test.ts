@@ -116,6 +116,7 @@ test('what another desk changes of an open booking stays; who has changed the sa
   expect(await saved()).toMatchObject({ room_rate: 1300, check_out: addDays(check_in, 9), remarks: 'Late' })
 
   await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.click('[data-does=edit]')
   await type('#roomRate', '1200') // it was that
   await toReview()
