@@ -2,7 +2,7 @@
 // back. The day names the record, so the next try goes on from there, on whichever page.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import { tellChange } from '../../toolkit/host/made.ts'
+import { type AnyKept, tellChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -14,11 +14,7 @@ import { type DayOfWages, payroll } from '../operations.ts'
 import { wageHeads } from '../rules/wage-heads.ts'
 import { afterwards, fromStored, textOf, totalsOf, type WageRow } from '../rules/wages.ts'
 
-interface Own {
-  asked?: DayOfWages
-  /** The day as it was before. */
-  was?: string
-}
+type Own = AnyKept<DayOfWages>
 type Saving = SaveRecord<Own>
 
 const mark = 'wages'
@@ -65,7 +61,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
   tellChange(record, mark, word, textOf(before))
-  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, was: textOf(before) } })
+  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, found: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
       const after = afterwards(before, rows)
@@ -119,10 +115,10 @@ export function wagesOfDay(unfinished: Unfinished) {
       like: async () => [],
     },
     async complete(cloud, record) {
-      const { asked, was } = record.now.own
+      const { asked, found } = record.now.own
       const now = textOf(await stored(cloud, asked!.date))
       const sent = record.last(mark)
-      if (now === was && sent?.fate !== 'stands') await save(cloud, record, asked!)
+      if (now === (found ?? sent?.was) && sent?.fate !== 'stands') await save(cloud, record, asked!)
       else {
         tellChange(record, mark, word, now)
         await follow(cloud, record, asked!)

@@ -84,7 +84,7 @@ export async function writeSteps<T>(
 export const leftOpen =
   (record: Pick<SaveRecord<never>, 'note' | 'ended'>): Write =>
   async (what, row, args, step = {}) => {
-    record.ended(record.note({ mark: what, ...step, what, again: { endpoint: row.endpoint, fields: row.send(args) } }), 'open')
+    record.ended(record.note({ mark: what, ...step, what, again: { endpoint: row.endpoint, fields: row.send(args) }, key: newKey() }), 'open')
     return {}
   }
 
