@@ -8,6 +8,8 @@ import { costOfGoods } from '../../src/server/analytics.ts'
 import { compareMoney, money, sumOf } from '../../src/toolkit/rules/inr.ts'
 import { everyYear } from './years.ts'
 
+const nobodys: number[] = [heads.otherReceivables, heads.advanceReceived, heads.advancePaid]
+
 /** Both sides of each year's statements are equal, goods cost what the trading account has for them, and each ledger closes with the figure on its line. */
 export async function statements(db: Database) {
   const found: string[] = []
@@ -33,8 +35,8 @@ export async function statements(db: Database) {
     const parties = new Set(posted.map(({ party }) => party))
     for (const [side, { heads: own }] of Object.entries(partySides)) {
       const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
-      // A journal may put income that is to come on its head without saying whose it is.
-      const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || head !== heads.otherReceivables))
+      // A journal may put income that is to come, or an advance on account, on its head without saying whose it is.
+      const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || !nobodys.includes(head ?? 0)))
       compare(
         `${side} ledgers of the parties and their heads`,
         total(ledgers.flatMap(({ debit }) => debit)) - total(ledgers.flatMap(({ credit }) => credit)),

@@ -95,6 +95,9 @@ test('an advance and bank money can stand in a journal, and the ledgers agree', 
   const [advance] = await db.query('SELECT id, rem_adv_amt FROM adv_pay WHERE jv_id = ?', journal.id)
   expect(advance!.rem_adv_amt).toBe(2500)
   expect((await ask('deleteAdvance_desk', { id: advance!.id })).message).toContain('journal')
+
+  await must('jvSave_desk', { jvDate, lines: [line(1, 'head', heads.cash, 70), line(0, 'head', heads.advanceReceived, 70, { ref_type: 3 })] })
+  expect(await disagreements(db)).toEqual([])
 })
 
 test('a student who leaves is settled by a journal, whose lines also bill him fees; the fee head alone bills nobody', async () => {

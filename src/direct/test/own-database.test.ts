@@ -184,6 +184,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all tha
   const year = { from: '2026-04-01', to: '2027-03-31' }
   const answers: [name: string, args: unknown, answer: unknown][] = [
     ['getStates', undefined, [{ st_code: '29' }, { st_code: '32' }]],
+    ['getActiveBlocks', undefined, expect.arrayContaining([expect.objectContaining({ block_name: 'Plant & Machinery' })])],
     ['getFYFromDates', [year.from, year.to], 2],
     ['getBankBreakup', year.to, [{ org_bank_name: 'SBI', amount: 518 }]],
     ['jvLedgers', undefined, expect.arrayContaining([expect.objectContaining({ src: 'bank', name: 'SBI' })])],
