@@ -41,7 +41,7 @@ export const completing =
     await kind.tell(record, now)
     const { asked, found } = record.now.own
     const sent = record.last('bill')
-    const isWritten = sent?.fate === 'stands'
+    const isWritten = sent?.fate === 'stands' && sent.was === found // else a later one was cut before it left
     const isChanged = asked !== undefined && (!saved || now !== (isWritten ? sent.is : found))
     if (isChanged) await kind.leave(cloud, record, saved)
     else if (asked && !isWritten) {
