@@ -237,6 +237,8 @@ type AnyKind = Pick<Kind<object, unknown>, 'screen' | 'made' | 'arrived' | 'comp
 /** The user leaves a save to the server where it began. */
 class LeftThere extends Refusal {}
 
+const completedAlready = () => new Refusal('This is completed already')
+
 /** So long a window that is closed waits for a save. */
 const PATIENCE_MS = 30_000
 
@@ -434,7 +436,7 @@ export function openUnfinished(
 
   function entryOf(name: string, user: UserCloud) {
     const entry = ofCompany(user.login().secure_code).find(({ record }) => record.name === name)
-    if (!entry) throw new Refusal('This is completed already')
+    if (!entry) throw completedAlready()
     return entry
   }
 
@@ -529,6 +531,7 @@ export function openUnfinished(
         const { record } = entryOf(name, user)
         const server = isMissing ? await backTo(user, record) : undefined
         const { what, again, fate, isHeard, key } = record.now.notes[place]!
+        if (!isHeard && fate !== 'sent' && fate !== 'open') throw completedAlready()
         const isThere = isHeard && fate === 'stands'
         // Under its own key the server books it once, also where it had arrived. One that it has refused for good needs another.
         const reply = isThere ? undefined : await server?.userApi(again!.endpoint, again!.fields, undefined, false, isHeard ? newKey() : key)
