@@ -302,10 +302,12 @@ test.each(['contra', 'journal'] as const)('a %s whose answer got lost is there o
 })
 
 test.each([
-  { there: undefined, way: 'change', text: 'Day’s cash' },
-  { there: 'Night safe', way: 'mine', text: 'Day’s cash' },
-  { there: 'Night safe', way: 'theirs', text: 'Night safe' },
-])('a correction that didn’t arrive either is made from the list; where another PC wrote $there, the user says $way', async ({ there, way, text }) => {
+  { there: undefined, way: 'change', left: ['Day’s cash', 500] },
+  { there: { contra_desc: 'Night safe' }, way: 'mine', left: ['Day’s cash', 500] },
+  { there: { contra_desc: 'Night safe' }, way: 'theirs', left: ['Night safe', 500] },
+  { there: { contra_amt: 700 }, way: 'theirs', left: ['Cash to bank', 700] },
+  { there: { del_flag: 1 }, way: 'change', left: undefined },
+])('a correction that didn’t arrive either is made from the list; where another PC wrote $there, the user says $way', async ({ there, way, left }) => {
   const { cloud, db, openSaves } = await openTill()
   const unfinished = openSaves()
   const work = entries(unfinished)
@@ -315,10 +317,14 @@ test.each([
   await expect(save('Cash to bank')).rejects.toThrow('did not answer')
   cloud.misbehave('updateContra_desk', 'drop', 1)
   await expect(save('Day’s cash')).rejects.toThrow('Network error')
-  if (there) await db.update('contra_mas', { contra_desc: 'Cash to bank' }, { contra_desc: there })
+  const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM contra_mas')) as [{ id: number }]
+  if (there) await db.update('contra_mas', { id }, there)
   unfinished.leave(page)
-  for (const { name } of unfinished.list()) expect(await asked(() => unfinished.complete(name))).toMatchObject({ success: true })
-  expect(await db.query('SELECT contra_desc FROM contra_mas ORDER BY id DESC LIMIT 1')).toEqual([{ contra_desc: text }])
+  const complete = () => asked(() => unfinished.complete(unfinished.list()[0]!.name))
+  if (!left) await expect(complete()).rejects.toThrow('no longer exists')
+  expect(await complete()).toMatchObject({ success: true })
+  const standing = await db.find('contra_mas', { id, del_flag: 0 })
+  expect(standing.map(({ contra_desc, contra_amt }) => [contra_desc, contra_amt])).toEqual(left ? [left] : [])
   expect(unfinished.list()).toEqual([])
 })
 
