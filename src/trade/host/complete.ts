@@ -2,8 +2,9 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
-import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer } from '../operations.ts'
+import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
 import { moneyOf, type PaymentKept } from './save-payment.ts'
 
 /** What the record of a document keeps. */
@@ -32,7 +33,7 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 }
 
 export const completing =
-  <Asked, Own extends TradeKept<Asked>, Saved>(kind: Kind<Asked, Own, Saved>) =>
+  <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>
   async (cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed> => {
     const invoiceId = record.now.id // of one that its save has made
     if (!invoiceId) {
@@ -65,7 +66,12 @@ export const completing =
       if (answer.success) return { success: true }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }
-    if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
+    // Another PC may have taken money for what its accounts said before it was corrected here: they are still to follow.
+    const isBehind = old.acc_id !== null && compareMoney(old.old_inv_amt, Number(saved?.grand_tot_amt ?? old.old_inv_amt)) !== 0
+    if (!isPaid && !isChanged && (isBehind || moneyOf(old) === known)) {
+      record.change({ own: { known: moneyOf(old) } as Partial<Own> })
+      return { success: true, opens: { edit: invoiceId, pay: 1 } }
+    }
     await kind.finish(cloud, record)
     if (isPaid) return { success: true }
     const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
