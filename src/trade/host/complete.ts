@@ -2,10 +2,9 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
-import { compareMoney } from '../../toolkit/rules/inr.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
 import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
-import { moneyOf, type PaymentKept } from './save-payment.ts'
+import { isBehind, moneyOf, type PaymentKept } from './save-payment.ts'
 
 /** What the record of a document keeps. */
 export interface TradeKept<Asked> extends PaymentKept {
@@ -61,17 +60,15 @@ export const completing =
     }
 
     const { payment, known, isPaid } = record.now.own
+    const isSame = moneyOf(old) === known
+    const opens = { edit: invoiceId, pay: 1 }
+    if (!isPaid && !isChanged && !isSame && isBehind(old, Number(saved?.grand_tot_amt))) return { success: true, opens } // the user sees what has come
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }
-    // Another PC may have taken money for what its accounts said before it was corrected here: they are still to follow.
-    const isBehind = old.acc_id !== null && compareMoney(old.old_inv_amt, Number(saved?.grand_tot_amt ?? old.old_inv_amt)) !== 0
-    if (!isPaid && !isChanged && (isBehind || moneyOf(old) === known)) {
-      record.change({ own: { known: moneyOf(old) } as Partial<Own> })
-      return { success: true, opens: { edit: invoiceId, pay: 1 } }
-    }
+    if (!isPaid && !isChanged && isSame) return { success: true, opens }
     await kind.finish(cloud, record)
     if (isPaid) return { success: true }
     const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
