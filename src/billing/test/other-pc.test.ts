@@ -222,3 +222,25 @@ test.each([
     [],
   ])
 })
+
+test.each([
+  ['changes', 3],
+  ['deletes', 0],
+] as const)('a bill lacks its batches and its payment, another PC %s it, and this one pays it again: %i are sold', async (there, sold) => {
+  const { cloud, db, host, must } = await openTill()
+  const [here, other] = [openSaves(), openSaves()]
+  const before = await stockOf(db, 8, day)
+  cloud.misbehave(batches, 'drop', 1)
+  cloud.misbehave('insertAccDet_desk', 'drop', 1)
+  const sale = aSale(customer, [[8, 5, 20]])
+  const made = await here.saveSale(host, sale)
+  if (!made.success) throw new Error(made.message)
+  const { invoiceId, number } = made
+  const pay = (saves: typeof here, { bill }: typeof sale) => saves.savePayment(host, { ...aPayment(bill, {}), invoiceId, number })
+  await pay(here, sale)
+  const changed = aSale(customer, [[8, 3, 20]], invoiceId)
+  if (there === 'deletes') await must('markInvoiceDeleted_desk', { invoiceId })
+  else expect([await other.saveSale(host, changed), await pay(other, changed)]).toMatchObject([{ success: true }, { success: true }])
+  expect(await pay(here, sale)).toMatchObject({ isOver: true })
+  expect([before - (await stockOf(db, 8, day)), here.left(host), await disagreements(db)]).toEqual([sold, [], []])
+})

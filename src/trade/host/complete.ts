@@ -4,7 +4,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
 import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
-import { isBehind, moneyOf, type PaymentKept } from './save-payment.ts'
+import { hasOnlyCome, moneyOf, type PaymentKept } from './save-payment.ts'
 
 /** What the record of a document keeps. */
 export interface TradeKept<Asked> extends PaymentKept {
@@ -62,7 +62,7 @@ export const completing =
     const { payment, known, isPaid } = record.now.own
     const isSame = moneyOf(old) === known
     const opens = { edit: invoiceId, pay: 1 }
-    if (!isPaid && !isChanged && !isSame && isBehind(old, Number(saved?.grand_tot_amt))) return { success: true, opens } // the user sees what has come
+    if (!isPaid && !isChanged && hasOnlyCome(known, old, Number(saved?.grand_tot_amt))) return { success: true, opens } // the user sees it there
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }

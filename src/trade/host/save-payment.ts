@@ -50,9 +50,13 @@ const keep = ({ change }: Record, own: PaymentKept) => change({ own })
 /** To compare by; nothing where a bill has none. */
 export const moneyOf = (old: { old_det: Split | null } | null) =>
   old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(toPaise)) : ''
-/** They don't come to the bill: it was corrected, and not paid since. Money that has come meanwhile is no new payment of it. */
-export const isBehind = ({ old_det, adv_inv_amt }: OldInvoiceDetails, total: number) =>
-  old_det !== null && compareMoney(sumOf([old_det.in_cash, old_det.in_bank, old_det.in_credit, adv_inv_amt]), total) !== 0
+/** Money has come for a bill that was corrected and not paid since: its accounts come to what they did when this PC saw them, and not to the bill. */
+export function hasOnlyCome(known: string | undefined, old: OldInvoiceDetails, total: number) {
+  const now = moneyOf(old)
+  if (!known || !now || known === now) return false
+  const [was, is] = [known, now].map(text => sumOf(JSON.parse(text))) as [number, number]
+  return compareMoney(was, is) === 0 && compareMoney(is + old.adv_inv_amt, total) !== 0
+}
 const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(toPaise))
 const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails) =>
   acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
@@ -70,11 +74,10 @@ export async function savePayment(cloud: UserCloud, record: Record, asked: SaleP
   const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
   payment.taxType = old.party_tax_type ?? payment.taxType
-  const { known } = record.now.own
-  const now = moneyOf(old)
-  if (!isChanged && !old.deleted && known !== undefined && known !== now && isBehind(old, payment.total)) {
-    if (moneyOf({ old_det: asked.found ?? null }) !== now) throw new Refusal(paidMeanwhile)
-    keep(record, { known: now })
+  if (!isChanged && !old.deleted && hasOnlyCome(record.now.own.known, old, payment.total)) {
+    const seen = moneyOf({ old_det: asked.found ?? null })
+    if (seen !== moneyOf(old)) throw new Refusal(paidMeanwhile)
+    keep(record, { known: seen })
   }
   const isPaid = await tellPayment(record, kind, old)
   if (isPaid || isChanged || old.deleted) return leaveIt(cloud, record, payment, old)
