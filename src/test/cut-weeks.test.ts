@@ -31,7 +31,7 @@ import { openOrigins } from '../trade/host/origins.ts'
 import type { PaymentAnswer, SaveAnswer } from '../trade/operations.ts'
 import { vouchersWork } from '../vouchers/host/work.ts'
 import { vouchers } from '../vouchers/operations.ts'
-import { answering } from './answering.ts'
+import { answering, choosing } from './answering.ts'
 
 type Chances = ReturnType<typeof chances>
 const prices = { sale: 100, purchase: 60 }
@@ -54,6 +54,7 @@ interface Doc {
   meant?: Meant
   /** When somebody last said so. */
   at: number
+  tried: number
   /** Who has been at it. */
   by: Set<Pc>
 }
@@ -100,7 +101,7 @@ function badLine({ carry, ...road }: Road, { once, whole, of }: Chances, late: L
         if (isRead(endpoint) || left-- !== 0) return carry(endpoint, request)
         const sent = { ...request, signal: undefined }
         if (how === 'lost') await carry(endpoint, sent)
-        if (how === 'late' && String(request.body).includes('answer_key')) late.push({ arrives: () => carry(endpoint, sent) })
+        if (how === 'late') late.push({ arrives: () => carry(endpoint, sent) })
         throw new Error(`cut off: ${endpoint}`)
       },
     } satisfies Road,
@@ -269,13 +270,15 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
   let clock = 0
 
   /** Users know what they did. */
-  const says = (doc: Doc) => (doubt: Doubt) => {
-    questions.push(`${doubt.title} ${doubt.text}`)
-    told.push(`  ? ${doubt.title} ${doubt.text} ${JSON.stringify(doubt.ways)}`)
-    if (doubt.about.startsWith('entry ')) return Number(doubt.about.slice(6)) === doc.id ? 'same' : 'another'
-    if (doubt.about.startsWith('draft ')) return 'another'
-    throw new Error(`${doubt.title} ${doubt.text} ${JSON.stringify(doubt.ways)}`)
-  }
+  const says =
+    ({ doc, at }: Open) =>
+    (doubt: Doubt) => {
+      told.push(`  ? ${doubt.title} ${doubt.text}`)
+      if ('mine' in doubt.ways) return 'theirs' in doubt.ways && doc.at > at ? 'theirs' : 'mine' // another PC has changed it indeed
+      questions.push(`${doubt.title} ${doubt.text}`)
+      const isIts = doubt.about === `entry ${doc.id}`
+      return choosing(isIts ? 'same' : 'another')(doubt) ?? expect.unreachable(`${doubt.title} ${doubt.text}`)
+    }
   /** What is new afterwards is this one. */
   async function making<T>(doc: Doc, work: () => Promise<T>) {
     const before = new Set((await there(doc.kind)).map(({ id }) => id))
@@ -285,8 +288,10 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
     for (const one of late) Object.assign(one, { doc, at: clock, ...one })
     return answer
   }
-  const working = <T extends Answer>({ doc, pc }: Open, work: () => Promise<T>) =>
-    making(doc, () => answering<T | Answer>(pc.unfinished, says(doc), work).catch((error: Error): Answer => ({ success: false, message: error.message })))
+  const working = <T extends Answer>(open: Open, work: () => Promise<T>) =>
+    making(open.doc, () =>
+      answering<T | Answer>(open.pc.unfinished, says(open), work).catch((error: Error): Answer => ({ success: false, message: error.message })),
+    )
   function leave(open: Open) {
     const { unfinished, left } = open.pc
     const before = new Set(unfinished.list().map(({ name }) => name))
@@ -301,12 +306,16 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
     const isChanged = open.saved && doc.at > open.at // only its payment is still to be saved
     open.at = ++clock
     doc.by.add(pc)
+    doc.tried = open.at
     const cut = pc.line.next(kinds[doc.kind].writes)
     const answer = await working(open, () => kinds[doc.kind].save(open))
     told.push(`${pc.name} saves ${doc.name} (${doc.id ?? 'new'}) ${JSON.stringify(meant)} ${cut}: ${answer.success || answer.message}`)
     if (isSilent(answer)) return opens.includes(open) || opens.push(open)
     if (answer.success) Object.assign(doc, { meant: isChanged ? doc.meant : meant, at: open.at })
-    else doc.meant = await standing(doc) // he is told why, and reads what stands
+    else {
+      doc.meant = await standing(doc) // he is told why, and reads what stands
+      if (!doc.meant) doc.at = open.at
+    }
     leave(open)
   }
   const newPage = () => ({ tell() {} })
@@ -332,7 +341,7 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
       return save({ ...open, page, id: edit!, saved: { invoiceId: edit!, number: '', old, came } })
     }
     if (/never made/.test(answer.message ?? '')) return enter(of(pcs), doc, open.meant, null)
-    if (answer.message && doc.by.size > 1) doc.meant = await standing(doc)
+    if (answer.message && (doc.by.size > 1 || /stays as it was\./.test(answer.message))) doc.meant = await standing(doc)
     else if (doc.at < open.at) Object.assign(doc, { meant: open.meant, at: open.at })
   }
 
@@ -353,7 +362,7 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
       const meant = await mean(kind)
       if (!meant) return
       if (kind === 'salesReturn') meant.cash = meant.qty! * prices.sale
-      const doc: Doc = { kind, name: `${kind} ${docs.length + 1}`, at: 0, by: new Set() }
+      const doc: Doc = { kind, name: `${kind} ${docs.length + 1}`, at: 0, tried: 0, by: new Set() }
       docs.push(doc)
       await enter(of(pcs), doc, meant, null)
     },
@@ -365,7 +374,7 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
       if (once(0.8)) return enter(pc, doc, (await mean(doc.kind))!, doc.id!)
       const { success, message } = await kinds[doc.kind].remove!(pc, doc.id!)
       told.push(`${pc.name} deletes ${doc.name} (${doc.id}): ${success || message}`)
-      if (success) Object.assign(doc, { meant: undefined, at: ++clock, by: doc.by.add(pc) })
+      if (success) Object.assign(doc, { meant: undefined, at: ++clock, tried: clock, by: doc.by.add(pc) })
     },
     async goesOn() {
       const open = of(opens)
@@ -374,7 +383,7 @@ async function aWeek({ db, pcs: places }: Company, seed: number) {
     completes: () => complete(of(pcs)),
     /** Not a correction that another one has followed: as long as its PC hasn't asked after it, that would take the place of the newer one. */
     async comesLate() {
-      const one = late.find(({ doc, at }) => doc!.at <= at!)
+      const one = late.find(({ doc, at }) => doc!.tried <= at!)
       if (!one) return
       late.splice(late.indexOf(one), 1)
       const reply = await making(one.doc!, one.arrives)
