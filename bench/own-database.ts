@@ -9,12 +9,12 @@ import { aSale } from '../src/billing/test/a-sale.ts'
 import type { Road } from '../src/core/host/cloud.ts'
 import { companiesServer } from '../src/direct/server/companies.ts'
 import { ownServer } from '../src/direct/server/own-server.ts'
+import { walkIn } from '../src/masters/rules/party.ts'
 import { openDatabase } from '../src/server/mysql.ts'
 import type { Row } from './bench.ts'
 import { answerOf } from './road.ts'
 import { type Cloud, openTrial, stillAtWork, type Trial } from './trial.ts'
 
-const walkIn = 1000
 /** From then on so many bills went to the counter's customers that they stand in 2,000 entries. */
 let since = ''
 /** Databases that nobody has opened yet, where a code chooses one. */

@@ -25,11 +25,11 @@ import { staffDatabase } from './staff-database.ts'
 import { outlinesPage, stateOutlines } from './state-outlines.ts'
 
 /**
- * What a server can do wrong. `refuse`, 401, 423 and `locked` answer without doing; `html` is a proxy's page; `drop` closes the connection unread;
+ * What a server can do wrong. `refuse`, 401, 423 and `locked` answer without doing; with 404 it doesn't know the request; `html` is a proxy's page; `drop` closes the connection unread;
  * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has texts for numbers, and null for the lists in a record.
  * `far` does no wrong: it answers as late as a real cloud; `slow` as late as one that the shop's line hardly reaches.
  */
-export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 423
+export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
 
 const late = { far: 50, slow: 3000 }
 const isLate = (fault: Fault | undefined): fault is keyof typeof late => fault !== undefined && fault in late
@@ -212,10 +212,11 @@ function oddly(data: unknown): unknown {
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, Array.isArray(value) ? null : oddly(value)]))
 }
 
-const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
+const misbehaviour: Record<'refuse' | 'locked' | 401 | 404 | 423, ApiReply> = {
   refuse: refuse('The server refused this request'),
   locked: refuse('Financial year 2025-26 is locked', 403, { fy_locked: true }),
   401: refuse('Session expired', 401),
+  404: refuse('There is no such request', 404),
   423: refuse('Saving is paused while the shop server is offline', 423),
 }
 

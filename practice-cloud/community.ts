@@ -1,6 +1,7 @@
 // Bills between companies. What two of them share belongs to neither, and lies in a book of its own; how the parties of one are linked is in its own books.
 import { among, type Database, type Fields } from '../src/books/database.ts'
 import type { Direction, SharedBillPayload } from '../src/community/rules/shared-bill.ts'
+import { student, walkIn } from '../src/masters/rules/party.ts'
 import { done, type Request } from '../src/server/answers.ts'
 import { columns, type Table } from '../src/server/tables.ts'
 import { nameMatch } from '../src/toolkit/rules/names.ts'
@@ -269,7 +270,7 @@ export const community: CloudSubsystem = {
 
     async communityCustomers_desk(_request, { db, exchange, code }) {
       const customers = await db.query(
-        'SELECT id, cus_name, gst_num, community_code FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND cus_cat <> 3 ORDER BY cus_name',
+        `SELECT id, cus_name, gst_num, community_code FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND cus_cat <> ${student} ORDER BY cus_name`,
       )
       const { partners } = await partnersOf(exchange, code)
       return done({ customers, partners: partners.map(({ code, name }) => ({ code, name })) })

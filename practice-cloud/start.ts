@@ -78,7 +78,7 @@ nivra.once('message', () =>
 Nivra is open, with a practice company.
 
   Company code       ${companies[0]!.code}
-  User name          ${users[0]!.email_id}
+  Email              ${users[0]!.email_id}
   Password           ${practicePassword}
   One-time password  ${practiceOtp}
   Bank statement     ${statement}

@@ -1,7 +1,6 @@
 // `npm run database`: builds Nivra and opens it on the company's own database. `-- practice` opens the practice company that way, `-- user NAME` asks for
 // a user's password.
 import { spawn } from 'node:child_process'
-import './ready.mjs'
 
 const { buildPages, buildProgram } = await import('./build.mjs')
 const isPractice = process.argv[2] === 'practice'

@@ -1,46 +1,13 @@
-// Installs what is missing, so that `npm start` and `npm test` work on a fresh machine.
-import { execSync } from 'node:child_process'
-import { copyFileSync, existsSync, readFileSync } from 'node:fs'
+// Every command begins here: it names the Node that Nivra needs, and installs what is missing, so that `npm start` and `npm test` work on a fresh machine.
+// Node 12 must be able to read this file, and all that it imports at its top.
+import { readFileSync } from 'node:fs'
 
-const wanted = 'package-lock.json'
-const installed = 'node_modules/.installed-lock.json'
-if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
-  console.log('Installing what Nivra needs …')
-  try {
-    execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
-  } catch {
-    const { engines } = JSON.parse(readFileSync('package.json', 'utf8'))
-    console.error(`\nWhat Nivra needs could not be installed. It runs on Node ${engines.node}; this is ${process.versions.node}.`)
-    process.exit(1)
-  }
-  copyFileSync(wanted, installed)
+const { engines } = JSON.parse(readFileSync('package.json', 'utf8'))
+const ranges = engines.node.split(' || ').map(range => range.replace('^', '').split('.'))
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (ranges.some(([of, least = 0]) => major === Number(of) && minor >= Number(least))) import('./install.mjs')
+else {
+  const names = ranges.map(([of, least]) => (least ? `${of} (${of}.${least} or newer)` : of))
+  console.error(`Nivra needs Node ${names.slice(0, -1).join(', ')} or ${names[names.length - 1]}. This is Node ${process.versions.node}.`)
+  process.exitCode = 1
 }
-
-const mayInstall = process.getuid?.() === 0 && existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
-function install(what, packages) {
-  console.log(`Installing ${what} …`)
-  execSync(`apt-get update -q && apt-get install -qy ${packages}`, { stdio: 'inherit' })
-}
-
-const { buildProgram } = await import('./build.mjs')
-const { findBrowser } = await import(new URL(`../${await buildProgram('src/shell/browser.ts', 'build/browser.js')}`, import.meta.url).href)
-try {
-  findBrowser()
-} catch (missing) {
-  if (process.env.NIVRA_BROWSER || !mayInstall) {
-    console.error(missing.message)
-    process.exit(1)
-  }
-  install('Chromium, which draws the windows, and fonts for every script of India', 'chromium fonts-noto-core fonts-noto-color-emoji')
-}
-
-/** What some commands need beside. None of these packages brings a service. */
-const beside = {
-  tests: ['/usr/sbin/mariadbd', 'MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core'],
-  windows: ['/usr/bin/wine', 'Wine, in which Windows’ own Node runs', '--no-install-recommends wine wine64 gcc-mingw-w64-x86-64-win32'],
-}
-const [program, what, packages] = beside[process.argv[2]] ?? []
-if (program && mayInstall && !existsSync(program))
-  try {
-    install(what, packages)
-  } catch {} // whoever lacks it says so

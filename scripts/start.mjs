@@ -1,7 +1,6 @@
 // `npm start`: builds Nivra and opens it, with the practice company unless NIVRA_CLOUD names a cloud.
 import { spawn } from 'node:child_process'
 import { copyFileSync } from 'node:fs'
-import './ready.mjs'
 
 const { buildPages, buildProgram } = await import('./build.mjs')
 const programs = {

@@ -2,6 +2,7 @@
 // others, so the books agree as ever.
 import type { Database } from '../../src/books/database.ts'
 import { cameBack, postings } from '../../src/books/documents.ts'
+import { walkIn } from '../../src/masters/rules/party.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 
 const parties = 10_000
@@ -34,7 +35,7 @@ export async function seedBusy(db: Database) {
   const copied = (doc: string) => `${doc} + n * ${STEP}`
   /** Regular customers of this state are taken for others like them. */
   const party = (doc: string) =>
-    `CASE WHEN r.cus_id IN (SELECT id FROM cus_mas WHERE tax_type = 0 AND cus_cat = 0 AND id <> 1000) THEN ${firstParty} + (${doc} * 31 + n * 7) % ${parties} ELSE r.cus_id END`
+    `CASE WHEN r.cus_id IN (SELECT id FROM cus_mas WHERE tax_type = 0 AND cus_cat = 0 AND id <> ${walkIn}) THEN ${firstParty} + (${doc} * 31 + n * 7) % ${parties} ELSE r.cus_id END`
 
   const isRegular = (row: string) => `${row}.tax_type = 0 AND ${row}.cus_cat = 0 AND ${row}.id BETWEEN 1001 AND 1999`
   const inTurn = `${isRegular('r')} AND (SELECT COUNT(*) FROM cus_mas b WHERE ${isRegular('b')} AND b.id < r.id) = n % 4`

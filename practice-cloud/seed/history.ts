@@ -13,6 +13,7 @@ import { pending } from '../../src/books/pending.ts'
 import { unitCost } from '../../src/books/purchase-cost.ts'
 import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
+import { walkIn } from '../../src/masters/rules/party.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
@@ -51,7 +52,7 @@ export async function seedHistory(db: Database) {
      FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id)
      JOIN (SELECT prod_id, SUM(qty) AS qty FROM stock_mas GROUP BY prod_id) s ON s.prod_id = p.id ORDER BY p.id LIMIT 44`,
   )
-  const parties = await db.query<Known>('SELECT id, cus_cat, tax_type FROM cus_mas WHERE id > 1000 ORDER BY id')
+  const parties = await db.query<Known>(`SELECT id, cus_cat, tax_type FROM cus_mas WHERE id > ${walkIn} ORDER BY id`)
   const regulars = parties.filter(({ cus_cat }) => cus_cat === 0)
   const suppliers = parties.filter(({ cus_cat }) => cus_cat === 1)
 
@@ -85,11 +86,11 @@ export async function seedHistory(db: Database) {
     })
 
   async function bill(day: Day) {
-    const party = roll(5) < 2 ? { id: 1000, tax_type: 0 } : regulars[roll(regulars.length)]!
+    const party = roll(5) < 2 ? { id: walkIn, tax_type: 0 } : regulars[roll(regulars.length)]!
     const chosen = new Map<Good, number>()
     for (let line = 0; line < 2 + roll(4); line++) {
       const good = goods[roll(goods.length)]!
-      const qty = Math.min(1 + roll(party.id === 1000 ? 3 : 14), good.left)
+      const qty = Math.min(1 + roll(party.id === walkIn ? 3 : 14), good.left)
       if (qty > 0 && !chosen.has(good)) chosen.set(good, qty)
     }
     if (chosen.size === 0) return
@@ -103,7 +104,7 @@ export async function seedHistory(db: Database) {
       good.left -= qty
       await bookStock(db, 'sale', { prod_id: good.id, qty, day, doc_id: invoiceId, created_usr })
     }
-    const way = party.id === 1000 ? roll(2) : 1 + roll(3)
+    const way = party.id === walkIn ? roll(2) : 1 + roll(3)
     const due = totals.grandTotal
     const paid = { in_cash: way === 0 ? due : 0, in_bank: way === 1 ? due : 0, in_credit: way > 1 ? due : 0, org_bank_id: 1 }
     await account('sale', invoiceId, day, party.id, totals, paid)

@@ -2,6 +2,7 @@
 
 import { CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED } from '../../src/booking/rules/stay.ts'
 import type { Database } from '../../src/books/database.ts'
+import { walkIn } from '../../src/masters/rules/party.ts'
 import { firstRates } from '../../src/server/taxes.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 
@@ -60,7 +61,7 @@ export async function seedStays(db: Database) {
   const [home] = await db.query<{ id: number; st_code: string; st_name: string }>("SELECT * FROM state_mas WHERE st_code = '29'")
   const here = { cus_cat: 0, st_id: home!.id, state_code: home!.st_code, state_name: home!.st_name, cus_city: 'Bengaluru' }
   for (const [place, cus_name] of guests.entries()) await db.insert('cus_mas', { ...here, cus_name, cus_phone: `98450${61_234 + place * 173}` })
-  const people = await db.query<{ id: number }>("SELECT id FROM cus_mas WHERE id > 1000 AND cus_cat = 0 AND gst_num = '' ORDER BY id DESC")
+  const people = await db.query<{ id: number }>(`SELECT id FROM cus_mas WHERE id > ${walkIn} AND cus_cat = 0 AND gst_num = '' ORDER BY id DESC`)
   const dishes = await db.query<{ id: number; price: number }>(
     "SELECT p.id, b.prod_price AS price FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE p.hsn_code = '996331' ORDER BY p.id",
   )

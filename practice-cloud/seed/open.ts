@@ -2,6 +2,7 @@
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { writeSplit } from '../../src/books/money.ts'
+import { walkIn } from '../../src/masters/rules/party.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 
 export async function seedOpen(db: Database) {
@@ -19,7 +20,7 @@ export async function seedOpen(db: Database) {
   await expense(ago(8), 111, 'Electricity Board', 1_640, 'in_credit')
   await expense(ago(4), 110, 'Manjunatha Estates', 8_500, 'in_provision')
 
-  const [party] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id > 1000 AND cus_cat = 0 ORDER BY id LIMIT 1')
+  const [party] = await db.query<{ id: number }>(`SELECT id FROM cus_mas WHERE id > ${walkIn} AND cus_cat = 0 ORDER BY id LIMIT 1`)
   const [type] = await db.query<{ id: number }>('SELECT id FROM income_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   await rebook(db, 'otherIncome', null, async () => {
     const income = { other_date: ago(9), inc_id: type!.id, cus_id: party!.id, other_amt: 1_500, inc_descr: 'Shelf space in November', created_usr: 3 }

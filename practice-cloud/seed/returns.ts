@@ -1,6 +1,7 @@
 // Goods that came back in the last weeks.
 import type { Database } from '../../src/books/database.ts'
 import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn } from '../../src/books/returns.ts'
+import { walkIn } from '../../src/masters/rules/party.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
@@ -11,7 +12,7 @@ export async function seedReturns(db: Database) {
   async function soldTo(isWalkIn: boolean, before: Day) {
     const [bill] = await db.query<{ id: number }>(
       `SELECT b.id FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN acc_det d ON d.acc_id = a.id AND d.entry_stat = 0
-       WHERE b.del_flag = 0 AND b.inv_date < ? AND b.cus_id ${isWalkIn ? '= 1000' : 'IN (SELECT id FROM cus_mas WHERE tax_type = 1) AND d.in_credit > 0'} ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
+       WHERE b.del_flag = 0 AND b.inv_date < ? AND b.cus_id ${isWalkIn ? `= ${walkIn}` : 'IN (SELECT id FROM cus_mas WHERE tax_type = 1) AND d.in_credit > 0'} ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
       before,
     )
     return bill!.id

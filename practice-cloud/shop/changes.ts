@@ -1,5 +1,7 @@
 // Which rows of a company's books have changed since another server that keeps the same books was told.
 import { among, type Database, type Row } from '../../src/books/database.ts'
+import type { Rows } from '../../src/books/rows.ts'
+import { keepAnswer, keptAnswer } from '../../src/server/lost-answers.ts'
 import type { SqliteBooks } from '../../src/server/sqlite.ts'
 
 /** As it is now; without a row it was deleted. */
@@ -8,7 +10,8 @@ export interface Changed {
   id: number
   row?: Row
 }
-export const keyOf = ({ table, id }: Pick<Changed, 'table' | 'id'>) => `${table} ${id}`
+/** Both servers number the answers that they keep: these are told apart by their own keys. */
+export const keyOf = ({ table, id, row }: Changed) => `${table} ${table === 'given_answer' && row ? row.answer_key : id}`
 
 const MOST = 2000
 
@@ -60,6 +63,11 @@ export const told = (books: SqliteBooks, upTo: number) => books.exec(`DELETE FRO
 export async function take(books: SqliteBooks, db: Database, rows: Changed[]) {
   const [last] = await db.query<{ id: number }>('SELECT COALESCE(MAX(id), 0) AS id FROM shop_change')
   for (const { table, id, row } of rows) {
+    if (table === 'given_answer') {
+      const { answer_key, reply } = (row ?? {}) as Partial<Rows['given_answer']> // each forgets its own
+      if (answer_key && (await keptAnswer(db, answer_key)) === undefined) await keepAnswer(db, answer_key, reply && JSON.parse(reply))
+      continue
+    }
     await db.remove(table, { id })
     if (row) await db.insert(table, row)
   }

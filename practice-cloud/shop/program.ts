@@ -15,7 +15,7 @@ import { inTurn } from '../../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
 import { fields } from '../fields.ts'
 import { practiceOtp } from '../logins.ts'
-import { changed, countChanged, follow, take, told } from './changes.ts'
+import { changed, countChanged, follow, keyOf, take, told } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 import { lineAddress, type Taken, tokenHeader } from './shops.ts'
 
@@ -55,9 +55,13 @@ function keep(changes: Partial<Kept>) {
   if (JSON.stringify(kept) !== before) keptFile.write(kept)
 }
 
-const { answer, endpoints } = openServer(subsystems)
+const { answer, endpoints, furnish } = openServer(subsystems)
 const own = new Set(endpoints)
 let books: SqliteBooks | undefined = existsSync(bookFile) ? openBooks(bookFile) : undefined
+if (books) {
+  await furnish(books) // the program that kept them until now may have been an older one
+  await follow(books)
+}
 let line: Line | undefined
 let phase = !books ? 'new' : kept.isAway ? 'resume' : 'live'
 let copying: ServerStatus['setup'] = { running: false, pct: 0, step: '', msg: '', error: '' }
@@ -77,11 +81,11 @@ const exchange = () =>
       const { got, rows, failures } = await line.ask<Taken>('exchange', { got: kept.got, rows: mine.rows })
       await books.db.transaction(async db => {
         told(books!, mine.upTo)
-        const since = new Set((await changed(db)).rows.map(({ table, id }) => `${table} ${id}`))
+        const since = new Set((await changed(db)).rows.map(keyOf))
         await take(
           books!,
           db,
-          rows.filter(({ table, id }) => !since.has(`${table} ${id}`)),
+          rows.filter(row => !since.has(keyOf(row))),
         )
       })
       if (mine.rows.length > 0) lastPush = Date.now()

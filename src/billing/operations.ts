@@ -36,7 +36,6 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   pos_stat?: number | null
   /** Where its guests sat. */
   dine_info?: { table?: string } | null
-  save_key?: string | null
   /** 1: it leaves the stock alone. */
   stock_skip?: number
   /** The proforma that it was made from; 0 for none. */
@@ -63,8 +62,6 @@ export interface InvoiceReportRow {
   cus_name: string
   created_at?: string | null
   created_by_name?: string | null
-  /** The save that has made it; null for one that was made without. Not every server tells it. */
-  save_key?: string | null
   /** 1: a tax portal has an e-way bill or e-invoice of it. Not every server says so. */
   at_portal?: number
   walkin_name: string | null
@@ -92,12 +89,10 @@ export interface InvoiceReportFilter {
 
 /**
  * `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. `heldOrder`, `salesOrder`: what a new one
- * is made of, for the server: of two counters that bill it at the same moment, only that can tell which came first. `save_key`: by it a new one is known
- * again when its answer gets lost. `stock_skip`: whether it leaves the stock alone; said with the bill, no other PC finds it without.
+ * is made of, for the server: of two counters that bill it at the same moment, only that can tell which came first. `stock_skip`: whether it
+ * leaves the stock alone; said with the bill, no other PC finds it without.
  */
-export type SaleToSave = BillToSave<
-  SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; save_key?: string; stock_skip?: 0 | 1 }
->
+export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1 }>
 
 /** A saved bill of the walk-in customer, and the customer whose it becomes. */
 export interface BillMove {
@@ -195,8 +190,8 @@ export const billing = {
   checkSalesAccAdjusted: settledSince<number | null>('checkSalesAccAdjusted'),
   /** Whether a bill sells a fixed asset. */
   checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
-  /** Of all years, too, which takes the server its time. `save_key`: beside those, the one that this save has made, for by now it may have another day. */
-  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter> & { save_key?: string }>('getInvoiceReport_desk', {
+  /** Of all years, too, which takes the server its time. */
+  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', {
     patience: 120_000,
     otherwise: [],
   }),

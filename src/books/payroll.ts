@@ -37,17 +37,19 @@ export const wagesOn = (db: Database, day: Day) =>
 export interface PaysFor {
   pays_for?: string
   gross_before?: number
+  gross_extra?: number
   day_type?: string
   day_rate?: number
+  filled?: string
 }
 /** Writes these employees' wages of a day. Those of others stay, and so does what is paid on them. */
 export async function saveWages(db: Database, day: Day, rows: readonly (Wages & PaysFor)[], created_usr: number) {
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
-  for (const { emp_id, pays_for, gross_before, day_type, day_rate, ...wages } of rows) {
+  for (const { emp_id, pays_for, gross_before, gross_extra, day_type, day_rate, filled, ...wages } of rows) {
     const amounts = Object.fromEntries(parts.map(part => [part, toPaise(Number(wages[part]) || 0)])) as Omit<Wages, 'emp_id'>
     const known = stored.get(emp_id)
-    const time = { pays_for, gross_before, day_type, day_rate }
+    const time = { pays_for, gross_before, gross_extra, day_type, day_rate, filled }
     if (known) await db.update('payroll', { id: known }, { ...amounts, ...time })
     const payroll_id = known ?? (await db.insert('payroll', { pay_date: day, emp_id, ...amounts, ...time, created_usr }))
     stored.set(emp_id, payroll_id)

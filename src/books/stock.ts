@@ -166,9 +166,11 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
     const stock_date = came?.startsWith(day) ? came : moment(kind === 'opening' ? addDays(day, -1) : day)
-    await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
+    const id = await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
     await costTransfers(db, prod_id, day)
-  } else for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
+    return id
+  }
+  for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
 /** Corrects how much came in with a row of `stock_mas`, and what it cost. */

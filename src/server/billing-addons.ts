@@ -4,6 +4,7 @@ import type { BuyHistory, EarlierBill } from '../billing-addons/rules/buy-histor
 import type { Database } from '../books/database.ts'
 import { ofBills, returnable } from '../books/returns.ts'
 import { keptUnit } from '../books/stock.ts'
+import { walkIn } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toThousandths } from '../toolkit/rules/inr.ts'
@@ -120,16 +121,16 @@ export const billingAddons: Subsystem = {
       done(
         await db.query(
           `SELECT walkin_phone AS phone, walkin_name AS name, walkin_addr AS addr FROM bill_mas
-           WHERE cus_id = 1000 AND del_flag = 0 AND (walkin_phone <> '' OR walkin_name <> '') GROUP BY phone, name, addr ORDER BY MAX(id) DESC`,
+           WHERE cus_id = ${walkIn} AND del_flag = 0 AND (walkin_phone <> '' OR walkin_name <> '') GROUP BY phone, name, addr ORDER BY MAX(id) DESC`,
         ),
       ),
     async reassignWalkinInvoice_desk({ inv_id, new_cus_id }, { db }) {
       const [bill] = await db.query<{ cus_id: number }>('SELECT cus_id FROM bill_mas WHERE id = ? AND del_flag = 0', Number(inv_id))
-      if (bill?.cus_id !== 1000) return refuse('Only a bill of the walk-in customer can be moved')
+      if (bill?.cus_id !== walkIn) return refuse('Only a bill of the walk-in customer can be moved')
       const cus_id = Number(new_cus_id)
       await db.update('bill_mas', { id: Number(inv_id) }, { cus_id })
       for (const linked of ['acc_mas', 'exp_mas', 'sales_return_mas', 'sales_return_acc'])
-        await db.update(linked, { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id })
+        await db.update(linked, { inv_id: Number(inv_id), cus_id: walkIn }, { cus_id })
       return done()
     },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),

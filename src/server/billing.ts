@@ -37,7 +37,7 @@ export const billing: Subsystem = {
       keeps: { cus_id: 'sales' },
       whole: 'sales_type est_stat pos_stat gst_price_mode cus_pr_type stock_skip trans_type existingPerformaId created_usr table_id party_no waiter_id',
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
-      text: `inv_num resp_num inv_date created_at save_key discount_reason spec_note table_label waiter_name walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
+      text: `inv_num resp_num inv_date created_at discount_reason spec_note table_label waiter_name walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
         transactionType ewayDocType ewaySupplyType ewaySubSupplyType shippingName shippingGst shippingNumber shippingCity shippingState shippingStateCode
         shippingAddress shippingPin dispatchName dispatchNumber dispatchGst dispatchAddr dispatchPin dispatchCity dispatchState dispatchStateCode
         irn ack_no ack_date einvoice_pdf_url einvoice_qr ewb_no ewb_date ewb_valid_till ewb_pdf_url`,

@@ -22,7 +22,7 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
     throw new Refusal('Amount and banks are needed')
   const [from_bank, to_bank] = contra_stat === 0 ? [0, bank] : [bank, contra_stat === 2 ? second : 0]
   const contra = { contra_stat, contra_amt, contra_date, contra_bank, contra_desc, from_bank, to_bank, bank_ref_no }
-  await rebook(db, 'contra', id, async () => {
+  return rebook(db, 'contra', id, async () => {
     if (id) await db.update('contra_mas', { id }, contra)
     return id ?? (await db.insert('contra_mas', { ...contra, created_usr: user }))
   })
@@ -32,8 +32,7 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
 export const contraEntries = (needsBank: boolean) =>
   ({
     async addContra_desk({ data }, { db, user }) {
-      await store(db, null, data, user.id, needsBank)
-      return done()
+      return done(undefined, { insertId: await store(db, null, data, user.id, needsBank) })
     },
     async updateContra_desk({ data }, { db, user }) {
       await store(db, (await find(db, data.id)).id, data, user.id, needsBank)

@@ -7,6 +7,7 @@ import { heads } from '../books/heads.ts'
 import { needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
+import { walkIn } from '../masters/rules/party.ts'
 import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { headsLike } from './advances.ts'
@@ -82,7 +83,7 @@ export const expenses: Subsystem = {
     searchCustomers: async ({ text }, { db }) =>
       done(
         await db.query(
-          'SELECT * FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50',
+          `SELECT * FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
           `%${String(text).toLowerCase()}%`,
         ),
       ),

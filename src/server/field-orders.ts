@@ -44,7 +44,7 @@ export const fieldOrders: Subsystem = {
       const { header, lines } = rowsOf({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
       const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await shortOf(db, order.id, invDate) : []
-      if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal })
+      if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal }, { insertId: order.id })
       return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
     },
     async beatOrderCancel_desk({ so_mas_id }, { db, user }) {

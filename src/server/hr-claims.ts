@@ -38,6 +38,10 @@ export async function recoveries(db: Database) {
   return (emp_id: number) => rows.filter(row => row.emp_id === emp_id)
 }
 
+/** Advances that no request here recovers. */
+export const unaskedAdvances = (db: Database) =>
+  employeeAdvances(db, `a.rem_adv_amt > 0 AND a.id NOT IN (SELECT adv_pay_id FROM harlo_adv_req WHERE status = ${PAID} AND del_flag = 0)`)
+
 /** Advances of the books. */
 export const employeeAdvances = (db: Database, which = '1 = 1', ...values: number[]) =>
   db.query<Request>(

@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { saveOpening } from '../books/openings.ts'
 import { activeYear } from '../books/years.ts'
-import { student } from '../masters/rules/party.ts'
+import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { storedTime } from '../toolkit/rules/calendar.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
@@ -44,7 +44,7 @@ export const masters: Subsystem = {
   },
 
   first: {
-    cus_mas: db => db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 }),
+    cus_mas: db => db.insert('cus_mas', { id: walkIn, cus_name: 'Walk-in Customer', cus_cat: 0 }),
     async uom_mas(db) {
       for (const uom_name of firstUnits) await db.insert('uom_mas', { uom_name })
     },
@@ -58,7 +58,7 @@ export const masters: Subsystem = {
       return done(nameSearch(customers, ({ cus_name }) => cus_name)(String(q ?? '')))
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
-    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
+    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === walkIn || (await useOf(db, 'cus_mas', Number(id))) !== null }),
     async addCustomer_desk({ customer }, { db, user }) {
       await saveParty(db, user, { ...customer, id: undefined })
       return done()
@@ -68,7 +68,7 @@ export const masters: Subsystem = {
       return done()
     },
     async deleteCustomer_desk({ id }, { db }) {
-      if (Number(id) === 1000) return refuse("The walk-in customer can't be deleted")
+      if (Number(id) === walkIn) return refuse("The walk-in customer can't be deleted")
       await parties.remove(db, Number(id))
       return done()
     },

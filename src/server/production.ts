@@ -65,8 +65,7 @@ export const production: Subsystem = {
   },
   answers: {
     async insertBagEntry(bag, { db }) {
-      await db.insert('bag_mas', bagRow(bag))
-      return done()
+      return done(undefined, { insertId: await db.insert('bag_mas', bagRow(bag)) })
     },
     async updateBagEntry({ id, ...bag }, { db }) {
       const [before] = await db.query<Pick<Bag, 'n_bag' | 't_bag'>>('SELECT n_bag, t_bag FROM bag_mas WHERE id = ?', Number(id))
@@ -98,8 +97,8 @@ export const production: Subsystem = {
       const last = await latest(db, Number(prod_id))
       const rem_amt = await fillBags(db, Number(prod_id), plates + (last?.rem_amt ?? 0))
       if (last) await db.update('production_entry', { id: last.id }, { rem_amt: 0 })
-      await db.insert('production_entry', { prod_id: Number(prod_id), plate_count: plates, p_date, tot_prd: Number(tot_prd), rem_amt })
-      return done()
+      const entry = { prod_id: Number(prod_id), plate_count: plates, p_date, tot_prd: Number(tot_prd), rem_amt }
+      return done(undefined, { insertId: await db.insert('production_entry', entry) })
     },
     getGroupedProductionEntries: async (_request, { db }) => done(await db.query(byProduct(plateSums, 'production_entry'))),
     getProductionEntriesByProduct: async ({ prod_id }, { db }) =>

@@ -36,7 +36,7 @@ export const reports: Subsystem = {
         ),
       )
     },
-    async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType, save_key }, { db }) {
+    async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],
         ['b.inv_date <= ?', toDate],
@@ -47,14 +47,13 @@ export const reports: Subsystem = {
       ])
       return done(
         await db.query(
-          `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, b.save_key, u.f_name AS created_by_name,
+          `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, u.f_name AS created_by_name,
              b.walkin_name, b.walkin_phone, b.walkin_addr, b.tot_amt AS av_amt, b.grand_tot_amt,
              CASE WHEN COALESCE(b.irn, '') = '' AND COALESCE(b.ewb_no, '') = '' THEN 0 ELSE 1 END AS at_portal,
              ${bookedTaxes}, CASE WHEN a.id IS NULL AND b.del_flag = 0 THEN 1 ELSE 0 END AS is_unpaid
            FROM bill_mas b LEFT JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 LEFT JOIN user_mas u ON u.id = b.created_usr
-           WHERE (1 = 1${where})${save_key ? ' OR b.save_key = ?' : ''} ORDER BY b.inv_date DESC, b.id DESC`,
+           WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
           ...values,
-          ...(save_key ? [String(save_key)] : []),
         ),
       )
     },

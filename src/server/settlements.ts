@@ -5,6 +5,7 @@ import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
 import { balanceOf, owed, type PendingBill, type PendingFor, pending } from '../books/pending.ts'
 import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
+import { walkIn } from '../masters/rules/party.ts'
 import { createdText, shownDay, today } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -145,7 +146,7 @@ export const settlements: Subsystem = {
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(
-          'SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50',
+          `SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
           `%${String(q ?? '').toLowerCase()}%`,
         ),
       ),

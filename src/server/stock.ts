@@ -94,9 +94,12 @@ export const stock: Subsystem = {
     async saveStockRow_desk({ data: { id, prod_id, qty, amt, date } }, { db, user }) {
       if (!(Number(qty) > 0 && Number(amt) > 0)) return refuse('Enter quantity and amount')
       const row = { qty: Number(qty), cost: Number(amt) }
-      if (id) await correctStock(db, 'entry', Number(id), row)
-      else await bookStock(db, 'entry', { ...row, prod_id: Number(prod_id), day: date, place: await placeOf(db, user.id), created_usr: user.id })
-      return done()
+      if (id) {
+        await correctStock(db, 'entry', Number(id), row)
+        return done()
+      }
+      const move = { ...row, prod_id: Number(prod_id), day: date, place: await placeOf(db, user.id), created_usr: user.id }
+      return done(undefined, { insertId: await bookStock(db, 'entry', move) })
     },
 
     // What the business uses up itself: one figure for each product, day and place.

@@ -92,7 +92,8 @@ async function needNew(
   )
   const bills = groupsOf(
     await db.query<FeeBill & { cus_id: number }>(
-      `SELECT b.cus_id, b.acd_id, MIN(b.inv_date) AS day FROM edu_bill_mas b WHERE ${live} AND b.cus_id IN ${ids} GROUP BY b.cus_id, b.acd_id`,
+      `SELECT b.cus_id, b.acd_id, MIN(b.inv_date) AS day FROM edu_bill_mas b WHERE ${live} AND b.cus_id IN ${ids}
+       GROUP BY b.cus_id, b.acd_id, SUBSTR(b.inv_date, 1, 7)`,
     ),
     ({ cus_id }) => cus_id,
   )
@@ -150,6 +151,7 @@ async function billFees(db: Database, asked: Request, created_usr: number) {
     (await db.query<{ id: number; cgst: number; sgst: number; ledg_stat: number }>('SELECT id, cgst, sgst, ledg_stat FROM prod_mas')).map(row => [row.id, row]),
   )
   const [org] = await db.query<{ org_gst: string | null }>('SELECT org_gst FROM org_mas WHERE del_flag = 0 LIMIT 1')
+  const made: number[] = []
   for (const { stud_id, note, net_total, items } of sent) {
     const pupil = pupils.get(Number(stud_id))
     if (!pupil) return refuse('One of these students is no longer there')
@@ -186,6 +188,7 @@ async function billFees(db: Database, asked: Request, created_usr: number) {
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
     const bill = { customerId: pupil.id, invDate: day, salesType: 0, created_usr, acd_id: Number(acd_id) || 0, items: lines, totals }
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', bill)
+    made.push(inv_id)
     await rebook(db, 'feeBill', null, async () => {
       const accounts = { inv_id, date: day, inv_amt: grandTotal, cus_id: pupil.id, adv_inv_amt: 0, tot_cgst: cgst, tot_sgst: sgst }
       const id = await saveAccounts(db, 'feeBill', null, accounts)
@@ -193,7 +196,7 @@ async function billFees(db: Database, asked: Request, created_usr: number) {
       return id
     })
   }
-  return done()
+  return done(undefined, { insertId: made[0] })
 }
 
 export const school: Subsystem = {

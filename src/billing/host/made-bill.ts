@@ -29,10 +29,6 @@ export const contentOfSaved = (bill: SavedInvoice | null) =>
       )
     : ''
 
-/** Whether the save of this bill has made that one; nothing where the server doesn't tell: tills share a login, and sell the same every minute. */
-const isMadeBy = ({ save_key }: SaleToSave['bill'], one: Pick<SavedInvoice, 'save_key'> | null) =>
-  save_key && one?.save_key !== undefined ? one.save_key === save_key : undefined
-
 /** Another table has had the same. */
 const isOfOthers = (bill: SalesInvoice, saved: SavedInvoice | null) => (bill.table_label ?? '') !== (saved?.dine_info?.table ?? '')
 
@@ -45,26 +41,21 @@ export const madeBill: Made<SaleToSave> = {
     const saved = await cloud.must(billing.getInvoiceById, { invoiceId })
     return !bill.invoiceId && isOfOthers(bill, saved) ? '' : contentOfSaved(saved)
   },
-  async like(cloud, { bill }) {
-    const { customerId, invDate, totals } = bill
+  async like(cloud, { bill: { customerId, invDate, totals } }) {
     const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
     return listed
-      .filter(one => !one.del_flag && compareMoney(Number(one.grand_tot_amt), totals.grandTotal) === 0 && isMadeBy(bill, one) !== false)
+      .filter(({ grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
       .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
   },
   async became(cloud, { bill }, mayBe) {
-    const { customerId, invDate, totals, items, created_usr, save_key: own } = bill
-    const ofDay = { fromDate: invDate, toDate: invDate, estStat: 'all' } // it may be another customer's by now
-    const listed = await cloud.must(billing.getInvoiceReport, { ...ofDay, save_key: own })
+    const { customerId, invDate, totals, items, created_usr } = bill
+    const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
     const found: Listed[] = []
-    for (const { id, created_at, inv_num, grand_tot_amt, save_key } of listed) {
+    for (const { id, created_at, inv_num, grand_tot_amt } of listed) {
       const one = { id, at: created_at ?? undefined }
-      const isMade = isMadeBy(bill, { save_key })
-      if (isMade) return [one]
-      if (isMade === false || !mayBe(one)) continue
+      if (!mayBe(one)) continue
       const saved = await cloud.must(billing.getInvoiceById, { invoiceId: id })
-      const isOthers =
-        saved !== null && (Number(saved.customer_id) !== Number(customerId) || isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
+      const isOthers = saved !== null && (isOfOthers(bill, saved) || (saved.created_usr ?? created_usr) !== created_usr)
       const isAlike = saved
         ? !isOthers && contentOfSaved(saved) !== contentOf(bill) && saved.items.some(({ prod_id }) => items.some(item => item.prod_id === prod_id))
         : compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0
@@ -76,9 +67,8 @@ export const madeBill: Made<SaleToSave> = {
   isTimed: true,
   isTakenBack: true,
   isGone: async (cloud, invoiceId) => (await cloud.must(billing.getInvoiceById, { invoiceId })) === null,
-  /** Where the server doesn't tell, another till's is paid as soon as it is saved. */
-  isOwn: async (cloud, id, { bill }) =>
-    isMadeBy(bill, await cloud.must(billing.getInvoiceById, { invoiceId: id })) ?? !(await cloud.must(billing.getOldInvoiceDetails, id)).acc_id,
+  /** Another till's is paid as soon as it is saved. */
+  isOwn: async (cloud, id) => !(await cloud.must(billing.getOldInvoiceDetails, id)).acc_id,
 }
 
 /** Whether an earlier try that got no answer has changed the bill. Where another PC has changed it since, only the stock can tell. */

@@ -1,5 +1,5 @@
 // A walk-in bill that is saved becomes a customer's, with its accounts. Its record follows, so that its payment can still be cut off and completed.
-import type { UserCloud } from '../../core/host/cloud.ts'
+import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
@@ -15,10 +15,13 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
   if (was === is) return { success: true } // an earlier try got no answer
 
-  const place = record.note({ what: "The bill's customer", mark: 'bill', was, is })
+  const key = newKey()
+  const place = record.note({ what: "The bill's customer", mark: 'bill', was, is, key })
   await record.safe()
-  const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id })
-  if (reply.status === undefined) record.told('bill', contentOfSaved(await read()))
-  else record.ended(place, both(reply) ? 'stands' : 'refused')
+  const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, false, key)
+  if (reply.status === undefined) {
+    await cloud.lostAnswers([key]) // from now on it doesn't come any more
+    record.told('bill', contentOfSaved(await read()))
+  } else record.ended(place, both(reply) ? 'stands' : 'refused')
   return record.last('bill')?.fate === 'stands' ? { success: true } : refused(reply.message ?? '')
 }

@@ -61,8 +61,8 @@ async function saveSale(
   sale: SaleToSave,
   { origins, follow, losing }: { origins: OriginTable; follow: ReturnType<typeof followWith>; losing: Losing },
 ): Promise<SaveAnswer> {
-  const invoiceId = sale.bill.invoiceId ?? record.now.id
-  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId, ...(!invoiceId && { save_key: record.name }) }
+  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
+  const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,

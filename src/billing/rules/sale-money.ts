@@ -8,8 +8,8 @@ import { billing } from '../operations.ts'
 
 /** In the order in which they are moved. */
 export const saleHeads: HeadRow<Posted>[] = [
-  { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => in_cash },
-  { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => in_bank },
+  { head: heads.cash, name: 'Cash In Hand', amount: ({ in_cash }) => in_cash },
+  { head: heads.bank, name: 'Cash At Bank', amount: ({ in_bank }) => in_bank },
   { head: heads.debtors, name: 'Debtors', amount: ({ in_credit }) => in_credit },
   { head: heads.sales, name: 'Sales', amount: ({ assets, total, cgst, sgst }) => (assets ? undefined : total - cgst - sgst) },
   { head: heads.cgst, name: 'CGST', amount: ({ taxType, cgst }) => (taxType === 1 ? undefined : cgst) },

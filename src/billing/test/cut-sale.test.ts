@@ -13,7 +13,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { buildProgram } from '../../../scripts/build.mjs'
 import { saveOpening } from '../../books/openings.ts'
 import { settle } from '../../books/settlements.ts'
-import type { UserCloud } from '../../core/host/cloud.ts'
+import { keyHeader, type UserCloud } from '../../core/host/cloud.ts'
 import type { Request } from '../../server/answers.ts'
 import { choosing } from '../../test/answering.ts'
 import { trade } from '../../trade/operations.ts'
@@ -118,17 +118,18 @@ async function aShop() {
     const [kept, documents] = says?.match(/-?[\d,]+\.\d\d/g)?.map(figure => Number(figure.replaceAll(',', ''))) ?? [0, 0]
     return Math.abs(documents! - kept! - amount) < 0.005
   }
-  return { db, host, base: cloud.base, begin, payElsewhere, complete }
+  return { db, host, cloud, base: cloud.base, begin, payElsewhere, complete }
 }
 
 test.each([
-  { what: 'a new bill', isCorrection: false, does: 'has paid it' },
-  { what: 'a correction', isCorrection: true, does: 'has paid it' },
-  { what: 'a correction', isCorrection: true, does: 'has made the same' },
+  { what: 'a new bill', isCorrection: false, does: 'has paid it', tells: false },
+  { what: 'a correction', isCorrection: true, does: 'has paid it', tells: true },
+  { what: 'a correction', isCorrection: true, does: 'has made the same', tells: false },
 ])(
   '$what whose line is cut at any write comes to a good end when another PC $does meanwhile',
-  async ({ isCorrection, does }) => {
-    const { db, host, begin, payElsewhere, complete } = await aShop()
+  async ({ isCorrection, does, tells }) => {
+    const { db, host, cloud: server, begin, payElsewhere, complete } = await aShop()
+    if (!tells) server.misbehave('getLostAnswers_desk', 404)
     const whole = await begin(isCorrection)
     const { cloud, writes } = cut(host, 0, true)
     expect(await sell(openSaves(), cloud, whole.sale, whole.payment)).toBeGreaterThan(0)
@@ -184,7 +185,7 @@ test('when a host process is ended, each of its saves at another write, the next
     const save = saves[Number(at)]!
     const isLast = writing.has(endpoint!) && --save.write === 0
     if (!isLast || save.arrives) {
-      const reply = await (await fetch(base + endpoint, { method: 'POST', body })).text()
+      const reply = await (await fetch(base + endpoint, { method: 'POST', headers: { [keyHeader]: String(request.headers[keyHeader] ?? '') }, body })).text()
       save.done.push(JSON.parse(body))
       if (!isLast) return response.end(reply)
     }

@@ -4,11 +4,8 @@ import { openTill } from './till.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
 
-/** The record that the latest save sent, without the name of that save. */
-function sent({ cloud }: Till) {
-  const { save_key, ...bill } = cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
-  return bill
-}
+/** The record that the latest save sent. */
+const sent = ({ cloud }: Till) => cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
 
 async function reopen(till: Till, query: string) {
   await till.page.goto(`${till.origin}/billing?${query}`)

@@ -11,7 +11,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
 import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, movedText, rateOf, repriced, withDates } from '../rules/draft.ts'
@@ -266,8 +266,8 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     outTime: outTime => ({ outTime }),
     adults: value => ({ adults: whole(value, 1) }),
     children: value => ({ children: whole(value, 0) }),
-    roomRate: value => ({ rate: Math.max(Number(value) || 0, 0) }),
-    stayRemarks: remarks => ({ remarks }),
+    roomRate: value => ({ rate: toPaise(Math.max(Number(value) || 0, 0)) }),
+    stayRemarks: value => ({ remarks: value.trim() }),
   }
   for (const [id, changed] of Object.entries(others))
     input(id).addEventListener('input', () => {

@@ -75,6 +75,55 @@ test('a stay’s bill that is put aside at the counter says whose stay it is whe
   await expect.poll(says).toEqual(before)
 })
 
+test('what another desk changes of an open booking stays; who has changed the same is asked, and what doesn’t go together is said', async () => {
+  const { page, cloud } = await openScreen('booking', { company: 'NIVRA3' })
+  const db = cloud.books('NIVRA3')
+  const [stay] = await db.query<{ id: number; check_in: string }>(
+    "SELECT k.* FROM hotel_booking k JOIN prod_mas p ON p.id = k.room_id WHERE p.room_no = '101' AND k.book_stat = 1",
+  )
+  const { id, check_in } = stay!
+  const there = (changes: object) => db.update('hotel_booking', { id }, changes)
+  const saved = async () => (await db.find('hotel_booking', { id }))[0]
+  const has = (selector: string) => page.waitForSelector(selector)
+  const type = async (box: string, text: string) => {
+    await page.click(box, { count: 3 })
+    await page.keyboard.type(text)
+  }
+  const toReview = async () => {
+    await press(page, 'Alt+s')
+    await has('#itemSearch:focus')
+    await press(page, 'Alt+s')
+    await has('.wizard-foot .btn-primary:focus')
+  }
+  await (await has('.room-open ::-p-text(101)'))!.click()
+  await (await has('.drawer.show [data-word=edit]'))!.click()
+  await has('#checkIn:focus')
+  await type('#roomRate', '1300')
+  await type('#stayRemarks', 'Late ')
+  await toReview()
+
+  await there({ room_rate: 999, check_out: check_in })
+  await press(page, 'Enter')
+  await (await has('.swal2-confirm ::-p-text(Save mine)'))!.click()
+  await has('.swal2-popup ::-p-text(Check-out date must be after)')
+  await press(page, 'Enter')
+  await page.waitForFunction(day => document.querySelector<HTMLInputElement>('#checkOut')!.value === day, {}, check_in)
+  await type('#nights', '9')
+  await toReview()
+  cloud.misbehave('hotelBookingSave_desk', 'lost', 1)
+  await press(page, 'Enter')
+  await has('.swal2-popup')
+  expect(await saved()).toMatchObject({ room_rate: 1300, check_out: addDays(check_in, 9), remarks: 'Late' })
+
+  await press(page, 'Enter')
+  await page.click('[data-does=edit]')
+  await type('#roomRate', '1200') // it was that
+  await toReview()
+  await press(page, 'Enter')
+  await has('.room-open:focus')
+  expect(await saved()).toMatchObject({ room_rate: 1200, check_out: addDays(check_in, 9) })
+})
+
 test('a board that can’t be read is neither empty nor free; read again it leaves cursor and search where they are', async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA3', as: 3 })
   cloud.misbehave('hotelBoard_desk', 'refuse', 1)

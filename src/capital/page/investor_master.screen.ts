@@ -95,6 +95,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
       {
         name: 'part',
         head: 'Part',
+        value: () => '',
         show: row => (isOff(row) ? '' : html`<span class="share-bar"><i style="width: ${Math.min(100, shareOf(row))}%"></i></span>`),
       },
     ],

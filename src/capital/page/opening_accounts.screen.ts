@@ -78,7 +78,12 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
           { name: 'amount', head: amount, ...box('amount') },
           isFund
             ? { name: 'side', head: 'Dr / Cr', ...box('side'), kind: 'text' as const, value: () => '' }
-            : { name: 'own', head: 'Side', show: ({ side }: OpeningLedger) => html`<span class="muted">${side}</span>` },
+            : {
+                name: 'own',
+                head: 'Side',
+                value: ({ side }: OpeningLedger) => side,
+                show: ({ side }: OpeningLedger) => html`<span class="muted">${side}</span>`,
+              },
         ]
       : []),
   ],

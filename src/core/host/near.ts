@@ -14,10 +14,11 @@ export async function sendNear(address: string, { headers, body, signal }: Reque
   const packed = new Request(address, { method: 'POST', headers, body })
   const bytes = Buffer.from(await packed.arrayBuffer())
   const sent = { ...Object.fromEntries(packed.headers), 'content-length': bytes.length, ...(token && { 'x-nivra-lan-token': token }) }
-  return new Promise<{ text: string; date?: string }>((done, fail) => {
+  return new Promise<{ text: string; code?: number; date?: string }>((done, fail) => {
     // On a connection of its own: one that the server closes just as it is used again would leave a save in doubt.
     const asked = request(address, { method: 'POST', headers: sent, agent: false, timeout: ANSWER_MS, signal: signal ?? undefined }, response => {
-      if (response.statusCode !== 401 || isBound) return wholeText(response).then(text => done({ text, date: response.headers.date }), fail)
+      if (response.statusCode !== 401 || isBound)
+        return wholeText(response).then(text => done({ text, code: response.statusCode, date: response.headers.date }), fail)
       response.resume()
       fail(new Unreached('not paired')) // this PC was taken off its list, and nothing was done
     })

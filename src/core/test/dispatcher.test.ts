@@ -20,9 +20,8 @@ function host() {
     async (endpoint: string, _payload?: object) => ({ status: 200, success: true, data: [`${endpoint} ${commonApi.mock.calls.length}`] }) as ApiReply,
   )
   const work = { forget: vi.fn(() => Promise.reject(new Error('disk'))) }
-  const login = () => ({ user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
   const call = vi.fn(async () => ({ status: 401 }) as ApiReply)
-  const { ask } = dispatcher(table, work, { commonApi, login }, { call })
+  const { ask } = dispatcher(table, work, { commonApi, forward: row => commonApi(row.endpoint) }, { call })
   return { commonApi, ask: (name: string) => ask(name, undefined, page), answer: async (name: string, args?: unknown) => (await ask(name, args, page)).answer }
 }
 
@@ -98,12 +97,6 @@ test('an answer is kept for its arguments and as long as its row says, whatever 
   await answer('getStates')
   expect((await ask('markPlace')).saved).toBeUndefined() // what is typed on the page still waits for its save
   expect([await answer('getStates'), ...(await places())]).toEqual([['states 8'], ['places 10'], ['places 11']])
-})
-
-test('the login fields win over fields of the same name', async () => {
-  const { answer, commonApi } = host()
-  await answer('saveBill', { user_id: 99, total: 10 })
-  expect(commonApi.mock.calls[0]![1]).toEqual({ total: 10, user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
 })
 
 test('an error in the host and an unknown name are replies', async () => {

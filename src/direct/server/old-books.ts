@@ -3,6 +3,7 @@
 import type { Database } from '../../books/database.ts'
 import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
+import { walkIn } from '../../masters/rules/party.ts'
 import { states } from '../../server/core.ts'
 import { keepersOf } from '../../server/tables.ts'
 import { chart, ledgerHeads } from '../../server/vouchers.ts'
@@ -88,20 +89,19 @@ async function freeHeads(db: Database) {
   }
 }
 
-const WALK_IN = 1000
 async function freeParty(db: Database) {
-  const [there] = await db.find('cus_mas', { id: WALK_IN })
+  const [there] = await db.find('cus_mas', { id: walkIn })
   if (there) {
     const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM cus_mas')
     const free = last!.id + 1
-    await db.update('cus_mas', { id: WALK_IN }, { id: free })
+    await db.update('cus_mas', { id: walkIn }, { id: free })
     for (const { table, column } of keepersOf('cus_mas')) {
       // Of advances to employees and towards expenses it names no party.
       const parties = table === 'adv_pay' ? [heads.advancePaid, heads.advanceReceived].map(per_sub_id => ({ per_sub_id, adv_stat: 0 })) : [{}]
-      for (const which of parties) await db.update(table, { ...which, [column]: WALK_IN }, { [column]: free })
+      for (const which of parties) await db.update(table, { ...which, [column]: walkIn }, { [column]: free })
     }
   }
-  await db.insert('cus_mas', { id: WALK_IN, cus_name: 'Walk-in Customer', cus_cat: 0 })
+  await db.insert('cus_mas', { id: walkIn, cus_name: 'Walk-in Customer', cus_cat: 0 })
 }
 
 /** States had only names. Where one is spelled in another way, its parties know its code. */

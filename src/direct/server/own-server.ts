@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto'
 import type { Database } from '../../books/database.ts'
 import { EVERY_YEAR } from '../../books/years.ts'
-import type { Road } from '../../core/host/cloud.ts'
+import { keyHeader, type Road } from '../../core/host/cloud.ts'
 import { noMailServer } from '../../print/rules/unsent.ts'
 import { isText, type Letter, type Request, refuse } from '../../server/answers.ts'
 import { nameOnlyAccount } from '../../server/bank-money.ts'
@@ -98,13 +98,13 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       if (!fault) opened().catch(console.error)
       return fault
     },
-    async carry(endpoint, { body, signal }) {
+    async carry(endpoint, { body, headers, signal }) {
       const company = await opened().catch(error => {
         throw new Refusal(whyNot(error))
       })
       const { books, code, profile = 'first', name, support = '' } = company
       if (!endpoints.includes(endpoint)) return JSON.stringify(cloudOnly)
-      const request: Request = { ...(await fieldsOf(body)), secure_code: code }
+      const request: Request = { ...(await fieldsOf(body)), secure_code: code, answer_key: new Headers(headers).get(keyHeader) }
       const key = request.desk_auth_key
       const kept = profile === 'companies' && isText(key) ? hashOf(key) : key
       const letters: Letter[] = []

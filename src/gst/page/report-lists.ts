@@ -3,7 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import type { Column } from '../../toolkit/rules/columns.ts'
+import type { CellValue, Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
@@ -81,6 +81,7 @@ const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated = fo
   name: tag,
   head,
   kind: kind === 'amount' ? 'amount' : 'text',
+  value: row => value(row) as CellValue,
   show: row => (kind === 'amount' ? money(Number(value(row)) || 0) : kind === 'date' ? dated(value(row)) : String(value(row) ?? '')),
   rest: tag === 'PartyName' || tag === 'Name' || undefined,
 })

@@ -54,6 +54,13 @@ test('each party has a ledger of its own, whatever it is called', () => {
   expect(names).toEqual(expect.arrayContaining(['ABC Traders', 'abc traders (9)', 'Round Off (10)', 'Party 11', 'नमक & Co', 'Round Off']))
 })
 
+test('a block of assets that is called like a party or like cash has a ledger of its own', () => {
+  const lines = ['ABC Traders', 'Cash', 'Vehicles'].map(block => ({ rate: 18, taxable: 100, cgst: 9, sgst: 9, block }))
+  const { groups, balances } = importTally(buildEnvelope({ sales: [bill({ total: 354, lines })] }).xml)
+  expect(balances).toMatchObject({ 'ABC Traders': 354, 'ABC Traders (Fixed Assets)': -100, 'Cash (Fixed Assets)': -100, Vehicles: -100 })
+  expect(groups.get('ABC Traders')).toBe('Sundry Debtors')
+})
+
 test('the file is written as Tally reads it, to the letter', () => {
   const { xml } = buildEnvelope({ sales: [bill({ total: 105, lines: [{ rate: 5, taxable: 100, cgst: 2.5, sgst: 2.5 }] })] })
   expect(xml).toMatchInlineSnapshot(`

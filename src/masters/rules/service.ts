@@ -68,13 +68,15 @@ export function serviceRecord(
   }
 }
 
+const shortKind = (service: Product) => (kindOf(service) === 'income' ? 'Income' : 'Expenditure')
+
 export const serviceColumns = (gst: boolean): Column<Product>[] => [
   { name: 'prod_name', head: 'Service', wide: true },
   {
     name: 'kind',
     head: 'Type',
-    show: service =>
-      html`<span class="badge-soft ${kindOf(service) === 'expenditure' && 'warn'}">${kindOf(service) === 'income' ? 'Income' : 'Expenditure'}</span>`,
+    value: shortKind,
+    show: service => html`<span class="badge-soft ${kindOf(service) === 'expenditure' && 'warn'}">${shortKind(service)}</span>`,
   },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
   { name: 'prod_price', head: 'Amount', kind: 'amount', show: ({ prod_price }) => money(prod_price) },

@@ -2,7 +2,7 @@
 // back. The day names the record, so the next try goes on from there, on whichever page.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import { tellChange } from '../../toolkit/host/made.ts'
+import { type AnyKept, tellChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -14,12 +14,8 @@ import { type DayOfWages, payroll } from '../operations.ts'
 import { wageHeads } from '../rules/wage-heads.ts'
 import { afterwards, fromStored, textOf, totalsOf, type WageRow } from '../rules/wages.ts'
 
-interface Own {
-  asked?: DayOfWages
-  /** The day as it was before. */
-  was?: string
-}
-type Record_ = SaveRecord<Own>
+type Own = AnyKept<DayOfWages>
+type Saving = SaveRecord<Own>
 
 const mark = 'wages'
 const word = 'payroll'
@@ -46,7 +42,7 @@ const moveAdvances = (write: Write, emp_id: number, name: string, by: number, da
     { mark: recovery(emp_id), by, undo: { emp_id, rfd_amt: -by, date_d } },
   )
 /** No more is taken back than was recovered: where the server refuses that, an earlier recovery that got no answer has not arrived. */
-async function recover(write: Write, record: Record_, emp_id: number, name: string, by: number, date: Day) {
+async function recover(write: Write, record: Saving, emp_id: number, name: string, by: number, date: Day) {
   try {
     await moveAdvances(write, emp_id, name, by, date)
   } catch (error) {
@@ -60,12 +56,12 @@ async function recover(write: Write, record: Record_, emp_id: number, name: stri
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
-async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
+async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const { date } = asked
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
   tellChange(record, mark, word, textOf(before))
-  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, was: textOf(before) } })
+  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, found: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
       const after = afterwards(before, rows)
@@ -96,7 +92,7 @@ async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
 }
 
 /** Brings what was moved to what the day says as it stands: others have saved it since, or nobody has. */
-async function follow(cloud: UserCloud, record: Record_, { date, rows }: DayOfWages) {
+async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWages) {
   await writeSteps(cloud, record, async write => {
     for (const [sum, by] of record.owed()) {
       const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]
@@ -119,10 +115,10 @@ export function wagesOfDay(unfinished: Unfinished) {
       like: async () => [],
     },
     async complete(cloud, record) {
-      const { asked, was } = record.now.own
+      const { asked, found } = record.now.own
       const now = textOf(await stored(cloud, asked!.date))
       const sent = record.last(mark)
-      if (now === was && sent?.fate !== 'stands') await save(cloud, record, asked!)
+      if (now === (found ?? sent?.was) && sent?.fate !== 'stands') await save(cloud, record, asked!)
       else {
         tellChange(record, mark, word, now)
         await follow(cloud, record, asked!)

@@ -70,7 +70,7 @@ export function wagePayments({
       { name: 'total', head: 'Net Wages', kind: 'amount' },
       { name: 'paid', head: 'Paid', kind: 'amount' },
       { name: 'pending', head: 'Pending', kind: 'amount', value: open },
-      { name: 'status', head: 'Status', show: row => html`<span class="${looks[status(row)]}">${status(row)}</span>`, words: status },
+      { name: 'status', head: 'Status', value: status, show: row => html`<span class="${looks[status(row)]}">${status(row)}</span>` },
     ],
     actions: [
       { name: 'pay', label: 'Pay', when: row => open(row) > 0, act: pay },

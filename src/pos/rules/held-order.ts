@@ -2,7 +2,7 @@
 
 import { type Contact, noContact, type SaleState, type Seat, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
-import { isWalkIn } from '../../masters/rules/party.ts'
+import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
@@ -217,7 +217,7 @@ export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, wait
 
 /** All that an order says beside its party and its lines. */
 export const heldContent = (order: HeldOrder, today: string) => ({
-  contact: Number(order.customerId) === 1000 ? contactOf(order) : noContact,
+  contact: Number(order.customerId) === walkIn ? contactOf(order) : noContact,
   note: order.note ?? '',
   overallDiscount: order.discount ?? 0,
   discountReason: order.discountReason ?? '',

@@ -7,8 +7,8 @@ import type { Money } from '../../trade/rules/money.ts'
 import { purchase } from '../operations.ts'
 
 export const purchaseHeads: HeadRow<Posted>[] = [
-  { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => -in_cash },
-  { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => -in_bank },
+  { head: heads.cash, name: 'Cash In Hand', amount: ({ in_cash }) => -in_cash },
+  { head: heads.bank, name: 'Cash At Bank', amount: ({ in_bank }) => -in_bank },
   { head: heads.purchaseCreditors, name: 'Creditors', amount: ({ in_credit }) => in_credit },
   { head: heads.purchases, name: 'Purchases', amount: ({ assets, total, cgst, sgst }) => (assets ? undefined : total - cgst - sgst) },
   { head: heads.inputCgst, name: 'Input CGST', amount: ({ taxType, cgst }) => (taxType === 1 ? undefined : cgst) },

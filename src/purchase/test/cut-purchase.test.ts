@@ -82,6 +82,18 @@ test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insert
   },
 )
 
+test('a purchase keeps the number that its server gave it, though the answer got lost and the page had offered another', async () => {
+  const { cloud, db, asked, start } = await openDesk()
+  const save = (draft: string) => start(draft).savePurchase({ ...asked, draft, bill: { ...asked.bill, autoInvNum: true, invNum: 'offered' } }, page)
+  const first = await save('office')
+  cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
+  await save('counter')
+  const numbers = () => db.query<{ inv_num: string }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 2')
+  const given = await numbers()
+  expect(await save('counter')).toMatchObject({ success: true, number: given[0]!.inv_num })
+  expect([first.success, await numbers(), given.some(({ inv_num }) => inv_num === 'offered')]).toEqual([true, given, false])
+})
+
 test('a supplier’s invoice that two PCs save at once is one purchase', async () => {
   const { db, asked, start, made } = await openDesk()
   const saved = await Promise.all(['one', 'other'].map(draft => start().savePurchase({ ...asked, draft }, page)))

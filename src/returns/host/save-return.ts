@@ -1,5 +1,6 @@
 // Saving a return: its lines, with which the server moves the goods, then its refund, where it has one. Its record is kept until all of it stands.
 import type { UserCloud } from '../../core/host/cloud.ts'
+import type { AnyKept } from '../../toolkit/host/made.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
@@ -10,12 +11,11 @@ import { billsIn, dayIn, headersIn, isCancelled, numberOf } from '../rules/retur
 import { shortOf } from '../rules/return-lines.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 
-export interface ReturnKept {
-  asked?: ReturnRecord
+export interface ReturnKept extends AnyKept<ReturnRecord> {
   goods?: Goods[]
   refund?: RefundRecord
 }
-type Record = SaveRecord<ReturnKept>
+type Saving = SaveRecord<ReturnKept>
 
 interface SavedKind {
   screen: ScreenName
@@ -87,7 +87,7 @@ export function savedReturn(name: keyof typeof kinds) {
     return saved && !isCancelled(saved) ? saved : null
   }
 
-  async function save(cloud: UserCloud, record: Record, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
+  async function save(cloud: UserCloud, record: Saving, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
     const found = contentOfSaved(before)
@@ -101,7 +101,7 @@ export function savedReturn(name: keyof typeof kinds) {
       party,
       number: header ? numberOf(header) : '',
       amount: asked.grand_tot_amt,
-      own: { asked: sent, goods, refund: undefined },
+      own: { asked: sent, found, goods, refund: undefined },
     })
     try {
       const note = { mark: 'return', needs: 'sales_rt_id', was: found, is: contentOf(sent) }
@@ -117,7 +117,7 @@ export function savedReturn(name: keyof typeof kinds) {
   }
 
   /** The server books it once, however often it is sent. */
-  async function refund(cloud: UserCloud, record: Record, asked: RefundRecord): Promise<Accepted> {
+  async function refund(cloud: UserCloud, record: Saving, asked: RefundRecord): Promise<Accepted> {
     record.change({ own: { refund: asked } })
     try {
       await writeSteps(cloud, record, write => write('The refund', kind.refund!, asked, { mark: 'refund' }))
@@ -145,9 +145,9 @@ export function savedReturn(name: keyof typeof kinds) {
       const now = contentOfSaved(saved)
       record.told('return', now)
       const sent = record.last('return')
-      const { asked, goods = [], refund: split } = record.now.own
+      const { asked, found, goods = [], refund: split } = record.now.own
       const isWritten = sent?.fate === 'stands' && sent.was !== sent.is // what it says beside its goods can't be told: it is sent again
-      if (now !== (isWritten ? sent.is : sent?.was)) {
+      if (now !== (isWritten ? sent.is : (found ?? sent?.was))) {
         record.end()
         return { success: true, message: `This return was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
       }

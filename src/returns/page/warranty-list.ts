@@ -52,7 +52,7 @@ export function warrantyList() {
         { name: 'inv_num', head: 'Purchase Invoice' },
         { name: 'cus_name', head: 'Supplier', party: true, rest: true },
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount' },
-        { name: 'status', head: 'Status', show: row => (isCancelled(row) ? 'Cancelled' : 'Active') },
+        { name: 'status', head: 'Status', value: row => (isCancelled(row) ? 'Cancelled' : 'Active') },
       ],
       record: ({ id }) => String(id),
       empty: 'No warranty returns found',

@@ -88,7 +88,7 @@ export async function openOfflineOrders() {
         { name: 'sale_date', head: 'Date', kind: 'date' },
         { name: 'customer', head: 'Customer', rest: true, show: ({ walkin, customer }) => walkin?.name || customer?.cus_name || '' },
         { name: 'totals', head: 'Amount', kind: 'amount', show: ({ totals }) => rupees(totals.grand_total) },
-        { name: 'received', head: 'Received', kind: 'amount', show: order => (receivedOn(order) === 0 ? '-' : rupees(receivedOn(order))) },
+        { name: 'received', head: 'Received', kind: 'amount', value: receivedOn, show: order => (receivedOn(order) === 0 ? '-' : rupees(receivedOn(order))) },
         { name: 'status', head: 'Status', wide: true, show: order => html`<span class="badge-soft ${looks[order.status]}">${statusOf(order)}</span>` },
       ],
       empty: 'No Offline Sales Orders on this PC',

@@ -19,6 +19,7 @@ const transfer = (unfinished: Unfinished) =>
     'stockTransfer',
     {
       word: 'stock transfer',
+      idIn: ({ stk_trans_id }) => Number(stk_trans_id),
       screen: 'stocktransfer',
       amount: () => 0,
       contentOf: ({ stk_trans_date, from_stk, to_stk, items }) => content(stk_trans_date, [from_stk, to_stk], items),

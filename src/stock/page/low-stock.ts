@@ -94,13 +94,18 @@ async function openList(low: readonly LowProduct[]) {
     list: {
       number: false,
       columns: [
-        { name: 'chosen', head: '', headId: 'lowStockHead', show: ({ prod_name }) => box(prod_name) },
-        { name: 'place', head: '#', show: product => String(low.indexOf(product) + 1) },
+        { name: 'chosen', head: '', headId: 'lowStockHead', value: () => '', show: ({ prod_name }) => box(prod_name) },
+        { name: 'place', head: '#', value: product => low.indexOf(product) + 1 },
         { name: 'prod_name', head: 'Product', wide: true },
         qty('available', 'Available', ({ available }) => available),
         qty('limit', 'Limit', ({ limit }) => limit),
         qty('need', 'To reach limit', missing),
-        { name: 'status', head: 'Status', show: product => (isOut(product) ? html`<b class="bad">Out of stock</b>` : 'Low') },
+        {
+          name: 'status',
+          head: 'Status',
+          value: product => (isOut(product) ? 'Out of stock' : 'Low'),
+          show: product => (isOut(product) ? html`<b class="bad">Out of stock</b>` : 'Low'),
+        },
       ],
       record: ({ prod_id }) => `product:${prod_id}`,
       empty: '',

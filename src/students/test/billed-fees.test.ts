@@ -27,7 +27,8 @@ test.each<[string, Bill[], bills: Bill[], left: [number, number, number]]>([
   ],
   ['new, but billed for the old year', [['2027-05-02', 0, 2]], [['2027-04-10', 1200]], [1200, 0, 1200]],
   ['new, and billed ahead for the new year', [['2027-05-20', 0, 3]], [['2027-04-10', 1200]], [1200, 0, 0]],
-  ['here, paid while the old year runs', [here], [['2027-04-10', 1200]], [1200, 0, 1200]],
+  ['here, paid while the old year runs', [here, ['2026-07-01', 0, 2]], [['2027-04-10', 1200]], [1200, 0, 1200]],
+  ['back after a year elsewhere, paid while the old year runs', [here], [['2027-04-10', 1200]], [1200, 0, 0]],
   ['here, paid between the years', [here], [['2026-05-12', 1200]], [1200, 0, 1200]],
   ['here, paid on the last day before', [here], [['2026-04-30', 1200]], [0, 1200, 1200]],
   ['here, paid a part in the year', [here], [['2026-06-02', 500]], [1200, 700, 1200]],
@@ -100,6 +101,54 @@ test.each<[string, Bill[], bills: Bill[], billed: string, since?: string]>([
     'May, August, September',
   ],
   [
+    'here, April by the sheet, and then the first month of the next year at the desk',
+    [here],
+    [
+      ['2026-04-05', 2000, 1],
+      ['2026-04-28', 2000],
+    ],
+    'July, August, September',
+  ],
+  [
+    'here, always a month ahead',
+    [here],
+    [
+      ['2026-03-03', 2000],
+      ['2026-03-28', 2000],
+      ['2026-04-28', 2000],
+      ['2026-06-02', 2000],
+    ],
+    'August, September',
+  ],
+  [
+    'here, three months when one cost 1,800, and one of the next year',
+    [here],
+    [
+      ['2026-02-02', 5400],
+      ['2026-04-28', 2000],
+    ],
+    'May, July, August, September',
+  ],
+  [
+    'here since the middle of June, and July',
+    [here],
+    [
+      ['2026-06-15', 1000],
+      ['2026-06-28', 2000],
+    ],
+    'May, August, September',
+  ],
+  [
+    'here, a month more at the desk when the sheet has July already',
+    [here],
+    [
+      ['2026-06-01', 2000, 2],
+      ['2026-06-29', 2000],
+      ['2026-07-01', 2000, 2],
+    ],
+    'May, September',
+  ],
+  [
     'here, two months at once, and two more before they are over',
     [here],
     [
@@ -125,6 +174,34 @@ test.each<[string, Bill[], bills: Bill[], billed: string, since?: string]>([
       .flatMap(([name, day]) => (isFree(day) ? name : []))
       .join(', '),
   ).toBe(billed)
+})
+
+/** Three years, April to March or June to April. `desk`: in which month the desk bills the month `at`; none: the sheet does. */
+test.each([
+  ['always a month ahead', (at: number) => Math.max(at - 1, 0)],
+  ['in the month itself', (at: number) => at],
+  ['once ahead of the third year', (at: number, third: number) => (at === third ? at - 1 : undefined)],
+  ['twice ahead of it', (at: number, third: number) => (at === third || at === third + 1 ? at - 1 : undefined)],
+  ['by the sheet alone', () => undefined],
+])('who pays at the desk %s is billed for each month once, also when the fee rises', (_who, desk) => {
+  for (const [begins, ends, rise] of [4, 6].flatMap(begins => [0, 200, 600].map(rise => [begins, begins === 4 ? 3 : 4, rise] as const))) {
+    const day = (year: number, month: number, date: string) =>
+      `${year + Math.floor((month - 1) / 12)}-${String(((month - 1) % 12) + 1).padStart(2, '0')}-${date}`
+    const three = [1, 2, 3].map(id => ({ id, academic_year: '', from_dt: day(2023 + id, begins, '01'), to_dt: day(2024 + id, ends, '30') }))
+    const inYear = 13 + ends - begins
+    const months = three.flatMap(({ id }) =>
+      Array.from({ length: inYear }, (_, at) => ({ id, price: 2000 + id * rise, on: (date: string) => day(2023 + id, begins + at, date) })),
+    )
+    const paid = months.map((_, at) => desk(at, 2 * inYear))
+    const bills: Bill[] = paid.flatMap((when, at): Bill[] => (when === undefined ? [] : [[months[when]!.on(when === at ? '02' : '28'), months[at]!.price]]))
+    const free = months.map(({ id, price, on }) => {
+      const before = fees(bills.filter(([day]) => day < on('05')).sort(([one], [other]) => (one < other ? -1 : 1)))
+      const isFree = billedInMonth(before, before, on('05'), price, { years: three, since: '2023-06-01' }).amount === 0
+      if (isFree) bills.push([on('05'), price, id])
+      return isFree
+    })
+    expect(free).toEqual(paid.map(when => when === undefined))
+  }
 })
 
 const student = (name: string, again?: { left?: number; earlier?: [string, string][] }, roll = '1') => ({

@@ -208,6 +208,13 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 
+  /** `npm run screens` tells of it: such a column stays empty, and nobody is missing anything. */
+  function checkFields() {
+    const { records } = view
+    for (const { name, value } of columns)
+      if (!value && records.length > 0 && !records.some(row => name in (row as object))) console.warn(`No row has "${name}"`)
+  }
+
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
     const shown = amount === false ? shownCell(column, row) : rupees(amount)
@@ -543,6 +550,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       nothing = says
       if (anew) opened = new Set()
       find(!anew)
+      checkFields()
     },
     /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
     unread(why: string) {
@@ -590,6 +598,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       columns = changed
       drawHead()
       find(true)
+      checkFields()
     },
     columns: () => columns,
     /** `again`: as before, now that more is known. */

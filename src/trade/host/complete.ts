@@ -1,5 +1,6 @@
 // Completing a bill or a purchase whose save was cut off: the same save again, from its record, unless another PC has changed it meanwhile.
 import type { UserCloud } from '../../core/host/cloud.ts'
+import type { AnyKept } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
@@ -7,12 +8,7 @@ import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBi
 import { hasOnlyCome, moneyOf, type PaymentKept } from './save-payment.ts'
 
 /** What the record of a document keeps. */
-export interface TradeKept<Asked> extends PaymentKept {
-  /** What the page asked for; nothing when only its payment was saved. */
-  asked?: Asked
-  /** The document as it was before, as a text to compare. */
-  found?: string
-}
+export interface TradeKept<Asked> extends PaymentKept, AnyKept<Asked> {}
 
 /** What a kind of document answers for it. */
 interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {

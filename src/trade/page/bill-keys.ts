@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 import type { ItemTable } from './item-table.ts'
-import { sayMissing } from './missing.ts'
+import { saverOf } from './missing.ts'
 import type { ProductBox } from './product-box.ts'
 import { editSerial } from './serial-numbers.ts'
 
@@ -56,7 +56,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     the(toProduct()).focus()
   }
 
-  const save = sayMissing(bill, productBox)
+  const save = saverOf(bill, productBox)
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
     ...['Alt+S', 'Alt+G'].map(key => ({

@@ -1,11 +1,13 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 
-/** Asked before a save replaces what another PC has saved since the page read the document. False: it stays. */
-export const replacesOthers = (document: string, amount?: number) =>
+export const comesTo = (amount: number) => `comes to ₹ ${money(amount)}`
+
+/** Asked before a save replaces what another PC has saved since the page read the document. `there`: what is known of that one. False: it stays. */
+export const replacesOthers = (document: string, there = '') =>
   ui.ask({
     title: `${document} Changed Elsewhere`,
-    text: `Since you opened it, it was changed on another PC${amount === undefined ? '' : `, and comes to ₹ ${money(amount)} there`}. Open it again to see that. Saving yours replaces it.`,
+    text: `Since you opened it, it was changed on another PC${there && `, and ${there} there`}. Open it again to see that. Saving yours replaces it.`,
     yes: 'Save mine',
     no: 'Not now',
     loses: true,

@@ -19,7 +19,7 @@ export interface MissingWords {
 const PATIENCE_MS = 10_000
 
 /** Answers what saves the document, or leads to what is missing. */
-export function sayMissing(bill: Bill, { typed, next }: ProductBox) {
+export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side
   const kind = words.document.toLowerCase()
   const { title, hint, ...names } = words.missing ?? { title: `This ${kind} can’t be saved yet`, number: 'Number', date: 'Date', hint: '' }

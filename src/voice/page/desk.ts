@@ -44,6 +44,8 @@ function openDesk(opened: OpenedSale) {
       if (undo.length > mostUndone) undo.shift()
     },
     takeBack: () => undo.pop(),
+    /** Somebody has said who buys, or what. */
+    hasBegun: () => undo.length > 0,
     /** Ends when the payment popup is open. */
     toPay: () => (payment.onShow() ? Promise.resolve() : new Promise<void>(open => void waiting.push(open))),
     /** Ends when the next bill stands on the page. */

@@ -33,6 +33,8 @@ export const unitWords = new Set([...pieces, ...pills, ...packs, ...large, ...se
 const size = /(\d+(?:\.\d+)?)\s*(kgs?|g|gms?|grams?|l|ltrs?|litres?|ml|m|mtrs?|meters?|metres?)\b/i
 /** "Box of 12", "2 pcs", "10 tabs". */
 const inside = /\b(box|pack|strip|set|case|carton|bottle|jar) of (\d+)\b|\b(\d+)\s*(?:pcs|pieces|nos|tab(?:let)?s?|cap(?:sule)?s?)\b/i
+/** What a product is called in each of its sizes; nothing where its name has none. */
+export const withoutSize = (name: string) => (size.test(name) ? name.replace(size, ' ') : undefined)
 const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 1e-6
 
 export interface Sold {

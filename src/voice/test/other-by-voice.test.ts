@@ -64,6 +64,7 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   const { say, log } = till
   expect(await say('draft')).toEqual(['⚠ Draft is a POS feature — say "POS mode" first'])
   await say('pos mode')
+  expect(await say('UPI')).toEqual([expect.stringContaining('⚠ Nothing to pay yet')]) // though the next one is a walk-in customer already
   await say('masala dosa 2, walk-in name ravi')
   expect(await say('draft, idli sambar 2')).toEqual(['• Save Draft — say yes, hold only or cancel'])
   await say('hold only')

@@ -10,7 +10,7 @@ import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
-import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
+import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
 import '../../trade/page/trade.css'
 import './voucher.css'
@@ -82,7 +82,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   async function mayReplace() {
     const saved = opened && (await options.read(opened.id))
     const isOthers = saved && JSON.stringify(saved) !== opened!.text
-    if (isOthers && !(await replacesOthers(options.texts.record!, days?.amount(saved)))) return false
+    if (isOthers && !(await replacesOthers(options.texts.record!, days && comesTo(days.amount(saved))))) return false
     opened = undefined
     return true
   }

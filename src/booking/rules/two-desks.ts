@@ -1,0 +1,66 @@
+// What two desks change of a booking at once. Each keeps what it has changed; where both have changed the same, whoever saves last is asked.
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
+import { toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import type { Booking } from '../operations.ts'
+import { type Draft, factsOf, type Guest, type Ordered, type Terms, termsOf } from './draft.ts'
+import { guestsOf, time } from './words.ts'
+
+type Term = Exclude<keyof Terms, 'facIds' | 'items'>
+/** What changes as one, and how the user hears of it: a rate is that of its room. */
+const together: [fields: Term[], says: (saved: Booking) => string][] = [
+  [['roomId', 'rate'], ({ room_no, room_rate }) => `Room ${room_no} at ${trimmedRupees(Number(room_rate))}`],
+  [['cus'], ({ cus_name }) => `the guest ${cus_name}`],
+  [['inDate'], ({ check_in }) => `check-in on ${dashedDay(check_in)}`],
+  [['inTime'], ({ in_time }) => `check-in at ${time(in_time)}`],
+  [['outDate'], ({ check_out }) => `check-out on ${dashedDay(check_out)}`],
+  [['outTime'], ({ out_time }) => `check-out at ${time(out_time)}`],
+  [['adults', 'children'], guestsOf],
+  [['remarks'], ({ remarks }) => (remarks ? `the remarks “${remarks}”` : 'no remarks')],
+]
+
+/**
+ * The draft with what others have changed since the booking was read. `theirs` names the terms that it takes from them, `against` those that are changed here,
+ * too: they stay as they are here.
+ */
+export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
+  const now = termsOf(saved, guest)
+  const { was = now, tried = was } = draft
+  const joined: Draft = { ...draft, ...factsOf(saved), was: now, tried: undefined }
+  const theirs: string[] = []
+  const against: string[] = []
+  for (const [fields, says] of together) {
+    const said = (terms: Terms) => JSON.stringify(fields.map(field => (field === 'cus' ? Number(terms.cus?.id) : terms[field])))
+    // What was sent may have arrived, though its answer got lost: then it isn't somebody else's.
+    if ([was, tried, draft].some(terms => said(terms) === said(now))) continue
+    if (said(draft) !== said(was)) against.push(says(saved))
+    else {
+      Object.assign(joined, Object.fromEntries(fields.map(field => [field, now[field]])))
+      theirs.push(says(saved))
+    }
+  }
+  const has = (id: number) => {
+    const isOthers = [was, tried].every(({ facIds }) => facIds.includes(id) !== now.facIds.includes(id))
+    return (isOthers ? now : draft).facIds.includes(id)
+  }
+  joined.facIds = [...new Set([...draft.facIds, ...now.facIds])].filter(has)
+  joined.items = ordersWith(draft.items, { was: was.items, tried: tried.items, now: now.items })
+  return { joined, theirs, against }
+}
+
+type Orders = readonly Ordered[]
+/** What others have ordered meanwhile, or taken off, is added to the orders here. */
+function ordersWith(items: Orders, { was, tried, now }: { was: Orders; tried: Orders; now: Orders }) {
+  const qtyIn = (orders: Orders, id: number) => orders.find(({ prod_id }) => prod_id === id)?.qty ?? 0
+  const idsOf = (...lists: Orders[]) => [...new Set(lists.flat().map(({ prod_id }) => prod_id))]
+  const sent = idsOf(was, tried).filter(id => qtyIn(was, id) !== qtyIn(tried, id))
+  const hasArrived = sent.every(id => Math.abs(qtyIn(now, id) - qtyIn(tried, id)) < Math.abs(qtyIn(now, id) - qtyIn(was, id)))
+  const before = hasArrived ? tried : was
+  const own = new Map(items.map(line => [line.prod_id, line]))
+  for (const id of idsOf(now, before)) {
+    const more = toThousandths(qtyIn(now, id) - qtyIn(before, id))
+    const there = now.find(({ prod_id }) => prod_id === id)
+    const line = own.get(id) ?? there
+    if (more !== 0 && line) own.set(id, { ...line, qty: toThousandths(Math.max(qtyIn(items, id) + more, 0)), kot_qty: there?.kot_qty ?? 0 })
+  }
+  return [...own.values()].filter(({ qty }) => qty > 0)
+}
