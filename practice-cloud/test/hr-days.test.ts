@@ -171,6 +171,7 @@ test('who joins or leaves in a month is paid for his own part of it, and a month
   const [joined, left] = [next(1, addDays(first, 7)), next(6, addDays(first, 7))] // a Monday and a Saturday with Sundays before and after
   for (const table of ['payroll', 'harlo_leave', 'harlo_attendance', 'harlo_roster']) await db.update(table, {}, { del_flag: 1 })
   await db.update('emp_profile', { emp_id: deepika }, { doj: joined })
+  await says(owner, 'AttendanceMark', { emp_id: await id('Basavaraj Chikkanagoudar'), date: first, status: 'P' }) // attendance is kept from then on
   for (const emp_id of [deepika, rekha]) await says(owner, 'AttendanceMark', { emp_id, date: joined, status: 'P' })
   await says(owner, 'ExitSave', { emp_id: rekha, status: '3', resign_date: first, lwd: left })
   await says(owner, 'LeaveBalanceAdjust', { emp_id: usha, lt_id: 3, year: first.slice(0, 4), opening: 31 })

@@ -522,3 +522,18 @@ test.each(Object.entries(rows))(
   },
   60_000,
 )
+
+test('money for several bills whose answer got lost is corrected, also when it then pays fewer of them', async () => {
+  const { db, cloud, save } = await openPc('NIVRA4')
+  const [{ cus_id }] = (await pending(db, 'feeBill')) as unknown as [Open]
+  const [first, second] = (await pending(db, 'feeBill', { party: cus_id })) as unknown as [Open, Open]
+  const pay = (mode: string, ...bills: Open[]) => {
+    const payments = bills.map(({ acc_id, inv_num, final_credit: amount }) => ({ acc_id, inv_num, amount }))
+    return { ...money, ...whole, mode, cus_id, amount: payments.reduce((sum, { amount }) => sum + amount, 0), payments }
+  }
+  cloud.misbehave('saveFeeFullSettlement_desk', 'lost', 1)
+  await save('saveFeeFullSettlement', pay('cash', first, second))
+  expect(await save('saveFeeFullSettlement', pay('bank', first))).toMatchObject({ saved: true })
+  expect((await pending(db, 'feeBill', { party: cus_id }))[0]).toMatchObject({ acc_id: second.acc_id, final_credit: second.final_credit })
+  expect(await disagreements(db)).toEqual([])
+})

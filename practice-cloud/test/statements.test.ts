@@ -7,6 +7,7 @@ import type { Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { saveOpening } from '../../src/books/openings.ts'
+import { salesRegister } from '../../src/books/registers.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -80,6 +81,12 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
   await db.update('org_mas', {}, { ownership_type: '3' })
   expect(await disagreements(db)).toEqual([])
   expect(await figures('getTrialBalance_desk', { plResult: { profit: 0, loss: 0 } })).toHaveProperty('Reserves & Surplus')
+
+  // The other half goes for less: that is an expense, and neither price is sales.
+  await trade('sale', ganesh, 4_000, { part: 1, part_wdv: 10_000 }, 4_000)
+  const sold = (await must('getTrialBalance_desk', { fy_id: year!.id })).data.find(({ categ }: Request) => categ === 'gain')
+  expect(sold).toMatchObject({ p_name: 'Loss on Sale of Machinery', main_head: 'Indirect Expenses', per_amt: -3_499.6 })
+  expect((await salesRegister(db, { from: day, to: day })).filter(row => 'creditLedger' in row && row.creditLedger === 'Machinery')).toHaveLength(2)
 })
 
 test('a ledger says what stands against each entry, and a customer’s holds his bills and his money', async () => {

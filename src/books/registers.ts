@@ -76,12 +76,13 @@ export async function registerLines(db: Database, number: number, span: { from: 
 export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
   return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {
     const sum = (figure: (line: TaxedLine) => number) => toPaise(lines.reduce((total, line) => total + figure(line), 0))
-    const ledgers = [
-      ['Sales', sum(({ taxable }) => taxable)],
+    const sold = [...new Set(lines.map(({ block }) => block))]
+    const ledgers: [ledger: string, amount: number][] = [
+      ...sold.map(name => [name || 'Sales', sum(({ block, taxable }) => (block === name ? taxable : 0))] as [string, number]),
       ['CGST Output', sum(({ cgst }) => cgst)],
       ['SGST Output', sum(({ sgst }) => sgst)],
       ['IGST Output', sum(({ igst }) => igst)],
-    ] as const
+    ]
     const left = toPaise(value - ledgers.reduce((total, [, amount]) => total + amount, 0))
     return [
       { rowType: 'dr', slNo: place + 1, date: day, refNo: number, ledgerDr: name, dr: value, cr: 0 },

@@ -122,9 +122,9 @@ async function othersIn(db: Database, { from = '', to }: Span, ofBalanceSheet: b
   )
   for (const { ledger: kind, ledger_id: id, amount } of sums) {
     const [master] = await db.query<{ name: string; group_id: number }>(`SELECT * FROM (${named[kind]}) named WHERE id = ?`, id)
-    const group = all.get(master?.group_id ?? 0)
     const isDebit = otherLedgers[kind].debit
     const sum = toPaise(amount)
+    const group = kind === 'gain' && sum < 0 ? await groupAs(db, 'indirectExpenses') : all.get(master?.group_id ?? 0)
     if (group && (group.acc_main_id === 1) === ofBalanceSheet && sum !== 0)
       found.push({ kind, id, name: master!.name, isDebit, debit: isDebit ? sum : -sum, group, sort: 1000 + Math.abs(id) })
   }

@@ -72,7 +72,7 @@ const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => gro
 /** What the days between two days follow from; both are included. `employee`: only his are read. */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
-  const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay] = await Promise.all([
+  const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay, [first]] = await Promise.all([
     staffOf(db),
     listOf<Shift & { id: number }>(db, 'shift'),
     hrSettings(db),
@@ -86,7 +86,9 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
       from,
     ),
     lastDays(db),
+    db.query<{ att_date: Day }>('SELECT att_date FROM harlo_attendance WHERE del_flag = 0 ORDER BY att_date LIMIT 1'),
   ])
+  const begun = first?.att_date ?? ''
   const { shiftsOn, planOf, lateMarksIn } = await plansSince(db, from, { shifts, settings })
   const [entriesOf, rosterOf, leavesOf] = [byEmployee(entries), byEmployee(roster), byEmployee(leaves)]
 
@@ -107,11 +109,13 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
       const holiday = hasLeft ? undefined : holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
       // Not spread: a month of 500 people takes half the time.
       const found = Object.assign(judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), { plan, entry, leaveOn, holiday })
-      return hasLeft ? Object.assign(found, { worked: 0, pays: 0 }) : found
+      if (hasLeft) return Object.assign(found, { worked: 0, pays: 0 })
+      // Before the company kept attendance nobody was absent: a month's wage is paid for such a day, and a day's wage by whoever knows of it.
+      return found.code === 'A' && day < begun ? Object.assign(found, { code: 'NM', pays: 1 }) : found
     }
   }
 
-  return { staff, now, today: now.slice(0, 10), lateMarksIn, daysOf, lastDay }
+  return { staff, now, today: now.slice(0, 10), begun, lateMarksIn, daysOf, lastDay }
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
 

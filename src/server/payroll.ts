@@ -99,6 +99,10 @@ async function paysFor(db: Database, day: Day) {
    */
   function enteredDays(emp_id: number, gross: number): PaysFor {
     const earned = (from: Day) => pay.due(emp_id, { from, to: day }, day).earned.gross
+    // The first week's wages are also for days before the company kept attendance: they pay none of those to come.
+    const { begun } = pay.days
+    if (begun > addDays(day, -7) && begun <= day && compareMoney(gross, earned(begun)) > 0)
+      return { pays_for: own, gross_before: 0, gross_extra: toPaise(gross - earned(begun)) }
     const isOwn = day === monthEnd(day) || compareMoney(gross, earned(day)) === 0 || pay.paidFor(emp_id, before).paid === 0
     if (isOwn && compareMoney(gross, earned(monthStart(day))) <= 0) return { pays_for: own, gross_before: 0 }
     const { gross: open } = pay.due(emp_id, { from: `${before}-01`, to: monthEnd(`${before}-01`) }, day)
@@ -149,7 +153,7 @@ type Filled = Wages & PaysFor
 /** The latest wages of people without a wage in HR once more, for whoever has worked to the end of that time and hasn't got it yet. */
 async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const [last] = await db.query<{ day: Day | null }>(
-    `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
+    `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND gross_salary > 0 AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
     day,
   )
   if (!last?.day) return { rows: [], src_date: null }

@@ -116,12 +116,22 @@ test('what another desk changes of an open booking stays; who has changed the sa
   expect(await saved()).toMatchObject({ room_rate: 1300, check_out: addDays(check_in, 9), remarks: 'Late' })
 
   await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.click('[data-does=edit]')
   await type('#roomRate', '1200') // it was that
   await toReview()
   await press(page, 'Enter')
   await has('.room-open:focus')
   expect(await saved()).toMatchObject({ room_rate: 1200, check_out: addDays(check_in, 9) })
+
+  // The dishes follow the guest, whom the other desk moves while this one has his drawer open.
+  await db.insert('hotel_booking_item', { booking_id: id, prod_id: 1, qty: 1, rate: 90 })
+  await (await has('.room-open ::-p-text(101)'))!.click()
+  await has('.drawer.show [data-word=kot]')
+  const [free] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no = '102'")
+  await there({ room_id: free!.id })
+  await page.click('[data-word=kot]')
+  await has('.say-toast ::-p-text(sent for Room 102)')
 })
 
 test('a board that can’t be read is neither empty nor free; read again it leaves cursor and search where they are', async () => {

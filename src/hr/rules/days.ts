@@ -195,7 +195,7 @@ export function paidFor(days: readonly Judged[], lateMarks: number) {
 
 /** Days before somebody joined are missing. Only the first `past` days count: those to come have a code, and nothing more. */
 export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
-  const counted = days.slice(0, past).flatMap(day => (day && day.code !== '' && day.code !== 'NM' ? day : []))
+  const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
   const sum = (part: (day: Judged) => number) => counted.reduce((all, day) => all + part(day), 0)
   const daysOf = (code: Code) => counted.filter(day => day.code === code).length
   const payable_days = paidFor(counted, lateMarks).reduce((all, day) => all + day, 0)

@@ -25,6 +25,9 @@ interface Receipt {
   amount?: number
   discount?: number
   payments?: { amount: number }[]
+  cus_id?: number
+  cus_id_par?: number
+  type?: string
   discounts?: { amount: number }[]
   entry_date: string
   group_id: number | null
@@ -94,7 +97,10 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       screen,
       id: ({ group_id }) => group_id || null,
       before: (cloud, asked) => owedBefore(cloud, open, asked, documents(asked)),
-      form: asked => (asked.origins ? JSON.stringify(Object.values(asked.origins).map(({ id }) => id)) : documents(asked)),
+      form: asked => {
+        if (asked.origins) return JSON.stringify(Object.values(asked.origins).map(({ id }) => id))
+        return asked.payments ? [asked.type, asked.cus_id_par ?? asked.cus_id] : documents(asked) // another amount pays other documents
+      },
       origin: origins && {
         whyNot: (cloud, asked, record) => origins.whyNot(cloud, record as never, asked.origins),
         close: (cloud, asked, id) => origins.close(cloud, id, asked.origins),

@@ -35,7 +35,7 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
 }
 
 test('guests are seated, eat, get their bill, and pay when they leave; their table is free then', async () => {
-  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, card, tickets, db, cloud, origin, payCash } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, serve, says, bar, card, tickets, db, cloud, origin, payCash } = await openRestaurant()
   await tapOn('T21', 2) // a hasty finger chooses no waiter
   await serve('Ravi Shetty')
   expect(await bar()).toMatch(/^T21-A.*AC Hall.*\+₹10.*Ravi Shetty/)
@@ -47,9 +47,13 @@ test('guests are seated, eat, get their bill, and pay when they leave; their tab
   await expect.poll(() => says('T21')).toMatch(/^Occupied · A \| 4 seats \| T21 \| ₹210 \| 1 item · 0 min · Ravi Shetty/)
   await expect.poll(tickets).toEqual(['1'])
 
-  await tapOn('T21')
-  await pick('Print Bill')
+  await page.type('#floorSearch', 'T21')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.option-card:focus')
+  const typed = page.evaluate(() => new Promise(typed => addEventListener('input', () => typed('in the search'), true)))
+  await page.keyboard.press('2')
   await page.waitForSelector(`${card('T21')}/em[contains(text(), 'Payment pending')]`)
+  expect(await Promise.race([typed, 'nowhere'])).toBe('nowhere')
   expect(await page.$('#accountingModal.show')).toBeNull()
   const bills = () => db.query('SELECT table_label, waiter_name, pos_stat, grand_tot_amt FROM bill_mas')
   expect(await bills()).toEqual([{ table_label: 'T21-A', waiter_name: 'Ravi Shetty', pos_stat: 1, grand_tot_amt: 210 }])

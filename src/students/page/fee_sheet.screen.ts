@@ -94,7 +94,7 @@ function build() {
       foot() {
         const all = pupils.map(sum).filter(({ gross }) => gross > 0)
         const total = (part: 'gross' | 'concession' | 'net') => money(toPaise(all.reduce((so, row) => so + row[part], 0)))
-        return html`<tr><td colspan="2">${grouped(all.length)} ${all.length === 1 ? 'student' : 'students'}</td>${fees.map(() => html`<td></td>`)}<td class="amount">${total('gross')}</td><td></td>
+        return html`<tr><td>${grouped(all.length)} ${all.length === 1 ? 'student' : 'students'}</td><td></td>${fees.map(() => html`<td></td>`)}<td class="amount">${total('gross')}</td><td></td>
           <td class="amount">${total('concession')}</td><td class="amount"><b>${total('net')}</b></td><td></td><td></td></tr>`
       },
       empty: 'No students found for this class & batch.',

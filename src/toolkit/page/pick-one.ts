@@ -30,8 +30,10 @@ export const pickOne = <Value extends string>({ title, text, ways, no = 'Cancel'
     )}`,
     read: (_popup, pressed) => (pressed?.value as Value | undefined) ?? false,
     opened: popup =>
-      popup.addEventListener('keydown', ({ key }) => {
-        if (/^[1-9]$/.test(key)) popup.querySelectorAll<HTMLElement>('.option-card')[Number(key) - 1]?.click()
+      popup.addEventListener('keydown', event => {
+        if (!/^[1-9]$/.test(event.key)) return
+        event.preventDefault() // or it is typed where the cursor stands once this has closed
+        popup.querySelectorAll<HTMLElement>('.option-card')[Number(event.key) - 1]?.click()
       }),
     no,
   })
