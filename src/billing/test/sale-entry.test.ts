@@ -127,6 +127,11 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await scan(now!.barcode)
   expect((await bill(2, 4))[0]!.prod_price).toBe(lines[0]!.prod_price)
   await at('#productSearch')
+  await page.type('#specialNote', 'by 6')
+  await new Promise(done => setTimeout(done, 100))
+  await scan(now!.barcode)
+  await bill(2, 5)
+  expect(await text('#specialNote')).toBe('by 6')
   await scan('8909999999999')
   expect(await told()).toBe('Product Not Found: No product found for barcode: 8909999999999')
 
@@ -134,7 +139,7 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await at('#cashInput')
   await scan(now!.barcode) // the next customer's goods, too early
   await page.waitForFunction(() => document.querySelector('.say-toast.warning')?.textContent?.includes('Not scanned'))
-  expect([await text('#cashInput'), (await bill(2, 4)).length]).toEqual(['', 2])
+  expect([await text('#cashInput'), (await bill(2, 5)).length]).toEqual(['', 2])
 })
 
 test('whom the next bill is for is typed while this one is being closed', async () => {

@@ -6,8 +6,10 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
+/** The buyer's name or phone, a note: what is scanned there is for the bill when goods have that code. */
+const takesWords = 'input:not([type], [inputmode=decimal], .modal *)'
 /** Beside the search box: a code scanned into a quantity, a price or a date would become one, and on a button its Enter would press it. */
-const takesCodes = '[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable])'
+const takesCodes = `[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable]), ${takesWords}`
 /** No amount is as long as a code. A date is, but nobody types one at a scanner's pace. */
 const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
   box?.matches('[type=date]') ? isScan(burst, at, 9) || isScan(burst, at, 4, 40) : isScan(burst, at, 8)
@@ -66,6 +68,7 @@ export function whenScanned(
     if (target === search) tell(burst, at, follows === feedFollows)
     const isOther = () => {
       if (isName) return !names!.isCode(text)
+      if (target !== search && target?.matches(takesWords)) return !goods?.name(text)
       return !goods?.name(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
     }
     const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !isOther()

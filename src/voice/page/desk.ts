@@ -52,6 +52,10 @@ function openDesk(opened: OpenedSale) {
     ended: new Promise<void>(done => void (ended = done)),
     end: () => ended(),
   }
+  // Whoever was to pay has left everything here, and the next buyer may stand there already.
+  bill.whenChanged((now, before) => {
+    if (now.lines.length === 0 && before.lines.length > 0) own.noted = []
+  })
   payment.whenOpened((_due, closed) => {
     own.split = {}
     for (const open of waiting.splice(0)) open()

@@ -8,6 +8,7 @@ import { addressed, isNo } from './phrases.ts'
 import { isCalled, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 import { productsIn } from './several.ts'
+import { measureOf } from './units.ts'
 
 const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
@@ -111,6 +112,14 @@ async function withNext(clause: string, next: string, commands: Commands, known:
   return whole && whole.length < apart ? whole : undefined
 }
 
+const sized = new RegExp(` ${sum} (?:${units})$`)
+/** "Atta 5 kilo and 10 kilo" are two bags, where there are both. */
+async function inOtherSize(before: string, { qty, target }: Pick<VoiceCommand, 'qty' | 'target'>, known: Known) {
+  if (!measureOf(target) || !sized.test(before)) return
+  const other = await productIn(before.replace(sized, ` ${qty} ${target}`), known)
+  return other?.isSure && other.qty === undefined ? other : undefined
+}
+
 async function inClauses(clauses: string[], known: Known, understand: (clause: string, last?: VoiceCommand) => Promise<Commands>) {
   const commands: VoiceCommand[] = []
   for (let at = 0; at < clauses.length; at++) {
@@ -118,7 +127,9 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
     const last = commands.at(-1)
     const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(bare(clause)) : undefined
     if (quantity) {
-      Object.assign(last!, quantity) // "sugar, 2 kg"
+      const other = await inOtherSize(clauses[at - 1]!, quantity, known)
+      if (other) commands.push(other)
+      else Object.assign(last!, quantity) // "sugar, 2 kg"
       continue
     }
     let understood = await understand(clause, last)

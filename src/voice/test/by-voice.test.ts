@@ -53,8 +53,10 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   const [{ id }] = (await till.db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
   expect(await till.reports()).toEqual([{ sentences: expect.any(Number), bill_id: id, invoice_no: expect.any(String) }])
 
+  await say('customer fathima, toor dal, cash')
+  await say('remove toor dal') // she goes without it: nobody else has said how he pays
   await say('walk-in, tata salt 2, save')
-  await say('yes')
+  expect((await say('yes')).at(-1)).toContain('Say "cash"')
   expect(await say('credit')).toEqual(['⚠ Credit is not allowed for walk-in customer']) // and it isn't saved
   expect((await say('cash 20 rest UPI')).slice(1, 4)).toEqual(['✔ cash ₹20 + bank ₹38', '✔ Saving…', '✔ Saved'])
   expect(await till.wrong()).toEqual([])

@@ -73,6 +73,8 @@ const groceries: Row[] = [
   ['fortune sunflower oil 5 litre 5', 'Fortune Sunflower Oil 5 L Can × 5'],
   ['fortune sunflower oil 5 litre', 'Fortune Sunflower Oil 5 L Can × 1'],
   ['fortune sunflower oil 1 litre 3', 'Fortune Sunflower Oil 1 L × 3'],
+  ['fortune sunflower oil 1 litre and 5 litre', 'Fortune Sunflower Oil 1 L × 1, Fortune Sunflower Oil 5 L Can × 1'],
+  ['tata tea 500 gram, 2 kilo', 'Tata Tea Gold 500 g × 4'],
   ['madhur pure sugar 5', '? Madhur Pure Sugar 5 kg × 5'],
   ['parachute 500', 'Parachute Coconut Oil 500 ml × 1'],
   ['maggi 2 minute noodles 3', 'Maggi 2-Minute Noodles 280 g × 3'],
