@@ -123,6 +123,11 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (!success) {
         bill.reopen()
         if (status === TAKEN) {
+          const aside = await guestsAside()
+          if (aside) {
+            await takeNewer(aside, 'These guests’ order was put aside at another counter.')
+            return false
+          }
           if (!(await findPlace())) return false
           bill.close()
           return send(performance.now())
@@ -189,6 +194,12 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     toSearch()
     return true
   })
+
+  /** What guests order by phone can be served at two counters: the order that the other one has put aside. */
+  async function guestsAside() {
+    const { soSync } = bill.now.seat ?? {}
+    return soSync && (await ask('findQrVisitOfOrder', { so_mas_id: soSync.soMasId })).data?.hold_key
+  }
 
   /** The order has become another one: what was added to it here comes along. */
   async function takeNewer(key: string, message = 'This order was changed at another counter.') {
