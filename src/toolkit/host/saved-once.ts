@@ -126,7 +126,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     record.ended(place, isDone ? 'stands' : 'refused')
     if (!isDone && isInPlace) throw new Refusal(`The last ${word} is taken back, but this one was not entered: ${reply.message}`, reply)
     const answer = answerOf(save, reply)
-    if (origin) record.change({ id: idIn(reply) || null })
+    record.change({ id: idIn(reply) || null }) // no other save takes it for its own
     return end(cloud, record, asked, answer)
   }
 

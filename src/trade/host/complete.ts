@@ -4,8 +4,8 @@ import type { AnyKept } from '../../toolkit/host/made.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
-import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer } from '../operations.ts'
-import { moneyOf, type PaymentKept } from './save-payment.ts'
+import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
+import { hasOnlyCome, moneyOf, type PaymentKept } from './save-payment.ts'
 
 /** What the record of a document keeps. */
 export interface TradeKept<Asked> extends PaymentKept, AnyKept<Asked> {}
@@ -28,7 +28,7 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 }
 
 export const completing =
-  <Asked, Own extends TradeKept<Asked>, Saved>(kind: Kind<Asked, Own, Saved>) =>
+  <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>
   async (cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed> => {
     const invoiceId = record.now.id // of one that its save has made
     if (!invoiceId) {
@@ -56,12 +56,15 @@ export const completing =
     }
 
     const { payment, known, isPaid } = record.now.own
+    const isSame = moneyOf(old) === known
+    const opens = { edit: invoiceId, pay: 1 }
+    if (!isPaid && !isChanged && hasOnlyCome(known, old, Number(saved?.grand_tot_amt))) return { success: true, opens } // the user sees it there
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }
-    if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
+    if (!isPaid && !isChanged && isSame) return { success: true, opens }
     await kind.finish(cloud, record)
     if (isPaid) return { success: true }
     const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
