@@ -41,5 +41,8 @@ test('a figure that is typed into a list is the one that counts: what belongs to
   const { page } = await openScreen('rows')
   await page.evaluate(rows => goods.show(rows), [good(1)])
   await page.type('#goods input', '14+2.5')
-  expect(await page.$eval('#goods tr:has(input)', row => [row.querySelector('input')!.value, row.lastElementChild!.textContent])).toEqual(['142.5', '₹1,425.00'])
+  expect(await page.$eval('#goods tr:has(input)', row => [row.querySelector('input')!.value, row.lastElementChild!.textContent])).toEqual([
+    '142.5',
+    '₹1,425.00',
+  ])
 })
