@@ -4,6 +4,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
+import { stockOf } from '../../books/stock.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import type { SalePayment } from '../../trade/operations.ts'
@@ -81,6 +82,27 @@ test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insert
     expect(await disagreements(db)).toEqual([])
   },
 )
+
+test.each([
+  ['changes it and pays it', 6],
+  ['pays it', 4],
+  ['deletes it', 0],
+] as const)('a purchase lacks its stock, another PC %s, and this one pays it again: %i have come', async (there, come) => {
+  const { cloud, db, asked, payment, start } = await openDesk()
+  const [here, other] = [start('counter'), start('office')]
+  const before = await stockOf(db, 1, day)
+  cloud.misbehave('saveStockRowpurchase_desk', 'drop', 1)
+  const saved = await here.savePurchase(asked, page)
+  if (!saved.success) throw new Error(saved.message)
+  const { invoiceId } = saved
+  const { items, stock } = asked.bill
+  const six = { invoiceId, items: [{ ...items[0]!, qty: 6, productDiscount: 100 }], stock: [{ ...stock[0]!, qty: 6 }] }
+  if (there === 'changes it and pays it') await other.savePurchase({ ...asked, bill: { ...asked.bill, ...six } }, page)
+  if (there === 'deletes it') await db.update('pur_order_mas', { id: invoiceId }, { del_flag: 1 })
+  else expect(await other.savePurchaseAccounts(payment(invoiceId), page)).toMatchObject({ success: true })
+  expect(await here.savePurchaseAccounts(payment(invoiceId), page)).toMatchObject({ isOver: true })
+  expect([(await stockOf(db, 1, day)) - before, here.unfinished.list(), await disagreements(db)]).toEqual([come, [], []])
+})
 
 test('a purchase keeps the number that its server gave it, though the answer got lost and the page had offered another', async () => {
   const { cloud, db, asked, start } = await openDesk()
