@@ -56,15 +56,13 @@ export const completing =
     }
 
     const { payment, known, isPaid } = record.now.own
-    const isSame = moneyOf(old) === known
-    const opens = { edit: invoiceId, pay: 1 }
-    if (!isPaid && !isChanged && hasOnlyCome(known, old, Number(saved?.grand_tot_amt))) return { success: true, opens } // the user sees it there
+    const isToBePaid = hasOnlyCome(known, old, Number(saved?.grand_tot_amt)) || (!payment && moneyOf(old) === known)
+    if (isToBePaid && !isPaid && !isChanged) return { success: true, opens: { edit: invoiceId, pay: 1 } }
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }
-    if (!isPaid && !isChanged && isSame) return { success: true, opens }
     await kind.finish(cloud, record)
     if (isPaid) return { success: true }
     const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
