@@ -218,6 +218,8 @@ interface Company {
   pcs: { road: Road; login: () => object }[]
   /** A server or the internet goes away, or is there again. */
   breaks?(): Promise<unknown>
+  /** Its servers tell each other what is new, where they can: people are slower than that. */
+  exchanges?(): Promise<unknown>
   /** All is there again, and has told the others. Answers what is wrong in the books beside `db`. */
   settles?(): Promise<string[]>
 }
@@ -250,6 +252,8 @@ const openings = {
       server = shop.open().server
       await server.start()
     }
+    const exchanges = async () =>
+      server && hasInternet && expect.poll(() => server!.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0, failures: [] })
     return {
       db,
       pcs: [...counters.map(({ base, headers }) => over(base, headers)), over(shop.cloud.base)].map(road => ({ road, login: asTill })),
@@ -259,17 +263,18 @@ const openings = {
         await server.end()
         server = undefined
       },
+      exchanges,
       async settles() {
         if (!server) await starts()
         shop.cloud.shops.internet((hasInternet = true))
-        await expect.poll(() => server!.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0, failures: [] })
+        await exchanges()
         return disagreements(shop.cloud.books())
       },
     }
   },
 }
 
-async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number) {
+async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, seed: number) {
   const by = chances(seed * 7919)
   const { whole, once, of } = by
   const late: Late[] = []
@@ -311,6 +316,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
     for (const { line } of pcs) line.hold()
     for (const { id } of await there(doc.kind)) if (!before.has(id)) doc.id = id
     for (const one of late) Object.assign(one, { doc, at: clock, ...one })
+    await exchanges?.()
     return answer
   }
   const working = <T extends Answer>(open: Open, work: () => Promise<T>) =>
@@ -397,7 +403,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
       const pc = of(pcs.filter(pc => !opens.some(open => open.pc === pc && open.doc === doc) && ![...pc.left.values()].some(open => open.doc === doc)))
       if (!doc || !pc || !(await there(doc.kind)).some(({ id }) => id === doc.id)) return
       if (once(0.8)) return enter(pc, doc, (await mean(doc.kind))!, doc.id!)
-      const { success, message } = await kinds[doc.kind].remove!(pc, doc.id!)
+      const { success, message } = await making(doc, () => kinds[doc.kind].remove!(pc, doc.id!))
       told.push(`${pc.name} deletes ${doc.name} (${doc.id}): ${success || message}`)
       if (success) Object.assign(doc, { meant: undefined, at: ++clock, tried: clock, by: doc.by.add(pc) })
     },
@@ -415,7 +421,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
       told.push(`${one.doc!.name} comes late: ${reply}`)
     },
   }
-  if (breaks) Object.assign(steps, { breaks })
+  if (breaks) Object.assign(steps, { breaks: () => breaks().then(exchanges) })
   try {
     for (let step = 0; step < 60; step++) await steps[of(Object.keys(steps) as (keyof typeof steps)[])]()
     await settles?.()

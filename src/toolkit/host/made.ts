@@ -82,7 +82,7 @@ export interface AnyKept<Asked> {
   asked?: Asked
   /** How the document stood when this save began, as a text to compare; empty for a new one. */
   found?: string
-  /** The same of the `whole` one. */
+  /** All of it as it stood then, where its kind reads that (`whole` of `Made`). */
   whole?: string
   /** It has arrived; whether it is corrected by now is not known. */
   isOpen?: boolean
@@ -202,6 +202,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     return way === 'mine'
   }
 
+  /** Whether a save that got no answer can have made this one: it is new enough, and nobody knows whose else it is. */
   const mayBe = (record: Saving, { id, at = '' }: Listed) =>
     (id === 0 || (id > (record.now.latest ?? 0) && record.isFree(id))) &&
     record.answers[`entry ${id}`] !== 'another' &&
