@@ -11,7 +11,7 @@ export interface Changed {
   row?: Row
 }
 /** Both servers number the answers that they keep: these are told apart by their own keys. */
-export const keyOf = ({ table, id, row }: Changed) => `${table} ${table === 'given_answer' && row ? row.answer_key : id}`
+export const keyOf = ({ table, id, row }: Changed) => `${table} ${row?.answer_key ?? id}`
 
 const MOST = 2000
 

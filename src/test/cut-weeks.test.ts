@@ -20,6 +20,7 @@ import { aCompany } from '../direct/test/own.ts'
 import { receipts } from '../ledgers/host/receipts.ts'
 import { purchaseWork } from '../purchase/host/work.ts'
 import { purchase } from '../purchase/operations.ts'
+import { aPurchase } from '../purchase/test/a-purchase.ts'
 import { returnsWork } from '../returns/host/work.ts'
 import { returns } from '../returns/operations.ts'
 import { asBooked, returnRecord } from '../returns/rules/return-lines.ts'
@@ -33,6 +34,7 @@ import { openOrigins } from '../trade/host/origins.ts'
 import type { PaymentAnswer, SaveAnswer } from '../trade/operations.ts'
 import { vouchersWork } from '../vouchers/host/work.ts'
 import { vouchers } from '../vouchers/operations.ts'
+import { tea } from '../vouchers/test/tea.ts'
 import { answering, choosing } from './answering.ts'
 
 type Chances = ReturnType<typeof chances>
@@ -141,12 +143,15 @@ const paid = ({ cash, qty = 0 }: Meant, price: number, { old, came = 0 }: NonNul
   split: { in_cash: cash + came, in_bank: 0, in_credit: qty * price - cash - came },
   found: (old as { old_det: never } | null)?.old_det ?? null,
 })
+/** The accounts of bills and purchases stand in tables alike. */
+const billsIn = (bills: string, accounts: string) =>
+  `SELECT b.id, b.cus_id AS party, l.prod_id AS goods, l.qty, m.in_cash AS cash FROM ${bills}_mas b JOIN ${bills}_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+  LEFT JOIN ${accounts}_mas h ON h.inv_id = b.id AND h.del_flag = 0 LEFT JOIN ${accounts}_det m ON m.acc_id = h.id AND m.entry_stat = 0 AND m.del_flag = 0 WHERE b.del_flag = 0`
 
 const kinds = {
   sale: {
     writes: 9,
-    there: `SELECT b.id, b.cus_id AS party, l.prod_id AS goods, l.qty, m.in_cash AS cash FROM bill_mas b JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
-      LEFT JOIN acc_mas h ON h.inv_id = b.id AND h.del_flag = 0 LEFT JOIN acc_det m ON m.acc_id = h.id AND m.entry_stat = 0 AND m.del_flag = 0 WHERE b.del_flag = 0`,
+    there: billsIn('bill', 'acc'),
     save(open: Open) {
       const { pc, meant, id, draft, page } = open
       const sale = aSale(meant.party!, [[meant.goods!, meant.qty!, prices.sale]], id, 0)
@@ -160,32 +165,14 @@ const kinds = {
   },
   purchase: {
     writes: 7,
-    there: `SELECT b.id, b.cus_id AS party, l.prod_id AS goods, l.qty, m.in_cash AS cash FROM pur_order_mas b JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
-      LEFT JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0 LEFT JOIN pur_acc_det m ON m.acc_id = h.id AND m.entry_stat = 0 AND m.del_flag = 0 WHERE b.del_flag = 0`,
+    there: billsIn('pur_order', 'pur_acc'),
     save(open: Open) {
       const { pc, meant, id, draft, page, doc } = open
-      const { party: customerId, goods: prod_id, qty = 0 } = meant
-      const amount = qty * prices.purchase
-      const totals = { discount: 0, discountReason: '', spec_note: '', subtotal: amount, cgst: 0, sgst: 0, grandTotal: amount }
-      const line = { free_qty: 0, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '', p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }
-      const bill = {
-        invoiceId: id,
-        customerId,
-        invNum: doc.name,
-        invDate: day,
-        purchaseType: 0,
-        gstPriceMode: 0,
-        autoInvNum: false,
-        uploaded_invoice_base64: null,
-        stock: [{ prod_id, qty, amt: prices.purchase, date: day }],
-        totals,
-        items: [{ ...line, prod_id, qty, price: prices.purchase, totalPrice: amount }],
-      }
+      const { bill, ...asked } = aPurchase(meant.party!, doc.name, [meant.goods!, meant.qty!, prices.purchase])
       return inTwo(
         open,
-        async () => pc.work.savePurchase({ bill, names: {}, party: 'Supplier', draft } as never, page as never),
-        async saved =>
-          pc.work.savePurchaseAccounts({ ...aPayment({ customerId, totals } as never, {}), ...saved, ...paid(meant, prices.purchase, saved) }, page as never),
+        async () => pc.work.savePurchase({ ...asked, bill: { ...bill, invoiceId: id }, draft }, page as never),
+        async saved => pc.work.savePurchaseAccounts({ ...aPayment(bill as never, {}), ...saved, ...paid(meant, prices.purchase, saved) }, page as never),
       )
     },
     remove: ({ cloud }: Pc, invoiceId: number) => cloud.asNow().send(purchase.markPurchaseDeleted, { invoiceId }),
@@ -193,11 +180,8 @@ const kinds = {
   expense: {
     writes: 3,
     there: 'SELECT b.id, m.in_cash AS cash FROM exp_mas b JOIN exp_det m ON m.exp_id = b.id AND m.entry_stat = 0 AND m.del_flag = 0 WHERE b.del_flag = 0',
-    save: async ({ pc, meant: { cash }, id, draft, page }: Open): Promise<Answer> => {
-      const none = { cgst: 0, sgst: 0, tax_type: 0, tax_id: 0, cus_id: 0, in_bank: 0, in_credit: 0, in_provision: 0, org_bank_id: 0, adv_id: 0, adv_inv_amt: 0 }
-      const told = { exp_date: day, exp_descr: 'Tea', per_sub_id: 115, bank_ref_no: '', party_name: '', exp_cus_name: '' }
-      return pc.work.saveVoucher({ kind: 'expense', voucher: { id, exp_amt: cash, in_cash: cash, ...none, ...told }, party: 'Tea', draft }, page as never)
-    },
+    save: async ({ pc, meant: { cash }, id, draft, page }: Open): Promise<Answer> =>
+      pc.work.saveVoucher({ kind: 'expense', voucher: { ...tea, id, exp_amt: cash, in_cash: cash }, party: 'Tea', draft }, page as never),
     remove: ({ cloud }: Pc, id: number) => cloud.asNow().send(vouchers.deleteExpense, id),
   },
   receipt: {
@@ -234,6 +218,8 @@ interface Company {
   pcs: { road: Road; login: () => object }[]
   /** A server or the internet goes away, or is there again. */
   breaks?(): Promise<unknown>
+  /** Its servers tell each other what is new, where they can: people are slower than that. */
+  exchanges?(): Promise<unknown>
   /** All is there again, and has told the others. Answers what is wrong in the books beside `db`. */
   settles?(): Promise<string[]>
 }
@@ -266,6 +252,8 @@ const openings = {
       server = shop.open().server
       await server.start()
     }
+    const exchanges = async () =>
+      server && hasInternet && expect.poll(() => server!.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0, failures: [] })
     return {
       db,
       pcs: [...counters.map(({ base, headers }) => over(base, headers)), over(shop.cloud.base)].map(road => ({ road, login: asTill })),
@@ -275,17 +263,18 @@ const openings = {
         await server.end()
         server = undefined
       },
+      exchanges,
       async settles() {
         if (!server) await starts()
         shop.cloud.shops.internet((hasInternet = true))
-        await expect.poll(() => server!.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0, failures: [] })
+        await exchanges()
         return disagreements(shop.cloud.books())
       },
     }
   },
 }
 
-async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number) {
+async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, seed: number) {
   const by = chances(seed * 7919)
   const { whole, once, of } = by
   const late: Late[] = []
@@ -327,6 +316,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
     for (const { line } of pcs) line.hold()
     for (const { id } of await there(doc.kind)) if (!before.has(id)) doc.id = id
     for (const one of late) Object.assign(one, { doc, at: clock, ...one })
+    await exchanges?.()
     return answer
   }
   const working = <T extends Answer>(open: Open, work: () => Promise<T>) =>
@@ -413,7 +403,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
       const pc = of(pcs.filter(pc => !opens.some(open => open.pc === pc && open.doc === doc) && ![...pc.left.values()].some(open => open.doc === doc)))
       if (!doc || !pc || !(await there(doc.kind)).some(({ id }) => id === doc.id)) return
       if (once(0.8)) return enter(pc, doc, (await mean(doc.kind))!, doc.id!)
-      const { success, message } = await kinds[doc.kind].remove!(pc, doc.id!)
+      const { success, message } = await making(doc, () => kinds[doc.kind].remove!(pc, doc.id!))
       told.push(`${pc.name} deletes ${doc.name} (${doc.id}): ${success || message}`)
       if (success) Object.assign(doc, { meant: undefined, at: ++clock, tried: clock, by: doc.by.add(pc) })
     },
@@ -431,7 +421,7 @@ async function aWeek({ db, pcs: places, breaks, settles }: Company, seed: number
       told.push(`${one.doc!.name} comes late: ${reply}`)
     },
   }
-  if (breaks) Object.assign(steps, { breaks })
+  if (breaks) Object.assign(steps, { breaks: () => breaks().then(exchanges) })
   try {
     for (let step = 0; step < 60; step++) await steps[of(Object.keys(steps) as (keyof typeof steps)[])]()
     await settles?.()

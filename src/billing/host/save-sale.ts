@@ -37,18 +37,15 @@ export function openSaleSaves(origins: OriginTable, losing: Losing = () => () =>
   const follow = followWith(origins)
   return {
     save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow, losing }),
-    leave,
-    ...settling<SaleKept>(saleMoney, follow, async (cloud, record) =>
-      leave(cloud, record, await cloud.must(billing.getInvoiceById, { invoiceId: record.now.id! })),
-    ),
+    ...settling<SaleKept>(saleMoney, follow, leave),
   }
 }
 
-/** Another PC has changed or deleted it: what this save has booked beside it follows. */
-async function leave(cloud: UserCloud, record: SaveRecord<SaleKept>, saved: SavedInvoice | null) {
+async function leave(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   await returnStock(cloud, record)
-  const { own } = record.now
+  const { id, own } = record.now
   if (!own.after) return
+  const saved = id ? await cloud.must(billing.getInvoiceById, { invoiceId: id }) : null
   // What is still to be written with the bill's id follows its lines and its day of now.
   const taken = saved?.stock_skip === 1 ? [] : saved?.items
   const moves = taken ? own.after.moves.map(move => ({ ...move, lines: takenOf(taken, move.prod_id) })) : []

@@ -355,20 +355,18 @@ export function openUnfinished(
     }
     const moved = () => record.change({ server: '' })
     const own = user.at(server, moved)
-    if (!own.way.isOther) {
-      await hear(own, record)
-      return own
-    }
-    const { finder } = kinds.get(kind)!
-    if (!(await finder.isThere(own, record as never))) {
-      if (finder.askGone(record as never, server) === 'there') {
+    if (own.way.isOther) {
+      const { finder } = kinds.get(kind)!
+      if (!(await finder.isThere(own, record as never))) {
+        const isLeft = finder.askGone(record as never, server) === 'there'
         record.refuseAll()
-        record.end()
-        throw new LeftThere('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
+        if (isLeft) {
+          record.end()
+          throw new LeftThere('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
+        }
       }
-      record.refuseAll()
+      moved()
     }
-    moved()
     await hear(own, record)
     return own
   }

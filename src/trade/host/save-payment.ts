@@ -242,13 +242,13 @@ const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => f
  * its group. When the user has taken the money out of this payment since, it stands on its own.
  */
 async function receiptSoFar(cloud: UserCloud, record: Saving, payment: Paying): Promise<PaymentKept['settled']> {
-  const { settled, payment: asked } = record.now.own
+  const { settled } = record.now.own
   if (settled?.settlement_group_id) return settled
   const sent = record.last('receipt')
   if (!sent || receivedIn(payment.clears) + receivedIn(payment.keeps) === 0) return
   if (sent.fate !== 'sent') return settled
   if (!record.told('receipt', owedOn(await olderBills(cloud, payment)))) record.told('receipt', sent.is!) // others have paid meanwhile: better too few than twice
-  if (record.last('receipt')?.fate === 'stands') keep(record, { settled: { settlement_group_id: 0, settlementAmount: asked!.clears } })
+  if (record.last('receipt')?.fate === 'stands') paymentArrived(record, sent)
   return record.now.own.settled
 }
 
