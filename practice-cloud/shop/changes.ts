@@ -11,9 +11,12 @@ export interface Changed {
   row?: Row
 }
 /** Both servers number the answers that they keep: these are told apart by their own keys. */
-export const keyOf = ({ table, id, row }: Changed) => `${table} ${table === 'given_answer' && row ? row.answer_key : id}`
+export const keyOf = ({ table, id, row }: Changed) => `${table} ${row?.answer_key ?? id}`
 
 const MOST = 2000
+
+/** What the stock was worth each server works out for itself: a value from before the other one's sale would stay. */
+const worth = 'stock_worth'
 
 /** From now on every change is noted, whoever makes it. */
 export async function follow(books: SqliteBooks) {
@@ -21,7 +24,7 @@ export async function follow(books: SqliteBooks) {
     'CREATE TABLE IF NOT EXISTS shop_change (id INTEGER PRIMARY KEY AUTOINCREMENT, tab TEXT, row_id INTEGER, UNIQUE (tab, row_id) ON CONFLICT REPLACE)',
   )
   for (const table of await books.tables()) {
-    if (table === 'shop_change' || table.startsWith('sqlite_')) continue
+    if (table === 'shop_change' || table === worth || table.startsWith('sqlite_')) continue
     for (const [what, which] of Object.entries({ INSERT: 'NEW', UPDATE: 'NEW', DELETE: 'OLD' }))
       books.exec(
         `CREATE TRIGGER IF NOT EXISTS "shop_${what}_${table}" AFTER ${what} ON "${table}" BEGIN INSERT INTO shop_change (tab, row_id) VALUES ('${table}', ${which}.id); END`,
@@ -71,5 +74,6 @@ export async function take(books: SqliteBooks, db: Database, rows: Changed[]) {
     await db.remove(table, { id })
     if (row) await db.insert(table, row)
   }
+  if (rows.some(({ table }) => table.startsWith('stock_'))) await db.remove(worth, {})
   books.exec(`DELETE FROM shop_change WHERE id > ${last!.id}`)
 }

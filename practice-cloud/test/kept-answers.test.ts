@@ -29,32 +29,32 @@ async function aServer(of: string | Buffer = ':memory:') {
 
 test('a server that took the place of one without keys doesn’t say of that one’s writes that they never came', async () => {
   const first = await aServer()
-  expect(await first.tells(newKey())).toBeNull()
+  expect(await first.tells(newKey(Date.now()))).toBeNull()
   first.books.exec('DROP TABLE given_answer; DELETE FROM table_mended') // as an earlier Nivra has left them
   const { tells } = await aServer(first.books.copy())
-  const [before, after] = [newKey(), newKey().replace(/^\S+/, addDays(day, 1))]
+  const [before, after] = [newKey(Date.now()), newKey(Date.now()).replace(/^\S+/, addDays(day, 1))]
   expect([await tells(before), await tells(after)]).toEqual([undefined, null])
 })
 
 test('while a Shop Server leads, only that one knows what hasn’t come', async () => {
   const { tells } = await aServer()
   const leads: ShopServerState = { status: 2, connected: true, server_name: 'COUNTER-1', last_seen: null }
-  expect(await tells(newKey(), leads)).toBeUndefined()
+  expect(await tells(newKey(Date.now()), leads)).toBeUndefined()
 })
 
 test('answers are forgotten after 60 days, though the server never starts anew', async () => {
   const { books, tells } = await aServer()
-  const old = newKey()
+  const old = newKey(Date.now())
   await keepAnswer(books.db, old, { success: true })
   vi.useFakeTimers({ now: Date.now() + 62 * 86_400_000, toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  for (let write = 0; write < 100; write++) await keepAnswer(books.db, newKey(), { success: true })
+  for (let write = 0; write < 100; write++) await keepAnswer(books.db, newKey(Date.now()), { success: true })
   expect([await tells(old), await books.db.find('given_answer', { answer_key: old })]).toEqual([undefined, []])
 })
 
 test('answers that two servers have kept side by side are both there once they have told each other', async () => {
   const [shop, cloud] = [await aServer(), await aServer()]
-  const [there, here] = [newKey(), newKey()]
+  const [there, here] = [newKey(Date.now()), newKey(Date.now())]
   for (const [{ books }, key] of [
     [shop, there],
     [cloud, here],

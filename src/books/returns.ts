@@ -14,7 +14,7 @@ import { pending } from './pending.ts'
 import { partsOff, withoutShared, worthOf } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
 import type { Booked } from './shared-discount.ts'
-import { bookStock, keptUnit, nameStock, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { bookStock, keptUnit, nameStock, nameTaken, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -281,7 +281,12 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   const namesakes = typed ? await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE ${number} = ? AND del_flag = 0`, typed) : []
   if (namesakes.some(({ id }) => !saved?.mas.some(own => own.id === id))) throw new Refusal(`Another return has the number ${typed}`)
   const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))
-  if (trade === 'sale') for (const id of new Set([...old.keys(), ...bills.map(({ inv_id }) => inv_id)])) await nameStock(db, await findBill(db, trade, id))
+  if (trade === 'sale')
+    for (const id of new Set([...old.keys(), ...bills.map(({ inv_id }) => inv_id)])) {
+      const bill = await findBill(db, trade, id)
+      await nameStock(db, bill)
+      await nameTaken(db, bill)
+    }
   let place: number | undefined
   for (const row of old.values()) {
     const [left] = await unbookStock(db, kind, 'doc = ?', row.id)

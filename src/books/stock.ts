@@ -229,7 +229,7 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
     if (qty) await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment })
 }
 
-/** A bill that is deleted before its PC has said which batches it takes: what has left for it gets its name, and goes back with the rest. */
+/** A bill is deleted, or goods of it come back, before its PC has said which batches it takes: what has left for it gets its name, and goes back, too. */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
     `SELECT prod_id, SUM(said) AS qty FROM (

@@ -15,7 +15,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
   if (was === is) return { success: true } // an earlier try got no answer
 
-  const key = newKey()
+  const key = newKey(cloud.clock())
   const place = record.note({ what: "The bill's customer", mark: 'bill', was, is, key })
   await record.safe()
   const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, false, key)

@@ -17,7 +17,7 @@ import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
-import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
+import { leavesStock, quantities, type StockMove, stockPlan, stockReturned, takenOf } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, tellBill } from './made-bill.ts'
 import { moveStock, returnStock } from './sold-stock.ts'
 
@@ -37,8 +37,19 @@ export function openSaleSaves(origins: OriginTable, losing: Losing = () => () =>
   const follow = followWith(origins)
   return {
     save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow, losing }),
-    ...settling<SaleKept>(saleMoney, follow),
+    ...settling<SaleKept>(saleMoney, follow, leave),
   }
+}
+
+async function leave(cloud: UserCloud, record: SaveRecord<SaleKept>) {
+  await returnStock(cloud, record)
+  const { id, own } = record.now
+  if (!own.after) return
+  const saved = id ? await cloud.must(billing.getInvoiceById, { invoiceId: id }) : null
+  // What is still to be written with the bill's id follows its lines and its day of now.
+  const taken = saved?.stock_skip === 1 ? [] : saved?.items
+  const moves = taken ? own.after.moves.map(move => ({ ...move, lines: takenOf(taken, move.prod_id) })) : []
+  record.change({ own: { after: { ...own.after, moves, leaves: false, left: false, day: saved?.inv_date.slice(0, 10) } } })
 }
 
 async function saveSale(

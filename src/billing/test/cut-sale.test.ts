@@ -234,3 +234,14 @@ test('a bill that did not arrive becomes a bill of its own, though the same good
   expect(await saves.saveSale(host, sale)).toMatchObject({ success: true })
   expect(await db.query('SELECT id FROM bill_mas WHERE cus_id = ?', sale.bill.customerId)).toHaveLength(4)
 })
+
+test('an unpaid bill is saved once more with other goods, and cut off at its stock: completed, it has them', async () => {
+  const { cloud, db, host } = await openTill()
+  const saves = openSaves()
+  const made = await saves.saveSale(host, aSale(1001, [[1, 2, 100]]))
+  const invoiceId = made.success ? made.invoiceId : 0
+  cloud.misbehave('saveStockSales_desk', 'drop', 1)
+  expect(await saves.saveSale(host, aSale(1001, [[1, 5, 100]], invoiceId))).toMatchObject({ title: 'No Answer' })
+  expect(await saves.complete(host, saves.left(host)[0]!.name)).toEqual({ success: true, opens: { edit: invoiceId, pay: 1 } })
+  expect([await db.query('SELECT qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0', invoiceId), await disagreements(db)]).toEqual([[{ qty: 5 }], []])
+})

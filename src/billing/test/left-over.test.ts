@@ -22,7 +22,8 @@ test('a payment that got no answers is left, and completed from the list that op
   await page.keyboard.press('Enter')
   for (const missing of ['Debtors', 'Sales']) {
     await page.waitForFunction(name => document.querySelector('#unfinishedList li span')?.textContent?.startsWith(name), {}, missing)
-    await page.locator('#unfinishedModal [data-missing]').click()
+    await page.locator('#unfinishedModal [data-missing]').click({ count: 2 }) // the second press books nothing
+    await new Promise(done => setTimeout(done, 500))
   }
   await page.waitForSelector('#unfinishedModal', { hidden: true })
   expect(await page.$eval('#unfinishedBtn', sign => (sign as HTMLElement).hidden)).toBe(true)

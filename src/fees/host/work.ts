@@ -25,7 +25,6 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
       settled: fees.getOldInvoiceDetails_edu,
       contentOf: contentOfSaved,
       tell: (record, now) => record.told('bill', now),
-      leave: async () => {},
     }),
   })
   const receipt = {

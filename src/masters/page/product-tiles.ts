@@ -116,7 +116,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   let shown = new Map<number, P>()
 
   const tile = (product: P) => {
-    const qty = quantities.get(product.id)
+    const qty = quantities.get(product.id) || undefined
     const known = code?.(product)
     return html`<div class="dish${qty && ' on-bill'}" data-id="${product.id}"><button type="button" class="dish-pick" title="${product.prod_name}">${
       product.picture || product.prod_img ? picture(product) : letter(product)

@@ -118,7 +118,8 @@ export function wagesOfDay(unfinished: Unfinished) {
       const { asked, found } = record.now.own
       const now = textOf(await stored(cloud, asked!.date))
       const sent = record.last(mark)
-      if (now === (found ?? sent?.was) && sent?.fate !== 'stands') await save(cloud, record, asked!)
+      const isWritten = sent?.fate === 'stands' && sent.was === found // else a later one was cut before it left
+      if (now === (found ?? sent?.was) && !isWritten) await save(cloud, record, asked!)
       else {
         tellChange(record, mark, word, now)
         await follow(cloud, record, asked!)

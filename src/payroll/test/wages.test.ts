@@ -17,7 +17,8 @@ async function openWages() {
   const { db, cloud } = till
   const advance = { adv_date: '2026-12-01', per_sub_id: heads.employeeAdvance, cus_id: 2, in_cash: 800, in_bank: 0 }
   await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, advance))
-  const wages = wagesOfDay(till.openSaves())
+  const unfinished = till.openSaves()
+  const wages = wagesOfDay(unfinished)
   const save = async (...rows: [emp_id: number, gross: number, rfd: number][]) => {
     const from = cloud.log.length
     const amounts = (gross: number, rfd: number) => ({ gross, pf: 0, esi: 0, rfd, lwf: 0, pf2: 0 })
@@ -34,7 +35,7 @@ async function openWages() {
     return { why, moved }
   }
   const left = async () => (await db.query<{ sum: number }>('SELECT SUM(rem_adv_amt) AS sum FROM adv_pay WHERE per_sub_id = 32 AND cus_id = 2'))[0]!.sum
-  return { ...till, save, left }
+  return { ...till, unfinished, save, left }
 }
 
 test('wages move the heads by what has changed, and recover advances', async () => {
@@ -84,6 +85,20 @@ test('a recovery that never arrived isn’t taken back when another PC has saved
   const wages = { emp_id: 2, emp_name: 'No. 2', gross: 9_000, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 9_000 }
   await wagesOfDay(openSaves('office'))({ date: day, rows: [wages] }, page)
   expect([(await save([2, 9_500, 0])).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
+})
+
+test('wages whose correction was cut off before it left are corrected when the day is completed', async () => {
+  const { save, db, cloud, unfinished } = await openWages()
+  cloud.misbehave('savePayroll', 'lost', 1)
+  await save([2, 10_000, 0])
+  cloud.misbehave('changePerMasAmount_desk', 'drop', 1)
+  await save([2, 9_000, 0])
+  unfinished.leave(page)
+  await unfinished.complete(unfinished.list()[0]!.name)
+  expect([await db.query('SELECT gross_salary FROM payroll WHERE pay_date = ? AND emp_id = 2 AND del_flag = 0', day), await disagreements(db)]).toEqual([
+    [{ gross_salary: 9_000 }],
+    [],
+  ])
 })
 
 test('days that are due fill themselves in once, as they were paid last', async () => {

@@ -123,7 +123,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (!success) {
         bill.reopen()
         if (status === TAKEN) {
-          if (!(await findPlace())) return false
+          if ((await joinsAside()) || !(await findPlace())) return false
           bill.close()
           return send(performance.now())
         }
@@ -189,6 +189,16 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     toSearch()
     return true
   })
+
+  /** Guests who order by phone can be served at two counters. Answers whether the other one has put their order aside: then what was added here belongs to that. */
+  async function joinsAside() {
+    const { soSync } = bill.now.seat ?? {}
+    if (!soSync || openKey()) return false
+    const { data } = await ask('findQrVisitOfOrder', { so_mas_id: soSync.soMasId })
+    if (!data?.hold_key) return false
+    await takeNewer(data.hold_key, 'These guests’ order was put aside at another counter.')
+    return true
+  }
 
   /** The order has become another one: what was added to it here comes along. */
   async function takeNewer(key: string, message = 'This order was changed at another counter.') {
@@ -299,6 +309,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   bill.wanted.on(async isWanted => {
     if (!isWanted || bill.now.savedId !== null) return isWanted
+    if (await joinsAside()) return false
     const told = await cancelGone(bill, cooking, { title: 'Items removed after KOT', skip: 'Skip & Generate' })
     if (told) cooking = told
     return told !== undefined

@@ -71,6 +71,9 @@ test('a typed quantity counts though the cursor is still in its box: for one mor
     await page.keyboard.type(pieces)
   }
   await tap('Masala Dosa')
+  await type('0')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.dish:not(.on-bill) [title="Masala Dosa"]') // none is ordered, and its tile is one like the others
   await type('3')
   await page.click('.order [data-by="1"]')
   await type('5')

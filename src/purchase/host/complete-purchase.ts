@@ -11,5 +11,4 @@ export const completePurchase = (saves: PurchaseSaves) =>
     settled: purchase.getOldpurchaseInvoiceDetails,
     contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
     tell: (record, now) => record.told('bill', now),
-    leave: async (_cloud, record) => record.change({ own: { isFollowed: true } }), // the other PC has seen to it
   })

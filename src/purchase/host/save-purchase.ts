@@ -32,8 +32,17 @@ export function openPurchaseSaves(origins: OriginTable) {
   const follow = followWith(origins)
   return {
     save: (cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave) => savePurchase(cloud, record, asked, { origins, follow }),
-    ...settling<PurchaseKept>(purchaseMoney, follow),
+    ...settling<PurchaseKept>(purchaseMoney, follow, leave),
   }
+}
+
+/** Whoever has changed it has seen to its stock; who has only paid it has not. */
+async function leave(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
+  const { id, own } = record.now
+  if (own.isFollowed || !own.asked) return
+  const { bill } = own.asked
+  const saved = id ? await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId: id }) : null
+  if (contentOfSaved(saved, bill.autoInvNum) !== contentOf(bill)) record.change({ own: { isFollowed: true } })
 }
 
 async function savePurchase(

@@ -4,11 +4,13 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
+import { stockOf } from '../../books/stock.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { purchaseWork } from '../host/work.ts'
 import type { PurchaseToSave } from '../operations.ts'
+import { aPurchase } from './a-purchase.ts'
 
 const day = today(new Date())
 const page = { tell: () => {} }
@@ -16,25 +18,7 @@ const page = { tell: () => {} }
 async function openDesk() {
   const { cloud, db, openSaves } = await openTill()
   const [supplier] = await db.query<{ id: number; tax_type: number }>('SELECT id, tax_type FROM cus_mas WHERE cus_cat = 1 LIMIT 1')
-  const line = { prod_id: 1, qty: 4, free_qty: 0, price: 50, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
-  const asked: PurchaseToSave = {
-    bill: {
-      invoiceId: null,
-      customerId: supplier!.id,
-      invNum: 'CUT/1',
-      invDate: day,
-      purchaseType: 0,
-      gstPriceMode: 0,
-      autoInvNum: false,
-      uploaded_invoice_base64: null,
-      stock: [{ prod_id: 1, qty: 4, amt: 50, date: day }],
-      totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 200, cgst: 0, sgst: 0, grandTotal: 200 },
-      items: [{ ...line, totalPrice: 200, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }],
-    },
-    names: { 1: 'Rice' },
-    party: 'Supplier',
-    draft: 'draft',
-  }
+  const asked = aPurchase(supplier!.id, 'CUT/1', [1, 4, 50])
   const payment = (invoiceId: number): SalePayment => ({
     invoiceId,
     number: 'CUT/1',
@@ -81,6 +65,26 @@ test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insert
     expect(await disagreements(db)).toEqual([])
   },
 )
+
+test.each([
+  ['changes it and pays it', 6],
+  ['pays it', 4],
+  ['deletes it', 0],
+] as const)('a purchase lacks its stock, another PC %s, and this one pays it again: %i have come', async (there, come) => {
+  const { cloud, db, asked, payment, start } = await openDesk()
+  const [here, other] = [start('counter'), start('office')]
+  const before = await stockOf(db, 1, day)
+  cloud.misbehave('saveStockRowpurchase_desk', 'drop', 1)
+  const saved = await here.savePurchase(asked, page)
+  if (!saved.success) throw new Error(saved.message)
+  const { invoiceId } = saved
+  const six = aPurchase(asked.bill.customerId, 'CUT/1', [1, 6, 200 / 6])
+  if (there === 'changes it and pays it') await other.savePurchase({ ...six, bill: { ...six.bill, invoiceId } }, page)
+  if (there === 'deletes it') await db.update('pur_order_mas', { id: invoiceId }, { del_flag: 1 })
+  else expect(await other.savePurchaseAccounts(payment(invoiceId), page)).toMatchObject({ success: true })
+  expect(await here.savePurchaseAccounts(payment(invoiceId), page)).toMatchObject({ isOver: true })
+  expect([(await stockOf(db, 1, day)) - before, here.unfinished.list(), await disagreements(db)]).toEqual([come, [], []])
+})
 
 test('a purchase keeps the number that its server gave it, though the answer got lost and the page had offered another', async () => {
   const { cloud, db, asked, start } = await openDesk()

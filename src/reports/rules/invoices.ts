@@ -31,6 +31,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
   {
     name: 'inv_num',
     head: 'Invoice No',
+    wide: true,
     show: bill =>
       html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}${Number(bill.is_unpaid) === 1 && html` <span class="badge-soft warn" title="Its payment was never finished, so it stands in no ledger and no return: open it and pay it, or cancel it">Unfinished</span>`}`,
     words: shownNumber,

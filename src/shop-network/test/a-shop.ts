@@ -44,12 +44,14 @@ export async function aServerPc() {
     await vi.waitFor(() => expect(server.progress().running).toBe(false), 30_000)
     return server.progress()
   }
-  /** A counter that works through it. */
-  async function openCounter() {
-    const ask = () => postJson<{ token: string }>(`http://127.0.0.1:${config.ports.pair}/pair`, { code: server.pairing.pairCode().code, name: 'Counter 2' })
+  /** How a counter reaches it, once it is paired. */
+  async function pairCounter(name = 'Counter 2') {
+    const ask = () => postJson<{ token: string }>(`http://127.0.0.1:${config.ports.pair}/pair`, { code: server.pairing.pairCode().code, name })
     const { token } = await vi.waitFor(ask) // it listens a moment after the setup has ended
-    return openTill({ near: { cloud, base: `http://127.0.0.1:${config.ports.api}/api/`, headers: { [tokenHeader]: token } } })
+    return { cloud, base: `http://127.0.0.1:${config.ports.api}/api/`, headers: { [tokenHeader]: token } }
   }
+  /** A counter that works through it. */
+  const openCounter = async () => openTill({ near: await pairCounter() })
   /** What the Shop Server's own books disagree about. */
   async function faults() {
     const books = openBooks(join(shopPlace.serverFolder, 'books', 'NIVRA1.db'))
@@ -57,5 +59,5 @@ export async function aServerPc() {
     await books.close()
     return found
   }
-  return { cloud, folder, shopPlace, config, server, open, setUp, openCounter, faults }
+  return { cloud, folder, shopPlace, config, server, open, setUp, pairCounter, openCounter, faults }
 }

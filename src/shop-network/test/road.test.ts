@@ -8,36 +8,13 @@ import { openSession } from '../../core/host/session.ts'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import { answering, choosing } from '../../test/answering.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import { vouchersWork } from '../../vouchers/host/work.ts'
+import { tea } from '../../vouchers/test/tea.ts'
 import { openConfig } from '../host/config.ts'
 import { pair } from '../host/link.ts'
 import { openStanding } from '../host/standing.ts'
 import { aShopServer } from './a-shop-server.ts'
 import { silentAt } from './relay.ts'
-
-const expense = {
-  id: null,
-  exp_date: today(new Date()),
-  exp_descr: 'Tea',
-  exp_amt: 120,
-  cgst: 0,
-  sgst: 0,
-  tax_type: 0,
-  tax_id: 0,
-  per_sub_id: 115,
-  cus_id: 0,
-  in_cash: 120,
-  in_bank: 0,
-  in_credit: 0,
-  in_provision: 0,
-  org_bank_id: 0,
-  bank_ref_no: '',
-  adv_id: 0,
-  adv_inv_amt: 0,
-  party_name: '',
-  exp_cus_name: '',
-}
 
 /** A counter that works through its Shop Server, and the cloud behind both. */
 async function aCounter(...says: string[]) {
@@ -66,7 +43,7 @@ async function aCounter(...says: string[]) {
   const unfinished = openUnfinished({ folder, cloud: through, session, tell })
   const work = vouchersWork(unfinished)
   const page = { tell }
-  const enter = () => work.saveVoucher({ kind: 'expense', voucher: expense, party: 'Tea', draft: 'tea' }, page)
+  const enter = () => work.saveVoucher({ kind: 'expense', voucher: { ...tea, exp_amt: 120, in_cash: 120 }, party: 'Tea', draft: 'tea' }, page)
   const save = () => answering(unfinished, choosing(...says), enter).catch(({ message }) => ({ success: false, message }))
   const made = async () =>
     Promise.all([shop.books, cloud].map(async ({ books }) => (await books().query("SELECT id FROM exp_mas WHERE exp_descr = 'Tea' AND exp_amt = 120")).length))

@@ -37,8 +37,8 @@ export interface Made<Asked> {
   /** Those that one can be among, whatever else they hold. `sent`: it has left already. */
   like(cloud: UserCloud, asked: Asked, sent?: Noted): Promise<Listed[]>
   /**
-   * Those that it may be though they hold something else, or are deleted, for another PC has been at them since. `unsure` is what the user reads of one;
-   * without it, it is the own one. Only what `mayBe` lets through is worth reading.
+   * Those that it may be though they hold something else, or are deleted, for another PC has been at them since. `unsure` is what the user reads of one.
+   * Only what `mayBe` lets through is worth reading.
    */
   became?(cloud: UserCloud, asked: Asked, mayBe: (one: Listed) => boolean): Promise<Listed[]>
   /** The list says when each was made, so that nothing has to be asked before one is saved. */
@@ -82,7 +82,7 @@ export interface AnyKept<Asked> {
   asked?: Asked
   /** How the document stood when this save began, as a text to compare; empty for a new one. */
   found?: string
-  /** The same of the `whole` one. */
+  /** All of it as it stood then, where its kind reads that (`whole` of `Made`). */
   whole?: string
   /** It has arrived; whether it is corrected by now is not known. */
   isOpen?: boolean
@@ -202,6 +202,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     return way === 'mine'
   }
 
+  /** Whether a save that got no answer can have made this one: it is new enough, and nobody knows whose else it is. */
   const mayBe = (record: Saving, { id, at = '' }: Listed) =>
     (id === 0 || (id > (record.now.latest ?? 0) && record.isFree(id))) &&
     record.answers[`entry ${id}`] !== 'another' &&
@@ -234,7 +235,6 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     const { own, since } = record.now
     const isThen = (one: Listed) => (!id || one.id === id) && mayBe(record, one) && isMadeBefore(one.at ?? '', since + ARRIVED_MS)
     for (const one of (await made.became?.(cloud, own.asked!, isThen)) ?? []) {
-      if (!one.unsure) return !id || one.id === id ? one : undefined
       const way = record.ask(`entry ${one.id}`, {
         title: `Is it this ${word}?`,
         text: `The server never told whether the ${it(record)} arrived. ${one.unsure}`,
@@ -283,9 +283,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Saving, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
-      const same = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
-      const changed = same ? undefined : await findChanged(cloud, record)
-      const found = same ?? changed
+      const found = record.now.id ? { id: record.now.id } : ((await findOwn(cloud, record, sent)) ?? (await findChanged(cloud, record)))
       if (!found) {
         record.told(mark, '')
         return true
@@ -297,13 +295,12 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       const own = record.now.own.asked!
       const content = contentOf(asked)
       const canChange = Boolean(found.id) && !made.stays
-      const isUntold = changed && !changed.unsure // the user doesn't know yet that another PC has changed it
-      const isOther = isUntold || (made.isFinal || !canChange ? !isSameEntry(made, own, asked) : content !== sent.is)
+      const isOther = made.isFinal || !canChange ? !isSameEntry(made, own, asked) : content !== sent.is
       if (isOther && !made.isAlone?.(own, asked)) {
         const stays = canChange ? '' : ` ${await staysText(made, cloud, own, asked, found.id)}`
         const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {
           title: `The last ${word} has arrived`,
-          text: `${a(it(record))} is in the books, though the server's answer got lost.${isUntold ? ' Another PC has changed it since.' : ''} What you save now is different.${stays}`,
+          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.${stays}`,
           ways: { ...(canChange && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
         })
         if (way === 'another') {

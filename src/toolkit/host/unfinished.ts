@@ -237,6 +237,8 @@ type AnyKind = Pick<Kind<object, unknown>, 'screen' | 'made' | 'arrived' | 'comp
 /** The user leaves a save to the server where it began. */
 class LeftThere extends Refusal {}
 
+const completedAlready = () => new Refusal('This is completed already')
+
 /** So long a window that is closed waits for a save. */
 const PATIENCE_MS = 30_000
 
@@ -353,20 +355,18 @@ export function openUnfinished(
     }
     const moved = () => record.change({ server: '' })
     const own = user.at(server, moved)
-    if (!own.way.isOther) {
-      await hear(own, record)
-      return own
-    }
-    const { finder } = kinds.get(kind)!
-    if (!(await finder.isThere(own, record as never))) {
-      if (finder.askGone(record as never, server) === 'there') {
+    if (own.way.isOther) {
+      const { finder } = kinds.get(kind)!
+      if (!(await finder.isThere(own, record as never))) {
+        const isLeft = finder.askGone(record as never, server) === 'there'
         record.refuseAll()
-        record.end()
-        throw new LeftThere('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
+        if (isLeft) {
+          record.end()
+          throw new LeftThere('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
+        }
       }
-      record.refuseAll()
+      moved()
     }
-    moved()
     await hear(own, record)
     return own
   }
@@ -434,7 +434,7 @@ export function openUnfinished(
 
   function entryOf(name: string, user: UserCloud) {
     const entry = ofCompany(user.login().secure_code).find(({ record }) => record.name === name)
-    if (!entry) throw new Refusal('This is completed already')
+    if (!entry) throw completedAlready()
     return entry
   }
 
@@ -529,9 +529,10 @@ export function openUnfinished(
         const { record } = entryOf(name, user)
         const server = isMissing ? await backTo(user, record) : undefined
         const { what, again, fate, isHeard, key } = record.now.notes[place]!
+        if (!isHeard && fate !== 'sent' && fate !== 'open') throw completedAlready()
         const isThere = isHeard && fate === 'stands'
         // Under its own key the server books it once, also where it had arrived. One that it has refused for good needs another.
-        const reply = isThere ? undefined : await server?.userApi(again!.endpoint, again!.fields, undefined, false, isHeard ? newKey() : key)
+        const reply = isThere ? undefined : await server?.userApi(again!.endpoint, again!.fields, undefined, false, isHeard ? newKey(user.clock()) : key)
         if (reply && !isDone(reply)) return refused(`${what} was not booked: ${reply.message}`)
         record.ended(place, fate === 'open' ? 'refused' : 'stands') // what is over isn't counted any more
         if (!record.isBegun()) record.end()

@@ -8,7 +8,7 @@
 
 import type { Column } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
-import { parseCurrency } from '../rules/read-amount.ts'
+import { bareAmount, isPlainAmount, parseCurrency } from '../rules/read-amount.ts'
 import { the } from './dom.ts'
 import { type GridCursor, gridCursor } from './grid-cursor.ts'
 import { addKeys } from './keys.ts'
@@ -29,7 +29,7 @@ export interface ListBox<Row> {
   entered?: true
   /** Any text, and no figure. */
   text?: true
-  /** What of a typed text may stand in it. */
+  /** What of a typed text may stand in it; of a figure, what all boxes of amounts keep. */
   clean?: (text: string) => string
   /** It is ticked, which is nothing to be saved: "1" or nothing. What it is called may name the record. */
   ticked?: (row: Row) => string
@@ -56,6 +56,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
   let list: ListTable<Row>
 
   const isWord = (name: Name) => Boolean(columns[name].text || columns[name].entered)
+  const figure = (text: string) => (isPlainAmount(text) ? text : bareAmount(text))
   const begun = (row: Row) => Object.fromEntries(names.map(name => [name, columns[name].start?.(row) ?? ''])) as Texts
   const textsOf = (row: Row) => typed.get(record(row))?.texts ?? begun(row)
 
@@ -103,9 +104,11 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
         const box = target as HTMLInputElement
         const row = list.rowOf(box)
         if (!row || !box.dataset.box) return
-        const clean = columns[box.dataset.box as Name].clean?.(box.value) ?? box.value
-        if (clean !== box.value) box.value = clean
-        put(row, box.dataset.box as Name, box.type === 'checkbox' ? (box.checked ? '1' : '') : box.value)
+        const name = box.dataset.box as Name
+        const { ticked, choices, clean = choices || isWord(name) ? String : figure } = columns[name]
+        const text = ticked ? (box.checked ? '1' : '') : clean(box.value)
+        if (!ticked && text !== box.value) box.value = text
+        put(row, name, text)
         list.refresh(box) // which now says what was typed, and what follows from it
       })
       const cursor = gridCursor(list, 'input[data-box]:enabled') as GridCursor

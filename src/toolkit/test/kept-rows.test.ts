@@ -36,3 +36,13 @@ test('a list that is read anew leaves the cursor, what is typed and the marked r
   expect(await typing()).toEqual(['good:2', '205', 2, null])
   expect(await rows()).toEqual(['1 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '2 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '3 Rice 1Shelf PCS ₹10.00  ₹0.00'])
 })
+
+test('a figure that is typed into a list is the one that counts: what belongs to no amount is not taken', async () => {
+  const { page } = await openScreen('rows')
+  await page.evaluate(rows => goods.show(rows), [good(1)])
+  await page.type('#goods input', '14+2.5')
+  expect(await page.$eval('#goods tr:has(input)', row => [row.querySelector('input')!.value, row.lastElementChild!.textContent])).toEqual([
+    '142.5',
+    '₹1,425.00',
+  ])
+})

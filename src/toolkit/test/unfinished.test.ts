@@ -130,6 +130,7 @@ test('an amount that is missing in the books is booked when the user says so; an
   replies.A = [no]
   expect(await nivra.settle(name, amounts[0]!.place, true)).toEqual({ success: false, message: 'The stock of A was not booked: The year is locked' })
   expect(await nivra.settle(name, amounts[0]!.place, true)).toEqual({ success: true })
+  await expect(nivra.settle(name, amounts[0]!.place, true)).rejects.toThrow('completed already') // pressed twice
   expect(sent.map(([name, by]) => name + by)).toEqual(['A3', 'A3', 'A3'])
 })
 

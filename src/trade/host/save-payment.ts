@@ -15,6 +15,8 @@ import { balanceDeltas, changeOf, holdings, type Posted } from '../rules/balance
 import type { Money, OlderBills } from '../rules/money.ts'
 import { receivedIn, type Split, sameMoney, usedLater, usedWords } from '../rules/money-split.ts'
 
+const paidMeanwhile = 'This bill was paid in another window meanwhile. Please open it again.'
+
 const nothing: Received = { in_cash: 0, in_bank: 0 }
 
 /** What is known of the bill's accounts before this save. */
@@ -48,6 +50,13 @@ const keep = ({ change }: Saving, own: PaymentKept) => change({ own })
 /** To compare by; nothing where a bill has none. */
 export const moneyOf = (old: { old_det: Split | null } | null) =>
   old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(toPaise)) : ''
+/** Money has come for a bill that was corrected and not paid since: its accounts come to what they did when this PC saw them, and not to the bill. */
+export function hasOnlyCome(known: string | undefined, old: OldInvoiceDetails, total: number) {
+  const now = moneyOf(old)
+  if (!known || !now || known === now) return false
+  const [was, is] = [known, now].map(text => sumOf(JSON.parse(text))) as [number, number]
+  return compareMoney(was, is) === 0 && compareMoney(is + old.adv_inv_amt, total) !== 0
+}
 const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(toPaise))
 const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails) =>
   acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
@@ -65,14 +74,18 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
   const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
   payment.taxType = old.party_tax_type ?? payment.taxType
+  if (!isChanged && !old.deleted && hasOnlyCome(record.now.own.known, old, payment.total)) {
+    const seen = moneyOf({ old_det: asked.found ?? null })
+    if (seen !== moneyOf(old)) throw new Refusal(paidMeanwhile)
+    keep(record, { known: seen })
+  }
   const isPaid = await tellPayment(record, kind, old)
   if (isPaid || isChanged || old.deleted) return leaveIt(cloud, record, payment, old)
   const used = payment.staysTyped ? 0 : usedLater(old)
   if (compareMoney(receivedIn(keeps), used) < 0)
     return { success: false, title: 'Accounts Not Saved', message: `${usedWords(used)} At least that much must stay an advance.`, used }
   await needOwed(cloud, payment, old)
-  if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
-    throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
+  if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0) throw new Refusal(paidMeanwhile)
   const advances = payment.advances ? await advancesLeft(cloud, record, payment, old) : []
   keep(record, { payment: asked, isPaid: undefined, known: record.now.own.known ?? moneyOf(old) })
 
@@ -229,13 +242,13 @@ const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => f
  * its group. When the user has taken the money out of this payment since, it stands on its own.
  */
 async function receiptSoFar(cloud: UserCloud, record: Saving, payment: Paying): Promise<PaymentKept['settled']> {
-  const { settled, payment: asked } = record.now.own
+  const { settled } = record.now.own
   if (settled?.settlement_group_id) return settled
   const sent = record.last('receipt')
   if (!sent || receivedIn(payment.clears) + receivedIn(payment.keeps) === 0) return
   if (sent.fate !== 'sent') return settled
   if (!record.told('receipt', owedOn(await olderBills(cloud, payment)))) record.told('receipt', sent.is!) // others have paid meanwhile: better too few than twice
-  if (record.last('receipt')?.fate === 'stands') keep(record, { settled: { settlement_group_id: 0, settlementAmount: asked!.clears } })
+  if (record.last('receipt')?.fate === 'stands') paymentArrived(record, sent)
   return record.now.own.settled
 }
 

@@ -20,13 +20,11 @@ const contra = (unfinished: Unfinished) =>
       amount: ({ contra_amt }) => contra_amt,
       contentOf: ({ contra_date, contra_stat, contra_bank_id, to_bank_id, contra_amt, contra_desc }) =>
         contentOfContra(contra_date, contra_stat, [contra_bank_id, contra_stat === '2' ? to_bank_id : 0], contra_amt, contra_desc),
-      async like(cloud, asked) {
-        const listed = (await cloud.must(vouchers.getContras, undefined)).filter(({ contra_amt }) => compareMoney(contra_amt, asked.contra_amt) === 0)
-        return listed.map(({ id, contra_date, contra_stat, from_bank, to_bank, contra_amt, contra_desc }) => ({
+      like: async cloud =>
+        (await cloud.must(vouchers.getContras, undefined)).map(({ id, contra_date, contra_stat, from_bank, to_bank, contra_amt, contra_desc }) => ({
           id,
           holds: contentOfContra(contra_date, contra_stat, contra_stat === 0 ? [to_bank, 0] : [from_bank, to_bank], contra_amt, contra_desc),
-        }))
-      },
+        })),
     },
     vouchers.addContra,
     { row: vouchers.updateContra, with: (asked, id) => ({ ...asked, id }) },

@@ -154,7 +154,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       const isRefused = fate === 'refused' && !isHeard && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
       tellChange(record, 'entry', word, now)
       const sent = record.last('entry')!
-      if (!isRefused && sent.fate !== 'stands' && now === (found ?? sent.was)) {
+      const isWritten = sent.fate === 'stands' && sent.was === found // else a later one was cut before it left
+      if (!isRefused && !isWritten && now === (found ?? sent.was)) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
         return answer.success ? { success: true } : answer
       }
