@@ -537,3 +537,21 @@ test('money for several bills whose answer got lost is corrected, also when it t
   expect((await pending(db, 'feeBill', { party: cus_id }))[0]).toMatchObject({ acc_id: second.acc_id, final_credit: second.final_credit })
   expect(await disagreements(db)).toEqual([])
 })
+
+test.each([
+  { there: undefined, ways: [] },
+  { there: 70, ways: ['mine'] },
+])('a receipt whose correction was cut is asked about where another PC wrote $there meanwhile', async ({ there, ways }) => {
+  const { db, cloud, save } = await openPc()
+  const [{ acc_id, cus_id }] = (await pending(db, 'sale')) as unknown as [Open]
+  const receipt = { ...money, acc_id, cus_id, discount: 0, in_bank: 0 }
+  await save('saveDebtorPayment', receipt)
+  const [{ group_id }] = (await db.query('SELECT MAX(id) AS group_id FROM money_group')) as [{ group_id: number }]
+  const other = { ...receipt, group_id, in_cash: 80 }
+  cloud.misbehave('saveDebtorPayment_desk', 'drop', 1)
+  expect(await save('saveDebtorPayment', other)).toMatchObject({ saved: false })
+  if (there) await db.update('acc_det', { group_id }, { in_cash: there })
+  const doubts: Doubt[] = []
+  await save('saveDebtorPayment', other, doubts)
+  expect(doubts.flatMap(({ ways }) => Object.keys(ways))).toEqual(ways)
+})

@@ -31,6 +31,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
     kind: 'feeBill',
     word: 'receipt',
     screen: 'fee_collect',
+    saved: fees.getFeeFullSettlementGroupData,
     open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openBills(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
   } as const
   return {

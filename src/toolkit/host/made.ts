@@ -65,6 +65,15 @@ export function isSameEntry<Asked>({ how = [] }: Pick<Made<Asked>, 'how'>, one: 
   return whole(one) === whole(other)
 }
 
+/** What the one with this id holds now; empty when it is there no more. */
+export async function heldBy<Asked>({ read, like }: Pick<Made<Asked>, 'read' | 'like'>, cloud: UserCloud, id: number, asked: Asked) {
+  if (read) return read(cloud, id, asked)
+  return (await like(cloud, asked)).find(one => one.id === id)?.holds ?? ''
+}
+
+/** The mark of a request that corrects what another one has entered. */
+export const CORRECTION = 'correction'
+
 /** What the user reads where nothing can be changed any more. */
 export const staysText = async <Asked>({ stays }: Pick<Made<Asked>, 'stays'>, cloud: UserCloud, sent: Asked, asked: Asked, id: number) =>
   (await stays?.(cloud, sent, asked, id)) ?? 'The first one stays as it is.'
@@ -128,10 +137,9 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
   const it = ({ now: { amount, party } }: Saving) => [word, amount !== 0 && `of ₹ ${money(amount)}`, party && `for ${party}`].filter(Boolean).join(' ')
   const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
 
-  async function holds(cloud: UserCloud, id: number, asked: Asked) {
-    if (made.read) return made.read(cloud, id, asked)
-    return (await made.like(cloud, asked)).find(one => one.id === id)?.holds ?? ''
-  }
+  const holds = (cloud: UserCloud, id: number, asked: Asked) => heldBy(made, cloud, id, asked)
+  /** The latest write of the entry itself. */
+  const latest = ({ now }: Saving) => now.notes.findLast(note => note.mark === mark || note.mark === CORRECTION)
 
   async function madeAt(cloud: UserCloud, { id, at }: Listed) {
     const reply = rk ? await cloud.send(toolkit.getCreatedInfo, { module: rk, ids: [id] }) : {}
@@ -184,15 +192,15 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
 
   /**
    * Whether a change that is about to leave takes the place of what another PC has saved since the last try. A page asks that itself only before its first
-   * one. A server that keeps no answers leaves it open which change was whose.
+   * one. A server that keeps no answers leaves it open which change was whose: there only what the list completes is asked about.
    */
   async function replaces(cloud: UserCloud, record: Saving, asked: Asked, others: { [way: string]: string } = {}) {
     const { id, own, notes } = record.now
-    if (!id || !own.asked || !notes.some(({ isHeard }) => isHeard)) return true
-    const sent = record.last(mark)
+    if (!id || !own.asked || !((others.theirs && own.isOpen) || notes.some(({ isHeard }) => isHeard))) return true
+    const sent = latest(record)
     const now = await holds(cloud, id, own.asked)
     const isAsFound = async () => now === (own.found ?? sent?.was) && (!own.whole || own.whole === JSON.stringify(await made.whole!(cloud, id)))
-    if (!now || now === contentOf(asked) || (sent?.fate === 'stands' ? now === sent.is : await isAsFound())) return true
+    if (!now || now === contentOf(asked) || (sent?.fate !== 'refused' && now === sent?.is) || (sent?.fate !== 'stands' && (await isAsFound()))) return true
     const way = record.ask(`replaces ${now}`, {
       title: `${word[0]!.toUpperCase()}${word.slice(1)} changed elsewhere`,
       text: `The server did not answer when this PC saved the ${it(record)}, and since then another PC has changed it. Open it again to see that. Saving yours replaces it.`,
@@ -344,7 +352,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
 
     /** The save is completed from its record, perhaps much later. False: it was entered again elsewhere, and nothing is left to do. */
     async learn(cloud: UserCloud, record: Saving): Promise<boolean> {
-      const sent = record.last(mark)
+      const sent = latest(record)
       const { id, own } = record.now
       const isMissing = sent?.fate === 'refused' && sent.isHeard
       if (id && own.asked && (!sent || isMissing || own.isOpen)) {

@@ -4,7 +4,7 @@ import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
-import { type AnyKept, isSameEntry, type Made, staysText } from './made.ts'
+import { type AnyKept, CORRECTION, heldBy, isSameEntry, type Made, staysText } from './made.ts'
 import type { SaveRecord, Unfinished } from './unfinished.ts'
 import { isDone as isTaken, Unsure } from './write-steps.ts'
 
@@ -62,12 +62,27 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     return answer(reply)
   }
 
+  /** How it stands before it is corrected. Nothing where only long lists tell, or the user may not read it: then nobody is asked later. */
+  async function heldNow(cloud: UserCloud, id: number, asked: Asked) {
+    if (kind.isTimed && !kind.read) return ''
+    return heldBy(kind, cloud, id, asked).catch(error => {
+      if (error instanceof Refusal && error.reply?.status !== undefined) return ''
+      throw error
+    })
+  }
+
   /** It is set, not added: sent again, it does no harm. */
   async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, id: number) {
     const before = record.now.own
-    record.change({ own: { asked, isOpen: true } })
-    const reply = await cloud.send(change!.row, change!.with(asked, id))
-    if (!change!.row.done(reply) && reply.status !== undefined) {
+    const found = await heldNow(cloud, id, asked)
+    record.change({ party: record.now.party || party?.(asked) || '', amount: amount(asked), own: { asked, isOpen: true, found } })
+    const key = found ? newKey(cloud.clock()) : undefined
+    const place = key && record.note({ what: `The ${word}`, mark: CORRECTION, was: found, is: contentOf(asked), key })
+    if (key) await record.safe()
+    const reply = await cloud.send(change!.row, change!.with(asked, id), key)
+    const isDone = change!.row.done(reply)
+    if (typeof place === 'number' && (isDone || reply.status !== undefined)) record.ended(place, isDone ? 'stands' : 'refused')
+    if (!isDone && reply.status !== undefined) {
       // It stays as it was, and an earlier correction that got no answer is still to be made, unless it is this one. The user may choose another way now.
       const isOpen = before.isOpen === true && !(before.asked === asked && reply.status === REFUSED)
       const answers = Object.fromEntries(Object.entries(record.answers).filter(([, way]) => way !== 'change'))
@@ -136,6 +151,9 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   const inRecord = unfinished.kind<Own, Asked>(name, {
     screen,
     made: { ...kind, mark, idIn, isFinal: !change },
+    arrived(record, { mark }) {
+      if (mark === CORRECTION) record.change({ own: { isOpen: false, isRefused: false } })
+    },
     async complete(cloud, record) {
       const asked = record.now.own.asked!
       const why = isEntered(record) ? undefined : await origin?.whyNot(cloud, asked, record)
@@ -153,8 +171,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   })
   return (asked: Asked, from: Page) => {
     const id = kind.id?.(asked) ?? null
-    return inRecord({ id, asked, form: String(kind.form?.(asked) ?? '') }, from, (cloud, record) =>
-      id ? correct(cloud, record, asked, id) : enter(cloud, record, asked),
-    )
+    const form = id ? `of ${id}` : String(kind.form?.(asked) ?? '') // what is entered after it on the same page is another one
+    return inRecord({ id, asked, form }, from, (cloud, record) => (id ? correct(cloud, record, asked, id) : enter(cloud, record, asked)))
   }
 }

@@ -244,8 +244,8 @@ const ofOneRequest = {
   contra: {
     endpoint: 'addContra_desk',
     table: 'contra_mas',
-    save: ({ addContra }: ReturnType<typeof entries>, contra_desc: string) =>
-      addContra({ id: null, contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_amt: 500, contra_desc }, page),
+    save: ({ addContra }: ReturnType<typeof entries>, contra_desc: string, id: number | null = null) =>
+      addContra({ id, contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_amt: 500, contra_desc }, page),
   },
   journal: {
     endpoint: 'jvSave_desk',
@@ -304,6 +304,39 @@ test.each([
   const standing = await db.find('contra_mas', { id, del_flag: 0 })
   expect(standing.map(({ contra_desc, contra_amt }) => [contra_desc, contra_amt])).toEqual(left ? [left] : [])
   expect(unfinished.list()).toEqual([])
+})
+
+test.each([
+  { fault: 'drop', there: undefined, next: 'Mine', way: undefined, left: 'Mine' },
+  { fault: 'lost', there: undefined, next: 'Mine', way: undefined, left: 'Mine' },
+  { fault: 'lost', there: undefined, next: 'Other', way: undefined, left: 'Other' },
+  { fault: 'drop', there: 'Theirs', next: 'Mine', way: 'mine', left: 'Mine' },
+  { fault: 'lost', there: 'Theirs', next: 'Mine', way: 'mine', left: 'Mine' },
+  { fault: 'drop', there: undefined, next: undefined, way: undefined, left: 'Mine' },
+  { fault: 'drop', there: 'Theirs', next: undefined, way: 'theirs', left: 'Theirs' },
+  { fault: 'lost', there: 'Theirs', next: undefined, way: undefined, left: 'Theirs' },
+] as const)('a correction of a contra is cut ($fault), another PC writes $there, and here $next follows: the user says $way', async row => {
+  const { cloud, db, openSaves } = await openTill()
+  const unfinished = openSaves()
+  const work = entries(unfinished)
+  const { contra } = ofOneRequest
+  await contra.save(work, 'First')
+  const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM contra_mas')) as [{ id: number }]
+  const titles: string[] = []
+  const choose = ({ title }: { title: string }) => {
+    titles.push(title)
+    return row.way!
+  }
+  const save = (text: string) => answering(unfinished, choose, () => contra.save(work, text, id))
+  cloud.misbehave('updateContra_desk', row.fault, 1)
+  await expect(save('Mine')).rejects.toThrow('Network error')
+  if (row.there) await db.update('contra_mas', { id }, { contra_desc: row.there })
+  if (row.next) await save(row.next)
+  expect(await contra.save(work, 'Next')).toMatchObject({ success: true }) // on the same page
+  unfinished.leave(page)
+  for (const { name } of unfinished.list()) await answering(unfinished, choose, () => unfinished.complete(name))
+  const texts = (await db.query<{ contra_desc: string }>('SELECT contra_desc FROM contra_mas WHERE id >= ? ORDER BY id', id)).map(one => one.contra_desc)
+  expect([texts, titles, unfinished.list()]).toEqual([[row.left, 'Next'], row.way ? ['Contra entry changed elsewhere'] : [], []])
 })
 
 test('a correction that was refused is over: the user is asked anew, and what has arrived stays as it was', async () => {
