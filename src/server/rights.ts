@@ -391,7 +391,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   saveFullSettlement_desk: [...bills, 'debtors', 'beat'],
   getDebtorCustomers_desk: pending,
   getDebtorsReturnCredits_desk: [...bills, 'debtors', 'beat'],
-  getFullSettlementGroupData_desk: 'debtors',
+  getFullSettlementGroupData_desk: ['debtors', 'beat'],
   getGroupPaymentData_desk: 'debtors',
   saveDebtorPayment_desk: 'debtors',
   getCreditorsList_desk: 'creditors',
