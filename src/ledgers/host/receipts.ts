@@ -131,23 +131,22 @@ export function savedReceipt<Asked extends Receipt, Answer>(
 
 export const paidOf = (payments: { acc_id: number; amount: number }[]) => payments.flatMap(({ acc_id, amount }) => (amount > 0 ? acc_id : []))
 
+/** How the receipts and payments of each list are read again. */
+const savedIn = {
+  sale: settlements.getFullSettlementGroupData,
+  otherIncome: settlements.getOtherReceivableFullSettlementGroupData,
+  purchase: settlements.getPurchaseFullSettlementGroupData,
+  expense: settlements.getExpenseFullSettlementGroupData,
+  provision: settlements.getProvisionFullSettlementGroupData,
+}
+const readsOf = <List extends keyof typeof savedIn>(list: List) => ({ open: stillOpen[list], saved: savedIn[list] })
+
 export function receipts(unfinished: Unfinished, origins: OriginTable): Record<string, (asked: never, from: Page) => Promise<unknown>> {
   const { saveDebtorPayment, savePurchasePayment, saveCreditorPayment, saveProvisionPayment, savePayablePayment } = settlements
   const { saveOtherReceivablePayment, saveCreditorFullSettlement, saveOtherReceivableFullSettlement } = settlements
-  const customer = { kind: 'sale', word: 'receipt', screen: 'debtors', open: stillOpen.sale, saved: settlements.getFullSettlementGroupData } as const
-  const income = {
-    kind: 'otherIncome',
-    word: 'receipt',
-    screen: 'other_receivables',
-    open: stillOpen.otherIncome,
-    saved: settlements.getOtherReceivableFullSettlementGroupData,
-  } as const
+  const customer = { kind: 'sale', word: 'receipt', screen: 'debtors', ...readsOf('sale') } as const
+  const income = { kind: 'otherIncome', word: 'receipt', screen: 'other_receivables', ...readsOf('otherIncome') } as const
   const supplier = { word: 'payment', screen: 'creditors', documents: ({ exp_id }: { exp_id: number }) => [exp_id] } as const
-  const paid = {
-    purchase: settlements.getPurchaseFullSettlementGroupData,
-    expense: settlements.getExpenseFullSettlementGroupData,
-    provision: settlements.getProvisionFullSettlementGroupData,
-  }
   return {
     saveDebtorPayment: savedReceipt(unfinished, 'receipt', saveDebtorPayment, { ...customer, documents: ({ acc_id }) => [acc_id] }),
     saveFullSettlement: savedReceipt(unfinished, 'receipts', billing.saveFullSettlement, {
@@ -155,30 +154,15 @@ export function receipts(unfinished: Unfinished, origins: OriginTable): Record<s
       documents: ({ payments }) => paidOf(payments),
       origins,
     }),
-    savePurchasePayment: savedReceipt(unfinished, 'purchasePayment', savePurchasePayment, {
-      ...supplier,
-      kind: 'purchase',
-      open: stillOpen.purchase,
-      saved: paid.purchase,
-    }),
-    saveCreditorPayment: savedReceipt(unfinished, 'expensePayment', saveCreditorPayment, {
-      ...supplier,
-      kind: 'expense',
-      open: stillOpen.expense,
-      saved: paid.expense,
-    }),
-    saveProvisionPayment: savedReceipt(unfinished, 'provisionPayment', saveProvisionPayment, {
-      ...supplier,
-      kind: 'expense',
-      open: stillOpen.provision,
-      saved: paid.provision,
-    }),
+    savePurchasePayment: savedReceipt(unfinished, 'purchasePayment', savePurchasePayment, { ...supplier, kind: 'purchase', ...readsOf('purchase') }),
+    saveCreditorPayment: savedReceipt(unfinished, 'expensePayment', saveCreditorPayment, { ...supplier, kind: 'expense', ...readsOf('expense') }),
+    saveProvisionPayment: savedReceipt(unfinished, 'provisionPayment', saveProvisionPayment, { ...supplier, kind: 'expense', ...readsOf('provision') }),
     savePayablePayment: savedReceipt(unfinished, 'statutoryPayment', savePayablePayment, { ...supplier, kind: 'statutory', open: stillOpen.statutory }),
     saveCreditorFullSettlement: savedReceipt(unfinished, 'payments', saveCreditorFullSettlement, {
       ...supplier,
       kind: ({ type }) => (type === 'purchase' ? 'purchase' : 'expense'),
       open: (cloud, asked) => stillOpen[asked.type](cloud, asked),
-      saved: ({ type }) => paid[type],
+      saved: ({ type }) => savedIn[type],
       documents: ({ payments }) => paidOf(payments),
     }),
     saveOtherReceivablePayment: savedReceipt(unfinished, 'incomeReceipt', saveOtherReceivablePayment, { ...income, documents: ({ oi_id }) => [oi_id] }),

@@ -76,12 +76,12 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     const before = record.now.own
     const found = await heldNow(cloud, id, asked)
     record.change({ party: record.now.party || party?.(asked) || '', amount: amount(asked), own: { asked, isOpen: true, found } })
-    const key = found ? newKey(cloud.clock()) : undefined
-    const place = key && record.note({ what: `The ${word}`, mark: CORRECTION, was: found, is: contentOf(asked), key })
-    if (key) await record.safe()
-    const reply = await cloud.send(change!.row, change!.with(asked, id), key)
+    const key = newKey(cloud.clock())
+    const place = found ? record.note({ what: `The ${word}`, mark: CORRECTION, was: found, is: contentOf(asked), key }) : undefined
+    if (found) await record.safe()
+    const reply = await cloud.send(change!.row, change!.with(asked, id), found ? key : undefined)
     const isDone = change!.row.done(reply)
-    if (typeof place === 'number' && (isDone || reply.status !== undefined)) record.ended(place, isDone ? 'stands' : 'refused')
+    if (place !== undefined && (isDone || reply.status !== undefined)) record.ended(place, isDone ? 'stands' : 'refused')
     if (!isDone && reply.status !== undefined) {
       // It stays as it was, and an earlier correction that got no answer is still to be made, unless it is this one. The user may choose another way now.
       const isOpen = before.isOpen === true && !(before.asked === asked && reply.status === REFUSED)
