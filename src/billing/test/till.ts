@@ -3,6 +3,7 @@ import type { KeyInput } from 'puppeteer-core'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { SettingName } from '../../core/rules/settings.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { scan } from '../../test/scan.ts'
 
 const payBoxes = { cash: '#cashInput', bank: '#bankInput1', credit: '#creditInput', advance: '#advanceApply' }
 
@@ -76,10 +77,7 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
       await page.waitForSelector('.swal2-popup', { hidden: true })
       return said
     },
-    async scan(code: string) {
-      for (const digit of code) await page.keyboard.press(digit as KeyInput)
-      await page.keyboard.press('Enter')
-    },
+    scan: (code: string) => scan(page, code),
     party: (name: string) => pick('#customerSearch', '#customerDropdown', name),
     async add(product: string, qty: number) {
       await pick('#productSearch', '#productDropdown', product)
@@ -113,8 +111,11 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
       )
       return row!.qty
     },
-    /** A page that is open keeps what it knew. */
-    setting: (name: SettingName, value: string) => screen.host.ask('saveSettings', { [name]: value }, screen.windows.main),
+    /** A page that is open keeps what it knew. One that opens waits for it, however busy this PC is, unless it `isLate`: then it begins with what this PC knew. */
+    async setting(name: SettingName, value: string, { isLate = false } = {}) {
+      if (!isLate) await page.evaluateOnNewDocument(() => localStorage.removeItem('known.company'))
+      return screen.host.ask('saveSettings', { [name]: value }, screen.windows.main)
+    },
     wrong: () => disagreements(db),
   }
 }

@@ -106,6 +106,8 @@ export function openBill<Own extends object, Sent>(
   let stock = () => {}
   const stocked = new Promise<void>(done => void (stock = done))
   const adding = inTurn()
+  /** So many lines are on their way. */
+  let coming = 0
   const tracks = lineTracks()
   const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
@@ -152,6 +154,10 @@ export function openBill<Own extends object, Sent>(
     opening: undefined as Promise<void> | undefined,
     /** What was scanned before there was a party is being put on it. Answers whether all of it is: else the user was told why not. */
     arriving: undefined as Promise<boolean> | undefined,
+    /** Its save or goods are under way: on another page they would be lost. */
+    get isAtWork() {
+      return bill.isSaving || bill.arriving !== undefined || coming > 0
+    },
     /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
     get mayBeTaxed() {
       return Boolean(side.buys) || facts.taxed || state.wasTaxed
@@ -210,7 +216,8 @@ export function openBill<Own extends object, Sent>(
       const name = side.words.document.toLowerCase()
       if (bill.isSaving || bill.isClosed)
         return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
-      return adding(() => addProduct(plain(), entry))
+      coming++
+      return adding(() => addProduct(plain(), entry)).finally(() => void coming--)
     },
     /** Ends when everything that was to be added until now is there. */
     added: () => adding(async () => {}),
