@@ -54,7 +54,7 @@ test('a bill keeps what it held before each change, also before the first; steps
   await must('deleteDemoData')
   await sell({ party: 1001, lines: [[1, 1, 50, 5]], cash: 53 })
   const after = await trail()
-  expect(after.rows.map(({ msg }: Request) => msg)).toContain('Demo data deleted')
+  expect(after.rows.map(({ msg }: Request) => msg)).toContain('All data deleted')
   const again = Number(after.rows[0].rk.slice(6))
   expect((await log(again)).versions).toMatchObject([{ v: 1, act: 'Created' }])
 })

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { type AddressInfo, connect, createServer } from 'node:net'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { openDatabase } from '../../src/server/mysql.ts'
@@ -30,10 +30,17 @@ test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the
   await other.close()
 })
 
-/** A router between a PC and its database. Once it has restarted it knows none of its connections: each ends when something is next sent on it. */
+/**
+ * A router between a PC and its database. Once it has restarted it knows none of its connections: each ends when something is next sent on it. `fall`: the
+ * power of the server is gone until then.
+ */
 async function aRouter(socketPath: string) {
   const known = new Set<() => void>()
+  const pcs = new Set<Socket>()
+  let isDark = false
   const router = createServer(pc => {
+    if (isDark) return
+    pcs.add(pc)
     const server = connect(socketPath)
     for (const end of [pc, server]) end.on('error', () => {})
     pc.pipe(server).pipe(pc)
@@ -48,19 +55,37 @@ async function aRouter(socketPath: string) {
   const restart = () => {
     for (const forget of known) forget()
     known.clear()
+    isDark = false
   }
-  return { restart, host: '127.0.0.1', port: (router.address() as AddressInfo).port }
+  const fall = () => {
+    for (const pc of pcs) pc.unpipe()
+    isDark = true
+  }
+  return { restart, fall, host: '127.0.0.1', port: (router.address() as AddressInfo).port }
 }
 
-test.skipIf(!inject('mariadb'))('after a break of the network the first read and the first save work', async () => {
-  const { socketPath, ...at } = await newDatabase(inject('mariadb'))
-  const { restart, ...router } = await aRouter(socketPath)
-  const { db, createTables, close } = await openDatabase({ ...at, ...router, idleTimeout: 300 }) // seconds of waiting less
-  await createTables({ tea: columns({ text: 'name' }) })
-  await Promise.all(Array.from({ length: 10 }, () => db.query('SELECT SLEEP(0.1)')))
-  restart()
-  await setTimeout(1500)
-  expect(await db.query('SELECT name FROM tea')).toEqual([])
-  expect(await db.transaction(db => db.insert<object>('tea', { name: 'Assam' }))).toBe(1)
-  await close()
-})
+test.skipIf(!inject('mariadb'))(
+  'after a break of the network the first read and the first save work, also when the server’s power went during a save',
+  async () => {
+    const { socketPath, ...at } = await newDatabase(inject('mariadb'))
+    const { restart, fall, ...router } = await aRouter(socketPath)
+    const { db, createTables, close } = await openDatabase({ ...at, ...router, idleTimeout: 300, connectTimeout: 500 }) // seconds of waiting less
+    await createTables({ tea: columns({ text: 'name' }) })
+    await Promise.all(Array.from({ length: 10 }, () => db.query('SELECT SLEEP(0.1)')))
+    restart()
+    await setTimeout(1500)
+    expect(await db.query('SELECT name FROM tea')).toEqual([])
+    expect(await db.transaction(db => db.insert<object>('tea', { name: 'Assam' }))).toBe(1)
+
+    const saves = ['Nilgiri', 'Darjeeling'].map(name =>
+      db.transaction(async db => {
+        fall()
+        await db.insert<object>('tea', { name })
+      }),
+    )
+    expect(await Promise.allSettled(saves)).toMatchObject(saves.map(() => ({ status: 'rejected', reason: { code: 'ETIMEDOUT' } })))
+    restart()
+    expect(await db.transaction(db => db.insert<object>('tea', { name: 'Assam' }))).toBe(2)
+    await close()
+  },
+)

@@ -198,7 +198,7 @@ export const billing = {
   /** The bill stays and is marked as cancelled. `was`: as it is until then, for whoever is told of it. */
   markInvoiceDeleted: write<Accepted, { invoiceId: number; was?: SavedInvoice | null }>('markInvoiceDeleted_desk', {
     send: ({ invoiceId }) => ({ invoiceId }),
-    answer: () => ({ success: true }),
+    answer: accepted,
     otherwise: refused,
   }),
 

@@ -47,7 +47,7 @@ const called: [endpoint: RegExp, module: string, act: string, says: string][] = 
   [/^completeSelfReg/, 'Organisation', 'Created', 'Company set up'],
   [/^sendEditDeletePasswordOtp/, 'Organisation', 'Saved', 'Code sent to change the password for edits and deletions'],
   [/^setEditDeletePassword/, 'Organisation', 'Updated', 'Password for edits and deletions changed'],
-  [/^deleteDemoData$/, 'Company', 'Deleted', 'Demo data deleted'],
+  [/^deleteDemoData$/, 'Company', 'Deleted', 'All data deleted'],
   [/^save.*(Payment|Settlement)/, 'Payments', 'Payment Saved', 'Payment saved'],
   [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
   [/^import/, 'Import', 'Imported', 'Imported'],

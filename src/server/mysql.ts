@@ -1,4 +1,5 @@
-import { createConnection, createPool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
+import type { Socket } from 'node:net'
+import { createConnection, createPool, type Pool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
 import { readAsOwn, readingOf, type StoredColumn } from './foreign-columns.ts'
@@ -40,11 +41,34 @@ const LONGEST_TURN_MS = 100
  */
 const idle: PoolOptions = { maxIdle: 9, idleTimeout: 5000, gracefulEnd: true }
 
+/**
+ * A server whose power went doesn't say so, and every save would wait for the one that was under way, a quarter of an hour on some systems. Who has heard
+ * nothing for so many milliseconds looks whether the server still takes connections, and goes on waiting only then.
+ */
+const SILENCE_MS = 5000
+
+function endSilence(pool: Pool, at: PoolOptions) {
+  const socketOf = (connection: unknown) => (connection as { stream: Socket }).stream
+  pool.on('connection', connection => {
+    const socket = socketOf(connection)
+    socket.on('timeout', () => {
+      socket.setTimeout(SILENCE_MS) // it may work on a long answer
+      createConnection(at).then(
+        there => there.end(),
+        error => String(error.code).startsWith('ER_') || socket.destroy(error), // a refusal is a sign of life
+      )
+    })
+  })
+  pool.on('acquire', connection => socketOf(connection).setTimeout(SILENCE_MS))
+  pool.on('release', connection => socketOf(connection).setTimeout(0))
+}
+
 /** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
   const collation = await collationOf(at)
   // Other character sets than this may hide a quote.
   const pool = createPool({ ...idle, ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
+  endSilence(pool, at)
   // Texts of queries and of tables have one collation, or they can't be compared.
   pool.pool.on('connection', connection => connection.query(`${manners}, collation_connection = '${collation}'`))
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]

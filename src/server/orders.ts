@@ -2,7 +2,7 @@
 import { findBill, linesOf, rowsOf, type SentBill } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
-import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
+import { closeOrder, reopenOrder, saveOrder, shortOf } from '../books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
 import { piecesIn } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
@@ -222,6 +222,7 @@ export const orders: Subsystem = {
     },
     async finalizeSalesOrderConversion_desk({ soMasId }, { db, user }) {
       await closeOrder(db, Number(soMasId), 2, user.id)
+      await reopenOrder(db, { id: Number(soMasId) }) // its bill may have been cancelled since
       return done()
     },
     soNextNumber_desk: async ({ soDate }, { db }) => done(await paperNumber(db, 'salesOrder', soDate)),

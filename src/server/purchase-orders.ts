@@ -88,7 +88,7 @@ export const purchaseOrders: Subsystem = {
     async poLastSuppliers_desk({ prodIds }, { db }) {
       const rows = await db.query<{ prod_id: number }>(
         `SELECT l.prod_id, b.cus_id, b.inv_date, b.id AS pur_id, l.price FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id
-         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY b.inv_date, b.id`,
+         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY b.inv_date, b.id, l.price`,
       )
       return done(Object.fromEntries(rows.map(({ prod_id, ...last }) => [prod_id, last])))
     },

@@ -25,7 +25,7 @@ export interface Table {
   columns: Record<string, Kind>
   /** Columns whose record stays as long as a row names it, and what to call such rows: "It is used in sales". */
   keeps: Partial<Record<Naming, string>>
-  /** People enter its rows; they go with the demo data. */
+  /** People enter its rows; they go when all data is deleted. */
   entered: boolean
 }
 

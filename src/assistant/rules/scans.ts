@@ -70,6 +70,7 @@ export const billScan: Scan<ScannedBill> = {
     'invoice_no: exactly as printed. invoice_date: YYYY-MM-DD; printed dates have the day first, so 05/04/2026 is 2026-04-05.',
     'items: one for each product line, in printed order. Leave out freight, round-off and tax summary rows.',
     'items.name: the printed description with its brand, model and size words. items.qty: the billed quantity, without free quantity.',
+    'Free quantity ("24 + 2 free") is an item of its own, after the billed one: the same name, its quantity, rate 0 and amount 0.',
     'items.rate: the net price of one unit before GST, after any line discount; when only a rate with GST is printed, convert it back to the rate before GST.',
     'items.gst_percent: the total GST rate of the line (CGST + SGST, or IGST), for example 18. items.amount: the taxable value, qty x rate.',
     'Numbers are plain, without commas or currency signs. null stands for whatever is not printed or not readable: never guess a value.',

@@ -4,10 +4,10 @@ import type { Database } from '../../books/database.ts'
 import { usualPrefix } from '../../organisation/rules/numbering.ts'
 import { startYear, today, yearLabel } from '../../toolkit/rules/calendar.ts'
 
-/** What numbers begin with this year, whatever day a bill is dated. */
-async function prefixNow(db: Database) {
+/** What numbers begin with: this year's, whatever day a bill is dated, or the one that is named. */
+async function prefixOf(db: Database, year = yearLabel(startYear(today(new Date())))) {
   const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas ORDER BY id LIMIT 1')
-  return `${usualPrefix(org?.comp_inv)}${yearLabel(startYear(today(new Date())))}/`
+  return `${usualPrefix(org?.comp_inv)}${year}/`
 }
 
 /** The organisation's master names a last number to go on from, or a series for parties without a GSTIN: such bills are numbered as with a cloud. */
@@ -23,8 +23,8 @@ const counted = (series: Series) => `${series === 'any' ? '' : `sales_type = ${N
 const isTaken = async (db: Database, inv_num: string, series: Series, without: number) =>
   (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted(series)} LIMIT 1`, inv_num, without)).length > 0
 
-export async function nextSale(db: Database, series: Series, without = 0) {
-  const prefix = await prefixNow(db)
+export async function nextSale(db: Database, series: Series, without = 0, year?: string) {
+  const prefix = await prefixOf(db, year)
   const [newest] = await db.query<{ inv_num: string }>(
     `SELECT inv_num FROM bill_mas WHERE ${counted(series)} AND SUBSTR(inv_num, 1, ?) = ? ORDER BY id DESC LIMIT 1`,
     without,
@@ -41,9 +41,9 @@ export async function numberOf(db: Database, sent: unknown, series: Series, id: 
   const typed = String(sent ?? '').trim()
   if (own && (!typed || typed === own)) return own
   if (!typed) return nextSale(db, series, id)
-  const prefix = await prefixNow(db)
-  const isCounted = typed.startsWith(prefix) && /^\d+$/.test(typed.slice(prefix.length))
-  return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id) : typed
+  const [start, year] = /^.*(\d\d-\d\d)\/(?=\d+$)/.exec(typed) ?? [] // that of last year, when it was shown before midnight
+  const isCounted = year !== undefined && start === (await prefixOf(db, year))
+  return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id, year) : typed
 }
 
 /** Purchases count on from the newest one, where that has a plain number. */

@@ -111,10 +111,10 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       const outside = { base: '', send: (letter: Letter) => void letters.push(letter), newOtp, profile, support, name }
       const answering = answer(books, endpoint, { ...request, desk_auth_key: kept }, outside).catch((error): ApiReply => {
         if (isLost(error)) throw new Refusal(whyNot(error))
-        const [, said] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
-        if (said) return refuse(said)
+        const [, unfitting] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
+        if (unfitting) return refuse(unfitting)
         console.error(endpoint, error.stack) // the error itself quotes the query, with every key and password in it
-        return refuse('The server failed', 500)
+        return refuse(said[error.code] ?? 'The server failed', 500)
       })
       const reply = await inTime(
         answering.then(reply => sent(reply, letters)),
@@ -160,10 +160,16 @@ const unfit: [sign: RegExp, said: string][] = [
   [/^Incorrect string value/, 'The company’s database doesn’t know all letters of this text'],
 ]
 
+const readOnly = 'The company’s database takes no entries: its server is set to read-only.'
+const full = 'The disk of the company’s database is full. Make room on its server.'
 const said: Record<string, string> = {
   ER_ACCESS_DENIED_ERROR: 'The database refuses this user or password. Look into database.json.',
   ER_DBACCESS_DENIED_ERROR: 'This user may not use the company’s database.',
   ER_BAD_DB_ERROR: 'There is no database with this name on the server. Look into database.json.',
+  ER_OPTION_PREVENTS_STATEMENT: readOnly,
+  ER_READ_ONLY_MODE: readOnly,
+  ER_RECORD_FILE_FULL: full,
+  ER_DISK_FULL: full,
   ENOTFOUND: 'No server has the name that stands in database.json.',
 }
 function whyNot(error: NodeJS.ErrnoException & { fatal?: boolean }) {
