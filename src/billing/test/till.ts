@@ -76,10 +76,8 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
       await page.waitForSelector('.swal2-popup', { hidden: true })
       return said
     },
-    async scan(code: string) {
-      for (const digit of code) await page.keyboard.press(digit as KeyInput)
-      await page.keyboard.press('Enter')
-    },
+    /** As fast as a scanner, however busy this PC is: no key waits for the answer to the one before. */
+    scan: (code: string) => Promise.all([...code, 'Enter'].flatMap(key => [page.keyboard.down(key as KeyInput), page.keyboard.up(key as KeyInput)])),
     party: (name: string) => pick('#customerSearch', '#customerDropdown', name),
     async add(product: string, qty: number) {
       await pick('#productSearch', '#productDropdown', product)
