@@ -5,7 +5,7 @@ import { isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { inDigits, joined, moneyIn } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
-import { isCalled, productIn, quantityIn, units } from './products.ts'
+import { isCalled, isDoubtful, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 import { productsIn } from './several.ts'
 import { measureOf } from './units.ts'
@@ -18,7 +18,6 @@ const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm|udhaa?r)'
 const sum = String.raw`\d+(?:\.\d+)?`
 /** What is said in many ways, made one; in this order. */
 const rewrites: [RegExp, string][] = [
-  [/([a-z])-(?=[a-z])/g, '$1 '],
   [/\b(alt|ctrl|control|shift|option)\s*(?:\+|plus\b)\s*/g, '$1 '],
   [new RegExp(String.raw`\badd ${article}${eway}`, 'g'), 'addeway'],
   [new RegExp(String.raw`\badd ${article}irn\b`, 'g'), 'addirn'],
@@ -73,6 +72,7 @@ const plain = (text: string) =>
     .toLowerCase()
     .replace(/[“”"!?]/g, ' ')
     .replace(/\brs\./g, 'rs ')
+    .replace(/([a-z])-(?=[a-z])/g, '$1 ') // "twenty-five", "do-teen"
     .replace(/\.(?!\d)/g, ',')
     .replace(/\s+/g, ' ')
     .trim()
@@ -183,10 +183,23 @@ async function buying(clause: string, known: Known): Promise<Commands> {
   }
 }
 
+const either = /(?<![\d.])(\d+)(?: (?:se|to|or|ya) |[ -])(\d+)(?![\d.])/
+/** "Two three kilo" are two or three: the user is asked. */
+async function eitherOf(clause: string, known: Known): Promise<Commands> {
+  const [all = '', one, other] = either.exec(clause) ?? []
+  const [less, more] = [Number(one), Number(other)]
+  const least = more % 100 === 0 && less < 10 ? less * 100 : less // "do teen sau"
+  if (!all || more <= least || more > 2 * least) return
+  const commands = await commandsOf(clause.replace(all, other!), known)
+  const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === more)
+  return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
+}
+
 /** "Remove salt and sugar" takes both away. */
 async function nextCommands(said: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
   const clause = await ordered(said, known)
-  const commands = (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known))
+  const commands =
+    (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known)) ?? (await eitherOf(bare(clause), known))
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
@@ -229,7 +242,7 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const heard = { ...known, ...(numbers && { numbers }) }
   await shareVerb(clauses, heard)
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
-  return commands?.map(command => withPaise(command, numbers))
+  return commands?.map(command => (command.action === 'set_qty' && isDoubtful(command, numbers) ? { ...command, asks: true } : withPaise(command, numbers)))
 }
 
 /** Numbers as scripts write them, and those too short to be a number anywhere else. */
