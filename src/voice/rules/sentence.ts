@@ -171,18 +171,6 @@ async function madeSo(clause: string, commands: Commands, known: Known): Promise
   return made.map(command => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command))
 }
 
-/** "Customer anita sugar 2 kg": where his name ends, what he buys begins. */
-async function buying(clause: string, known: Known): Promise<Commands> {
-  const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
-  if (!said || (await known.isCustomer?.(said))) return
-  const words = said.split(' ')
-  for (let at = words.length - 1; at > 0; at--) {
-    const name = words.slice(0, at).join(' ')
-    const goods = (await known.isCustomer?.(name)) && (await productsIn(words.slice(at).join(' '), known))
-    if (goods) return [{ action: 'select_customer', name }, ...goods]
-  }
-}
-
 const either = /(?<![\d.])(\d+)(?: (?:se|to|or|ya) |[ -])(\d+)(?![\d.])/
 /** "Two three kilo" are two or three: the user is asked. */
 async function eitherOf(clause: string, known: Known): Promise<Commands> {
@@ -195,11 +183,36 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 
+/** Goods without an order before them. */
+const goodsIn = async (said: string, known: Known): Promise<Commands> => (await productsIn(said, known)) ?? eitherOf(said, known)
+
+/** "Customer anita sugar 2 kg": where his name ends, what he buys begins. */
+async function buying(clause: string, known: Known): Promise<Commands> {
+  const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
+  if (!said || (await known.isCustomer?.(said))) return
+  const words = said.split(' ')
+  for (let at = words.length - 1; at > 0; at--) {
+    const name = words.slice(0, at).join(' ')
+    const goods = (await known.isCustomer?.(name)) && (await goodsIn(words.slice(at).join(' '), known))
+    if (goods) return [{ action: 'select_customer', name }, ...goods]
+  }
+}
+
+/** "Walk-in colgate 2", without a pause. */
+async function walkingIn(clause: string, known: Known): Promise<Commands> {
+  const [, said] = /^(?:customer )?walk ?in(?: customer)? (.+)$/.exec(clause) ?? []
+  const goods = said ? await goodsIn(said, known) : undefined
+  return goods && [{ action: 'walkin_customer' }, ...goods]
+}
+
 /** "Remove salt and sugar" takes both away. */
 async function nextCommands(said: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
   const clause = await ordered(said, known)
   const commands =
-    (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known)) ?? (await eitherOf(bare(clause), known))
+    (await buying(clause, known)) ??
+    (await madeSo(clause, await commandsOf(bare(clause), known), known)) ??
+    (await eitherOf(bare(clause), known)) ??
+    (await walkingIn(bare(clause), known))
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }

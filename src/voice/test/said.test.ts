@@ -232,6 +232,8 @@ const groceries: Row[] = [
   ['ek hazaar do sau cash', 'cash 1200'],
   ['cash 500 rest upi', 'cash 500, bank rest'],
   ['paanch sau cash', 'cash 500'],
+  ['cash 500 diya', 'cash 500'],
+  ['Walk-in harpic 2.', 'Harpic Power Plus 1 L × 2, walkin_customer'],
   ['harpic do aur bill banao', 'Harpic Power Plus 1 L × 2, generate_invoice'],
   // changes of lines, as the service answers
   [
@@ -292,6 +294,7 @@ const looseGoods: Row[] = [
   ['tomato ek kilo paav', ''],
   ['tomato teen pav', 'Tomato × 0.75'],
   ['tomato aadha kilo', 'Tomato × 0.5'],
+  ['aadha kilo tamatar', 'Tomato × 0.5'],
   ['banana 18 piece', 'Banana × 1.5'],
   ['banana 2 dozen', 'Banana × 2'],
   ['banana do', 'Banana × 2'],
@@ -355,6 +358,7 @@ const medicines: Row[] = [
   ['dolo 650 ten', 'Dolo 650 Tab × 10'],
   ['dolo six fifty ten', 'Dolo 650 Tab × 10'],
   ['dolo 650 30 tablet', '? not sold so'],
+  ['dolo 650 do patta', 'Dolo 650 Tab × 2'],
   ['crocin advance 30 tablet', 'Crocin Advance (Strip of 15 tabs) × 2'],
   ['crocin advance 2 strip', 'Crocin Advance (Strip of 15 tabs) × 2'],
   ['benadryl syrup ek bottle', 'Benadryl Syrup 100 ml × 1'],
