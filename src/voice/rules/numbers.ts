@@ -49,7 +49,9 @@ function numbersOf(text: string) {
   const numbers: string[] = []
   for (const next of text.match(new RegExp(word, 'g'))!) {
     const last = numbers.at(-1)
-    if (last && (values[next] === undefined || goesOn(Number(valueOfRun(last)), values[next]))) numbers.splice(-1, 1, `${last} ${next}`)
+    if (next === 'hundred' && last?.includes(next))
+      numbers.splice(-1, 1, last.replace(/ \w+$/, ''), `${last.split(' ').at(-1)} ${next}`) // said twice
+    else if (last && (values[next] === undefined || goesOn(Number(valueOfRun(last)), values[next]))) numbers.splice(-1, 1, `${last} ${next}`)
     else numbers.push(next)
   }
   return numbers

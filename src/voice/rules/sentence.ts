@@ -1,7 +1,7 @@
 // A sentence is cut into clauses, and each is understood by itself. One clause that isn't understood leaves the whole sentence to others.
 import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
-import { isNamed, type Known } from './known.ts'
+import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { inDigits, joined, moneyIn } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
@@ -125,11 +125,12 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
   for (let at = 0; at < clauses.length; at++) {
     const [clause, next] = [clauses[at]!, clauses[at + 1]]
     const last = commands.at(-1)
-    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(bare(clause)) : undefined
+    const either = eitherIn(bare(clause))
+    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(either?.text ?? bare(clause)) : undefined
     if (quantity) {
       const other = await inOtherSize(clauses[at - 1]!, quantity, known)
       if (other) commands.push(other)
-      else Object.assign(last!, quantity) // "sugar, 2 kg"
+      else Object.assign(last!, quantity, either && { asks: true }) // "sugar, 2 kg"
       continue
     }
     let understood = await understand(clause, last)
@@ -171,16 +172,24 @@ async function madeSo(clause: string, commands: Commands, known: Known): Promise
   return made.map(command => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command))
 }
 
-const either = /(?<![\d.])(\d+)(?: (?:se|to|or|ya) |[ -])(\d+)(?![\d.])/
-/** "Two three kilo" are two or three: the user is asked. */
-async function eitherOf(clause: string, known: Known): Promise<Commands> {
-  const [all = '', one, other] = either.exec(clause) ?? []
+const twoNumbers = /(?<![\d.])(\d+)(?: (?:se|to|or|ya) |[ -])(\d+)(?![\d.])/
+/** "Two three kilo" are two or three: as three, and the user is asked. */
+function eitherIn(said: string) {
+  const [all = '', one, other = ''] = twoNumbers.exec(said) ?? []
   const [less, more] = [Number(one), Number(other)]
   const least = more % 100 === 0 && less < 10 ? less * 100 : less // "do teen sau"
-  if (!all || more <= least || more > 2 * least) return
-  const commands = await commandsOf(clause.replace(all, other!), known)
-  const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === more)
+  return all && more > least && more <= 2 * least ? { text: said.replace(all, other), least, more } : undefined
+}
+async function eitherOf(clause: string, known: Known): Promise<Commands> {
+  const found = eitherIn(clause)
+  const commands = found && (await commandsOf(found.text, known))
+  const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === found!.more)
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
+}
+/** Whoever has understood a sentence has chosen one of them. */
+export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
+  const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
+  return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
 }
 
 /** Goods without an order before them. */

@@ -307,6 +307,9 @@ const looseGoods: Row[] = [
   ['onion do-teen kilo', '? Onion × 3'],
   ['onion do teen sau gram', '? Onion × 0.3'],
   ['two three', '? Tomato × 3', { bill: ['Tomato × 1'] }],
+  ['onion, do teen kilo', '? Onion × 3'],
+  ['two hundred two hundred gram onion', ''],
+  ['प्याज दो तीन किलो', '? Onion × 2', { answer: [{ action: 'add_item', name: 'onion', qty: 2, target: 'kilo' }] }],
   ['Twenty-five eggs.', 'Eggs × 25'],
   ['onion pachas sau gram', '? Onion × 5'], // or paanch sau
   ['onion do sau teen sau gram', '? Onion × 0.3'],
