@@ -167,12 +167,12 @@ function asksForChange(now: Desk, kind: SaveKind) {
   const split = payment.hasCredit() ? undefined : moneySplit(payment.needed(), payment.typed())
   const change = split ? receivedIn(split.excess) : 0
   if (change === 0) return
-  const tooMuch = `₹${figure(change)} more than the bill, and a walk-in customer can't keep an advance`
+  const why = "A walk-in customer can't keep an advance"
   if (change > cash) {
-    fail(`${tooMuch} — say the amount again, or "bank" for all of it`)
+    fail(`₹${figure(change)} too much. ${why} — say the amount again, or "bank" for all of it`, `${figure(change)} rupees too much`)
     return halt
   }
-  return questions.confirm(`${tooMuch}. Give ₹${figure(change)} back?`, () => {
+  return questions.confirm(`Give ₹${figure(change)} back and save? ${why}.`, () => {
     now.split = { cash: toPaise(cash - change), bank }
     payment.fill(now.split)
     return finish(kind)
