@@ -7,6 +7,9 @@ export const enqueue = (job: () => unknown) => turn(async () => void (await job(
 let left: { outlivesBill: boolean } | undefined
 /** What waits for an action of the page that hasn't ended yet. A new order drops it. */
 export const later = {
+  get isLeft() {
+    return left !== undefined
+  },
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
@@ -17,7 +20,12 @@ export const later = {
     const own = { outlivesBill }
     left = own
     void action.then(
-      answer => enqueue(() => left === own && goOn(answer)),
+      answer =>
+        enqueue(() => {
+          if (left !== own) return
+          later.drop()
+          return goOn(answer)
+        }),
       error => console.error(error),
     )
   },

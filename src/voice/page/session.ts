@@ -134,8 +134,8 @@ export function openSession(ear: Ear, button: HTMLElement) {
     const now = desk()
     now.noted = []
     now.saves = undefined
-    questions.clear()
     later.drop()
+    questions.drop()
     resumes.write(null)
     bar.level(0)
     showOn()
@@ -197,8 +197,9 @@ export function openSession(ear: Ear, button: HTMLElement) {
     /** The bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = sitDown(opened)
-      questions.clear()
       later.billEnds()
+      questions.clear()
+      questions.settle()
       let isNew = now.bill.now.savedId === null
       now.bill.saved.first(({ wasSaved }) => void (isNew = !wasSaved))
       now.payment.whenOpened(due => {

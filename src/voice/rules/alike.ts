@@ -29,6 +29,9 @@ const goods = {
   salt: 'uppu namak',
   oil: 'ennai ennay tel nune',
   milk: 'doodh halu paalu paal',
+  onion: 'pyaz pyaaz kanda eerulli vengayam',
+  potato: 'aloo batata',
+  tomato: 'tamatar',
 }
 const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), word])))
 /** "Cheeni" is sugar. */

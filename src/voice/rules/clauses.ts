@@ -12,7 +12,7 @@ import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
 import { isOtherPack, isPlain, isSame, isWeighed, measureOf, quantityAfter, withoutSize } from './units.ts'
 
-const rupees = '(?:rs|₹|rupees?)'
+const rupees = '(?:rs|₹|rupees?|rupay[ae])'
 const pieces: Record<string, string> = {
   N: String.raw`(\d+(?:\.\d+)?)`,
   MONEY: String.raw`(?:${rupees} ?)?(\d+(?:\.\d+)?)(?: ?${rupees})?`,
@@ -203,11 +203,11 @@ const rows: Row[] = [
   ],
   [
     said(
-      '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?: MONEY)?',
+      '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?: MONEY)?(?: diy[ae])?',
     ),
     (_known, mode, amount) => paid(mode, amount),
   ],
-  [said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given)?'), (_known, amount, mode) => paid(mode, amount)],
+  [said('(?:paid |received )?MONEY (?:in |by |on |through )?MODE(?: paid| received| given| diy[ae])?'), (_known, amount, mode) => paid(mode, amount)],
   [said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'), (_known, mode, bank_name, amount) => paid(mode, amount, { bank_name })],
 
   // who buys

@@ -152,7 +152,7 @@ function numbersAt(phrase: readonly Word[], at: number, { words, aside, numbers 
   const isWord = isHalfPlate || (place >= 0 && standsSo(phrase, at, { before: words[place - 1], after: words[place + 1] }))
   if (!isNumber || isWord) return []
   const value = Number(text)
-  const behind = (own: OwnNumber) => (own.value >= 100 ? small : isRunTogether(said) ? 10 : 0)
+  const behind = (own: OwnNumber) => (own.value >= 100 || isRunTogether(said) ? small : 0)
   const own = said === text ? undefined : numbers.find(own => value > own.value && value < own.value + behind(own))
   return own ? [{ value: own.value, at }, { value: value - own.value, at }] : [{ value, at }] // biome-ignore format: one and two
 }

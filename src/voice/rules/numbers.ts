@@ -41,6 +41,22 @@ export function moneyIn(said: string) {
   return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
 }
 
+/** "Fifty two", "two fifty" and "hundred two" are one number. */
+const goesOn = (before: number, value: number) => before % 100 === 0 || (before >= 20 && before % 10 === 0 && value < 10) || leavesHundred(before, value)
+/** "Two three" are two of them. */
+function numbersOf(text: string) {
+  if (moneyIn(text) !== undefined || String(valueOfRun(text)).length >= 6) return [text]
+  const numbers: string[] = []
+  for (const next of text.match(new RegExp(word, 'g'))!) {
+    const last = numbers.at(-1)
+    if (next === 'hundred' && last?.includes(next))
+      numbers.splice(-1, 1, last.replace(/ \w+$/, ''), `${last.split(' ').at(-1)} ${next}`) // said twice
+    else if (last && (values[next] === undefined || goesOn(Number(valueOfRun(last)), values[next]))) numbers.splice(-1, 1, `${last} ${next}`)
+    else numbers.push(next)
+  }
+  return numbers
+}
+
 /** 1,234,567 and 12,34,567 as one number. */
 export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 
@@ -94,9 +110,9 @@ function chainAt(words: readonly string[], from: number): Read | undefined {
     const [value, used] = partAt(words, at) ?? [1, 0] // "sau" alone is a hundred
     const isMore = at === from || Number.isInteger(value)
     const unit = times.get(words[at + used] ?? '')
-    if (!isMore || (used === 0 && !unit)) break
+    if (!isMore || (used === 0 && !unit) || (unit && unit >= last)) break // "do sau teen sau" are two
     at += used
-    if (!unit || unit >= last) {
+    if (!unit) {
       total += used && value
       break
     }
@@ -144,8 +160,8 @@ interface InDigits {
   words: ReadonlyMap<string, string>
 }
 
-/** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. */
-export function inDigits(said: string): InDigits {
+/** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. `apart`: and "two three kg" is no 5 kg. */
+export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()
   const note = (word: string, value: number | string) => {
     if (!words.has(String(value)) || isRunTogether(word.trim())) words.set(String(value), word.trim())
@@ -159,14 +175,14 @@ export function inDigits(said: string): InDigits {
     .replace(part, (_all, word: string) => `${parts[word]} `)
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
     .replace(twice, '$1 $1')
-    .replace(new RegExp(run, 'g'), word => `${note(word, valueOfRun(word))} `)
+    .replace(new RegExp(run, 'g'), said => (apart ? numbersOf(said) : [said]).map(number => `${note(number, valueOfRun(number))} `).join(''))
   const text = fromHindi(joined(english.replace(/\s+/g, ' ').trim()), note)
     .replace(twofold, (_all, whole, unit, more) => `${Number(whole) + Number(more) / 1000} ${unit}`)
     .replace(/\s+/g, ' ')
     .trim()
   return { text, words }
 }
-export const wordsToDigits = (text: string) => inDigits(text).text
+export const wordsToDigits = (text: string) => inDigits(text, { apart: false }).text
 
 const named = (name: string, word: (number: string) => string | undefined) => name.replace(/(?<!\S)[\d.]+(?!\S)/g, number => word(number) ?? number)
 /** How a name may be written, the likeliest first: as it was said, with digits, or with words where the ear has put digits. */

@@ -47,10 +47,10 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
   if (bare.filter(at => phrase[at]!.isNumber && !isUnit(at + 1)).length > 1) yield { name: words.map(at => phrase[at]!.text).join(' '), isPart: true }
 }
 
-/** "Saath" is also seven or "with", and "tin" a can; "one two" may be three, or belong to two products. */
-const isDoubtful = ({ value, unit }: Amount, numbers: Known['numbers']) => {
-  const said = numbers?.get(String(value)) ?? ''
-  return /^(?:saa?th|tin)$/.test(said) || (isRunTogether(said) && !measureOf(unit))
+/** "Saath" is also seven or "with", and "tin" a can; "two fifty" is plain of grams alone, and for "pachas sau" people say five thousand. */
+export function isDoubtful({ qty, target }: Quantity, numbers: Known['numbers']) {
+  const said = numbers?.get(String(qty)) ?? ''
+  return /^(?:saa?th|tin)$/.test(said) || (isRunTogether(said) && (measureOf(target)?.[1] ?? 1) > 0.01) || (/. sau$/.test(said) && qty! % 1000 === 0)
 }
 
 interface Meant {
@@ -124,13 +124,14 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   if (!meant) return
   const { name, amount, which, isOdd, fits } = meant
   if (strict && !(which.isSure && fits >= 0.8)) return
+  const count = amount && quantity(amount.value, amount.unit)
   return {
     action: 'add_item',
     name,
-    ...(amount && quantity(amount.value, amount.unit)),
+    ...count,
     ...(price && { price: Number(price) }),
     ...which,
-    ...((isOdd || (amount && isDoubtful(amount, known.numbers))) && { asks: true }),
+    ...((isOdd || (count && isDoubtful(count, known.numbers))) && { asks: true }),
   }
 }
 

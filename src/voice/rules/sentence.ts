@@ -1,11 +1,11 @@
 // A sentence is cut into clauses, and each is understood by itself. One clause that isn't understood leaves the whole sentence to others.
 import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
-import { isNamed, type Known } from './known.ts'
+import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
 import { inDigits, joined, moneyIn } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
-import { isCalled, productIn, quantityIn, units } from './products.ts'
+import { isCalled, isDoubtful, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
 import { productsIn } from './several.ts'
 import { measureOf } from './units.ts'
@@ -18,7 +18,6 @@ const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm|udhaa?r)'
 const sum = String.raw`\d+(?:\.\d+)?`
 /** What is said in many ways, made one; in this order. */
 const rewrites: [RegExp, string][] = [
-  [/([a-z])-(?=[a-z])/g, '$1 '],
   [/\b(alt|ctrl|control|shift|option)\s*(?:\+|plus\b)\s*/g, '$1 '],
   [new RegExp(String.raw`\badd ${article}${eway}`, 'g'), 'addeway'],
   [new RegExp(String.raw`\badd ${article}irn\b`, 'g'), 'addirn'],
@@ -73,6 +72,7 @@ const plain = (text: string) =>
     .toLowerCase()
     .replace(/[“”"!?]/g, ' ')
     .replace(/\brs\./g, 'rs ')
+    .replace(/([a-z])-(?=[a-z])/g, '$1 ') // "twenty-five", "do-teen"
     .replace(/\.(?!\d)/g, ',')
     .replace(/\s+/g, ' ')
     .trim()
@@ -125,11 +125,12 @@ async function inClauses(clauses: string[], known: Known, understand: (clause: s
   for (let at = 0; at < clauses.length; at++) {
     const [clause, next] = [clauses[at]!, clauses[at + 1]]
     const last = commands.at(-1)
-    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(bare(clause)) : undefined
+    const either = eitherIn(bare(clause))
+    const quantity = last?.action === 'add_item' && last.qty === undefined ? quantityIn(either?.text ?? bare(clause)) : undefined
     if (quantity) {
       const other = await inOtherSize(clauses[at - 1]!, quantity, known)
       if (other) commands.push(other)
-      else Object.assign(last!, quantity) // "sugar, 2 kg"
+      else Object.assign(last!, quantity, either && { asks: true }) // "sugar, 2 kg"
       continue
     }
     let understood = await understand(clause, last)
@@ -171,6 +172,29 @@ async function madeSo(clause: string, commands: Commands, known: Known): Promise
   return made.map(command => (command.qty! >= 20 && !command.target ? { ...command, asks: true } : command))
 }
 
+const twoNumbers = /(?<![\d.])(\d+)(?: (?:se|to|or|ya) |[ -])(\d+)(?![\d.])/
+/** "Two three kilo" are two or three: as three, and the user is asked. */
+function eitherIn(said: string) {
+  const [all = '', one, other = ''] = twoNumbers.exec(said) ?? []
+  const [less, more] = [Number(one), Number(other)]
+  const least = more % 100 === 0 && less < 10 ? less * 100 : less // "do teen sau"
+  return all && more > least && more <= 2 * least ? { text: said.replace(all, other), least, more } : undefined
+}
+async function eitherOf(clause: string, known: Known): Promise<Commands> {
+  const found = eitherIn(clause)
+  const commands = found && (await commandsOf(found.text, known))
+  const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === found!.more)
+  return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
+}
+/** Whoever has understood a sentence has chosen one of them. */
+export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
+  const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
+  return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
+}
+
+/** Goods without an order before them. */
+const goodsIn = async (said: string, known: Known): Promise<Commands> => (await productsIn(said, known)) ?? eitherOf(said, known)
+
 /** "Customer anita sugar 2 kg": where his name ends, what he buys begins. */
 async function buying(clause: string, known: Known): Promise<Commands> {
   const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
@@ -178,15 +202,26 @@ async function buying(clause: string, known: Known): Promise<Commands> {
   const words = said.split(' ')
   for (let at = words.length - 1; at > 0; at--) {
     const name = words.slice(0, at).join(' ')
-    const goods = (await known.isCustomer?.(name)) && (await productsIn(words.slice(at).join(' '), known))
+    const goods = (await known.isCustomer?.(name)) && (await goodsIn(words.slice(at).join(' '), known))
     if (goods) return [{ action: 'select_customer', name }, ...goods]
   }
+}
+
+/** "Walk-in colgate 2", without a pause. */
+async function walkingIn(clause: string, known: Known): Promise<Commands> {
+  const [, said] = /^(?:customer )?walk ?in(?: customer)? (.+)$/.exec(clause) ?? []
+  const goods = said ? await goodsIn(said, known) : undefined
+  return goods && [{ action: 'walkin_customer' }, ...goods]
 }
 
 /** "Remove salt and sugar" takes both away. */
 async function nextCommands(said: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
   const clause = await ordered(said, known)
-  const commands = (await buying(clause, known)) ?? (await madeSo(clause, await commandsOf(bare(clause), known), known))
+  const commands =
+    (await buying(clause, known)) ??
+    (await madeSo(clause, await commandsOf(bare(clause), known), known)) ??
+    (await eitherOf(bare(clause), known)) ??
+    (await walkingIn(bare(clause), known))
   const isOnlyNamed = !commands || (commands[0]!.action === 'add_item' && commands[0]!.qty === undefined)
   return last?.action === 'remove_item' && !adds.test(clause) && isOnlyNamed ? commandsOf(`remove ${bare(clause)}`, known) : commands
 }
@@ -229,7 +264,7 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const heard = { ...known, ...(numbers && { numbers }) }
   await shareVerb(clauses, heard)
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
-  return commands?.map(command => withPaise(command, numbers))
+  return commands?.map(command => (command.action === 'set_qty' && isDoubtful(command, numbers) ? { ...command, asks: true } : withPaise(command, numbers)))
 }
 
 /** Numbers as scripts write them, and those too short to be a number anywhere else. */

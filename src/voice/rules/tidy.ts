@@ -8,7 +8,7 @@ const saves: Action[] = ['print_bill', 'share_bill', 'save_eway']
 
 /** What a change of a line means for a product that is added. */
 const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
-  set_qty: ['qty', 'target'],
+  set_qty: ['qty', 'target', 'asks'],
   set_price: ['price'],
   set_mrp: ['mrp'],
   set_free_qty: ['free_qty'],

@@ -6,7 +6,7 @@ import { isNamedSo, sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn, unaddressed } from './phrases.ts'
-import { inEnglish, inIndian } from './sentence.ts'
+import { inEnglish, inIndian, withEither } from './sentence.ts'
 import { smallTalk } from './talk.ts'
 import { tidied } from './tidy.ts'
 import { unitWords } from './units.ts'
@@ -71,7 +71,7 @@ export async function understand(said: string, known: Asked): Promise<Understood
     if (commands) return { commands: tidied(commands, said, known), atOnce: true }
   }
   const answer = await known.parse(said)
-  return answer.success ? { commands: tidied(answer.commands, said, known), atOnce: false } : { failed: answer.message }
+  return answer.success ? { commands: tidied(withEither(answer.commands, said), said, known), atOnce: false } : { failed: answer.message }
 }
 
 /** Whether an unclear sentence was meant for the bill. */

@@ -5,10 +5,11 @@ import type { VoiceCommand } from './command.ts'
 
 const listed = (text: string) => text.split(/\s+/)
 const pieces = listed('pc pcs piece pieces no nos unit units nag')
-const pills = listed('tablet tablets tab tabs capsule capsules')
-const packs = listed(`packet packets pkt pkts pack packs paket strip strips bottle bottles tin tins can cans jar jars pouch pouches sachet sachets tube tubes
+const pills = listed('tablet tablets tab tabs capsule capsules goli goliyan')
+const packs =
+  listed(`packet packets pkt pkts pack packs paket strip strips patta patte bottle bottles tin tins can cans jar jars pouch pouches sachet sachets tube tubes
   roll rolls bundle bundles bunch bunches pair pairs set sets`)
-const large = listed('box boxes bag bags bori carton cartons')
+const large = listed('box boxes dabba dabbe bag bags bori carton cartons')
 /** Of what is eaten at once; also 2 pieces are one plate. */
 const servings = listed('plate plates cup cups glass glasses bowl bowls parcel parcels')
 const dozens = listed('dozen dozens darjan')

@@ -36,6 +36,7 @@ const orders: [said: string, stands: string, before?: Before][] = [
   ['customer anna', 'customer Anna Stores'],
   ['anna stores ka bill', 'customer Anna Stores'],
   ['cash', 'cash'],
+  ['walk-in lizol 2', 'Lizol Citrus Floor Cleaner 975 ml × 2, walkin_customer'],
   ['cash 500 rest upi', 'cash 500, bank rest'],
   ['bill karo', 'generate_invoice', { bill }],
   ['save and print', 'print_bill', { bill }],

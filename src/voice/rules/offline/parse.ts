@@ -197,7 +197,8 @@ function payments(tokens: Tokens): MatchCommand[] {
     return [{ action: 'payment' as const, mode, ...(amount !== undefined && { amount }), confident: !isTalk }]
   })
   const isMisheard = tokens.some(token => cashOrNot.includes(fold(token))) && !says(tokens, 'full')
-  return isMisheard && !paid.some(({ mode, amount }) => mode === 'cash' && amount !== undefined) ? unclear : paid
+  const isMore = numbersIn(tokens).length > paid.length // "five six hundred"
+  return isMore || (isMisheard && !paid.some(({ mode, amount }) => mode === 'cash' && amount !== undefined)) ? unclear : paid
 }
 
 // ---- the sentence
