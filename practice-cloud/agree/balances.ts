@@ -1,4 +1,5 @@
 // The yearly balances of ledgers, and that each document has two equal sides.
+import { assetMoves } from '../../src/books/asset-worth.ts'
 import { dayBook } from '../../src/books/day-book.ts'
 import { besideHeads, cameBack, postings, postingsOf, sided } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
@@ -14,6 +15,9 @@ export const balances = sums({
       SELECT id AS block, blk_amt AS kept, 0 AS documents FROM block_mas UNION ALL
       SELECT ledger_id, 0, amount FROM ${besideHeads} p WHERE ledger = 'block'
     ) sums JOIN block_mas k ON k.id = sums.block GROUP BY k.id, k.block_name`,
+  // What was bought and sold again leaves nothing behind. A part or another piece may have come or gone since.
+  'sold asset': `SELECT i.item_name AS what, i.revalued + SUM(m.worth) AS kept, 0 AS documents FROM block_sub i JOIN ${assetMoves} m ON m.prod_id = i.id
+    GROUP BY i.id, i.item_name, i.revalued HAVING SUM(m.pieces) = 0 AND MAX(CASE WHEN m.pieces < 0 THEN m.day END) = MAX(m.day)`,
   'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
     FROM ${sided(postings)} p GROUP BY kind, doc`,
   // Debtors and creditors are parties. Money at the bank lies on an account that exists, but for that of books that never named one.

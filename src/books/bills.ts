@@ -3,6 +3,7 @@ import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { isBookable } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
@@ -138,36 +139,24 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
   const made = { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) }
   const id = saved ? saved.id : await db.insert(tables.bill, { ...(await besideTwin(db, tables.bill)), ...made })
-  const isSale = trade !== 'purchase' && Number(sent.salesType) === 1
+  const isAssets = Number(sent.salesType ?? sent.purchaseType) === 1
+  const before = saved?.[tables.type] === 1 ? await db.find<AssetLine>(tables.lines, { bill_mas_id: id }) : []
   const write = async () => {
-    const before = isSale && saved?.sales_type === 1 ? await db.find<BookedAsset>(tables.lines, { bill_mas_id: id }) : []
     if (saved) {
       await db.update(tables.bill, { id }, { ...record, ...corrected })
       await db.remove(tables.lines, { bill_mas_id: id })
     }
-    const rows = []
-    for (const line of lines) rows.push({ ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
-    await db.insertAll(tables.lines, trade === 'purchase' ? await withCosts(db, { ...header, id }, rows) : rows)
+    const rows = isAssets && trade !== 'purchase' ? await withBookValues(db, lines, before) : lines
+    const named = rows.map(line => ({ ...line, bill_mas_id: id }))
+    await db.insertAll(tables.lines, trade === 'purchase' ? await withCosts(db, { ...header, id }, named) : named)
   }
   const [accounts] = saved && trade !== 'purchase' ? await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 }) : []
-  await (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
+  const book = () => (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
+  const assets = [...before, ...(isAssets ? lines : [])].map(({ prod_id }) => Number(prod_id))
+  const day = saved && saved.inv_date < invDate ? saved.inv_date : invDate
+  await (assets.length > 0 ? followAssets(db, { trade, id, day, assets }, book) : book())
   if (saved && trade === 'purchase') await valueStock(db, id)
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
-}
-
-interface BookedAsset {
-  prod_id: number
-  part?: number
-  part_wdv?: number
-  book_value?: number
-}
-/** What an asset stands for in the books when it is sold: whatever it is said to be worth later, its sale took out that. */
-async function bookValue(db: Database, { prod_id, part, part_wdv }: BookedAsset, before: readonly BookedAsset[]) {
-  if (Number(part) === 1) return { book_value: Number(part_wdv) || 0 }
-  const sold = before.find(line => line.prod_id === Number(prod_id) && line.part !== 1)
-  const [item] = sold ? [] : await db.find('block_sub', { id: prod_id, del_flag: 0 })
-  if (!sold && !item) throw new Refusal('One of these assets no longer exists')
-  return { book_value: sold?.book_value ?? item!.prod_price }
 }
 
 /** "RESP-20261122-003" is the third bill saved for that day. One that has moved to another day keeps its own. */

@@ -1,5 +1,6 @@
 import { accountsOf, receiptWith } from './accounts.ts'
 import { cancelAdvance, giveBack } from './advances.ts'
+import { followAssets } from './asset-worth.ts'
 import { moveAssets, rebook } from './balances.ts'
 import { findBill } from './bills.ts'
 import type { Database } from './database.ts'
@@ -33,5 +34,8 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
   }
   const receipt = entry ? entry.settlement_group_id : await receiptWith(db, trade, bill.cus_id, bill.inv_num) // that is written before its accounts
   if (receipt) await undoGroup(db, trade, receipt)
-  await db.update(trades[trade].bill, { id }, { del_flag: 1 })
+  const remove = () => db.update(trades[trade].bill, { id }, { del_flag: 1 })
+  const assets =
+    bill[trades[trade].type] === 1 ? (await db.find<{ prod_id: number }>(trades[trade].lines, { bill_mas_id: id })).map(({ prod_id }) => prod_id) : []
+  await (assets.length > 0 ? followAssets(db, { trade, id, day: bill.inv_date, assets }, remove) : remove())
 }

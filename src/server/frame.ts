@@ -126,6 +126,7 @@ export const frame: Subsystem = {
     async deleteDemoData(_request, { db }) {
       for (const table of enteredTables()) await db.remove(table, {})
       await db.update('block_mas', {}, { blk_amt: 0 })
+      await db.update('block_sub', {}, { revalued: 0 })
       return done()
     },
     getDashboardWidgets: async (_request, { db, user }) => done((await accessOf(db, user)).tiles),

@@ -61,3 +61,27 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   await sell('Steel Shelf')
   expect([await furniture(), await till.wrong()]).toEqual([worth - 4_500, []])
 })
+
+test('only an asset that the books have no value for is asked about, and once', async () => {
+  const till = await openTill()
+  const { page, db } = till
+  await db.insert('block_sub', { block_id: 2, item_name: 'Old Scanner' })
+  const sell = async (name: string) => {
+    await till.party('Ganesh')
+    await page.click('#salesTypeToggle')
+    await till.add(name, 1)
+    await till.setCell(1, 'prod_price', 500)
+  }
+  await sell('Laptop')
+  await till.generate()
+  await till.pay({ cash: 590 })
+
+  await sell('Old Scanner')
+  till.cloud.misbehave('generateInvoice_desk', 'refuse', 1)
+  await page.click('#generateInvoiceBtn')
+  await page.waitForSelector('::-p-text(The books have no value for Old Scanner)')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('::-p-text(The bill was not saved)')
+  await till.told()
+  await till.generate()
+})
