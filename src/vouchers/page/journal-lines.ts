@@ -86,6 +86,11 @@ export function journalLines({ journal, changed, done }: { journal: () => number
 
     const amount = () => toPaise(Number(amountBox().value) || 0)
     const setAmount = (sum: number) => void (amountBox().value = sum ? toPaise(sum).toFixed(2) : '')
+    /** What a bill has put there follows the next one: arrows and letters lead past others to the one that is meant. */
+    let offered = 0
+    const offer = ({ pending }: JournalBill) => {
+      if (!amount() || amount() === offered) setAmount((offered = toPaise(Number(pending))))
+    }
     const rule = () => (ledger && ledger.src !== 'party' ? headReferences[ledger.id] : undefined)
     /** Then the oldest is meant; of what is anybody's the user says which. */
     const isOneOwners = () => !rule() || rule()!.owner !== undefined
@@ -102,7 +107,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
         if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
         else if (!chosen.type && !chosen.bill && data[0] && isOneOwners()) {
           bill.value = String(data[0].acc_id)
-          if (!amount()) setAmount(data[0].pending)
+          offer(data[0])
         } else if (!chosen.type && data.length === 0) {
           type.value = String(refTypes.onAccount)
           refresh()
@@ -242,7 +247,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       chosen.bill = true
       keeps = bill.value
       const picked = bills.find(({ acc_id }) => String(acc_id) === bill.value)
-      if (picked && !amount()) setAmount(picked.pending)
+      if (picked) offer(picked)
       changed()
     })
     the('.remove', row).addEventListener('click', () => remove(line))
