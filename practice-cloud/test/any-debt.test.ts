@@ -92,6 +92,11 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
       const { data } = sale ? await must('getPartySetOffInfo_desk', { side: 'sale', inv_id: sale.id }) : {}
       if (data?.setOffAmount > 0) await must('applyPartySetOff_desk', { side: 'sale', inv_id: sale!.id, amount: data.setOffAmount, entry_date: day })
     },
+    async function takesSetOffBack() {
+      const { money } = documents[of(['sale', 'purchase'] as const)]
+      const group = of(await db.query<{ group_id: number }>(`SELECT group_id FROM ${money} WHERE setoff > 0 AND del_flag = 0 ORDER BY id`))
+      if (group) await must(pages.sale.many, { ...group, cus_id: 1, mode: 'cash', amount: 0, entry_date: day })
+    },
   ]
   for (let step = 1; step <= 120; step++) {
     const next = of(steps)

@@ -241,6 +241,7 @@ const table = {
     link: 'exp_id',
     date: 'exp_date',
     party: 'cus_id',
+    posts: '1 = 1', // all of them; of what is paid later not what a journal settles, which that posts itself
     which: 'h.inv_id = 0', // others only note the discount of a bill, which has taken it off already
     balances: 'screen',
     narration: 'h.exp_descr',

@@ -111,14 +111,14 @@ export const expenses: Subsystem = {
       const id = Number(data.id)
       const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
       await needOpenYear(db, exp_date)
-      await needUnsettled(db, 'expense', id, 'This expense was paid later and stays as it is')
+      await needUnsettled(db, 'expense', id, 'This expense was settled later and stays as it is')
       await useAdvance(db, adv_id, -adv_inv_amt)
       await store(db, user.id, { id, data })
       return done()
     },
     async deleteExpense_desk({ id }, { db }) {
       const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
-      await needUnsettled(db, 'expense', Number(id), 'This expense was paid later and stays')
+      await needUnsettled(db, 'expense', Number(id), 'This expense was settled later and stays')
       await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
       await useAdvance(db, adv_id, -adv_inv_amt)
       return done()

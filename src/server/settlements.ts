@@ -4,7 +4,7 @@ import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
 import { balanceOf, owed, type PendingBill, type PendingFor, pending } from '../books/pending.ts'
-import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
+import { groupOf, groupSetOffs, type Settlement, setOff, settle } from '../books/settlements.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { createdText, shownDay, today } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
@@ -136,6 +136,7 @@ export const settlements: Subsystem = {
     }),
   },
   indexes: { payable_det: ['pay_id'] },
+  mends: { 'set-offs can be taken back': groupSetOffs },
   answers: {
     getDebtorsList_desk: open('sale'),
     getPurchaseCreditorsList_desk: open('purchase'),

@@ -38,7 +38,8 @@ export const keepsReferences = (ledger: TypedLine['ledger']) => ledger !== undef
 export function usualType({ dr_cr, ledger }: Pick<TypedLine, 'dr_cr' | 'ledger'>) {
   const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
   const newOn = rule ? rule.newOn : isSupplier(ledger!) ? 0 : 1
-  return dr_cr === newOn ? refTypes.newRef : rule?.noAgst ? refTypes.onAccount : refTypes.against
+  if (dr_cr === newOn) return rule && !rule.owner ? refTypes.onAccount : refTypes.newRef
+  return rule?.noAgst ? refTypes.onAccount : refTypes.against
 }
 
 /** Why a line's reference can't be saved. */
@@ -50,6 +51,8 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
   const called = refNames[type]
   if (rule?.noAgst && type === refTypes.against)
     return `On "${name}", an advance is used up where advances are applied (billing / purchase / expense page, payroll RFD). Change this line to On Account.`
+  if (rule && !rule.owner && (type === refTypes.newRef || (type === refTypes.against && dr_cr === rule.newOn)))
+    return `On "${name}", a journal enters no ${rule.settles!.noun}. It settles one with Agst Ref, on a ${other} line. Change this line to On Account.`
   if (rule && type === refTypes.newRef && dr_cr !== rule.newOn)
     return `On "${name}", New Ref (a new entry) goes on a ${own} line.${rule.noAgst ? '' : ` Use Agst Ref on a ${other} line to settle one.`}`
   if (rule && type === refTypes.against && dr_cr === rule.newOn)
@@ -80,10 +83,10 @@ export function collected(typed: readonly TypedLine[]) {
   }
   // Two lines can name one bill: together they settle no more than is pending.
   const settled = new Map<string, number>()
-  for (const { ref, amount } of lines) {
+  for (const { dr_cr, ledger, ref, amount } of lines) {
     if (ref?.type !== refTypes.against) continue
     const { id, label, pending } = ref.bill!
-    const key = `${ref.owner} ${id}`
+    const key = [dr_cr, ledger!.src, ledger!.id, ref.owner, id].join(' ') // sales, purchases and expenses each have a first one
     settled.set(key, toPaise((settled.get(key) ?? 0) + amount))
     if (compareMoney(settled.get(key)!, pending) > 0)
       return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
