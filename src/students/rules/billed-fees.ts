@@ -66,8 +66,8 @@ const turnsOfDesk = (fees: readonly BilledFee[], assigned: number): Turn[] =>
     .map(([month, [{ bill }]]) => ({ bill, month: addMonths(month, -1), price: assigned }))
 
 /**
- * What the desk has billed is used up by the sheets that leave the student out. One that bills him all the same shows that it was for an earlier month.
- * `turns`: those of his class; `from`: the first day of the academic year.
+ * What the desk has billed is used up month by month, by the sheets that leave the student out. One that bills him all the same shows that it was for an
+ * earlier month. `turns`: those of his class; `from`: the first day of the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, turns: readonly Turn[], from: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))
@@ -77,7 +77,7 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
 
   let bills: BilledFee[] = []
   let left = 0
-  /** Who was on no sheet, and had paid for none, is new or was away: what he pays then is for the time from which on the sheet bills him. */
+  /** Who is on no sheet, and has paid for none, isn't there yet, or is away: sheets use nothing up until one has billed him. */
   let isHere = true
   for (const event of [...earlier, ...desk].sort((one, other) => one.bill - other.bill)) {
     if ('amount' in event) {
@@ -88,11 +88,13 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
     const { month, price } = event
     const billed = bySheet(month)
     isHere = billed > 0 || (isHere && left > 0)
-    // Billed all the same, and not only the rest of it. What the desk billed in that month itself may have been for the next one.
-    if (billed > price / 2 && toRupee(left + billed) > toRupee(price)) bills = bills.filter(fee => fee.day >= month)
+    if (billed > 0 && toRupee(left + billed) <= toRupee(assigned))
+      left = 0 // it was the rest
+    else if (billed > price / 2)
+      bills = bills.filter(fee => fee.day >= month) // what was billed in that month itself may be for the next one
     else if (isHere) left -= price - billed
-    left = Math.min(left, amountOf(bills))
-    if (left < 1) [bills, left] = [[], 0]
+    while (bills.length > 0 && amountOf(bills.slice(1)) > left - 1) bills = bills.slice(1) // the first are used up first
+    left = Math.min(Math.max(left, 0), amountOf(bills))
   }
   bills = bills.filter(mayBeFor(from))
   return { sheet: bySheet(monthStart(day)), desk: Math.min(left, amountOf(bills)), bills }
