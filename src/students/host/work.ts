@@ -36,6 +36,7 @@ const classOnce = (unfinished: Unfinished) =>
       screen: 'fee_sheet',
       amount: ({ students }) => toPaise(students.reduce((sum, { net_total }) => sum + net_total, 0)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
+      how: ['confirm_paid'],
       isAlone: (sent, asked) => sent.cron_date === asked.cron_date,
       async stays(cloud, sent, asked) {
         const others = few(await differing(cloud, sent, asked), 10)

@@ -158,7 +158,7 @@ const pages = {
   fee_frequency: { title: 'Fee Frequencies', kind: 'master', only: ['education'] },
   fee_assign: { title: 'Assign Fees', kind: 'master', only: ['education'] },
   join_student: { title: 'Class Fee Plan', kind: 'entry', only: ['education'], days: ['inv_date', 'cron_date'] },
-  fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'], days: ['receiptDate'] },
+  fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'], dates: ['receiptDate'] },
 
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },
