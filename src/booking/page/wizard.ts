@@ -222,13 +222,13 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
     const { bookingId: id, bookStat } = draft!
     const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
     if (!found) return
-    const { stay, invoices, meanwhile, seen } = found
+    const { stay, invoices, next, meanwhile, seen } = found
     const { beforeGst } = desk
     const known = meanwhile.length > 0 && `Billed during the stay: ${meanwhile.map(({ inv_num }) => inv_num).join(', ')}. Take off what is on it already.`
     const about = [nightsText(draft!, today(new Date())), known].filter(Boolean).join(' ')
     const clean = isCleaned ? 1 : 0
     const [earlier] = invoices
-    const way = earlier ? await askWhatIsBilled(stay, invoices, { about, beforeGst }) : 'all'
+    const way = earlier ? await askWhatIsBilled(stay, invoices, { about, beforeGst, next }) : 'all'
     if (!way) return
     /** They have something of the stay: when one of them is cancelled, that is billed again. */
     const bills = [...(way === 'all' ? [] : invoices), ...meanwhile.filter(invoice => isOn(invoice, stay))].map(({ bill_id }) => bill_id)
