@@ -75,7 +75,9 @@ test('goods are scanned, the customer is chosen last, and Alt+S follows at once:
   }
   for (const [place, code] of ['8900010331441', '8900010329592', '8900010334039'].entries()) {
     await page.focus('#customerSearch')
-    await till.scan(code)
+    await page.keyboard.press(code[0] as '8')
+    if (place === 0) await new Promise(done => setTimeout(done, 200)) // a busy PC lets a code stop in its midst
+    await till.scan(code.slice(1))
     await page.waitForSelector(`::-p-text(${place + 1} scanned, waiting for the customer)`)
   }
   await till.party('Ganesh')

@@ -62,9 +62,10 @@ export function whenScanned(
   function ended(at: number, follows: number) {
     clearTimeout(quiet)
     const search = searchBox()
-    const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
-    const text = beginning + burst.text
     const isName = target === names?.box
+    // A busy PC lets a code stop in its midst. Digits in the box for names may be a phone number: they belong to it when goods have that code.
+    const isSplit = /^\d+$/.test(held) && (isName ? goods?.name(held + burst.text) !== undefined : target === search)
+    const text = (isSplit ? held : '') + burst.text
     if (target === search) tell(burst, at, follows === feedFollows)
     const isOther = () => {
       if (isName) return !names!.isCode(text)
@@ -76,7 +77,7 @@ export function whenScanned(
     if (!isCode) return false
     isScannersUntil = at + follows
     if (target === search) search.value = ''
-    else if (isName) names!.untype(held)
+    else if (isName) names!.untype(isSplit ? '' : held)
     else if (target instanceof HTMLInputElement) write(target, held)
     if (topModal()) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${goods?.name(text) ?? text}`, 8000)
     else (isName ? names! : { scanned }).scanned(text.trim())
