@@ -34,7 +34,8 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_addr: string | null
   /** 1: made at the counter by touch. */
   pos_stat?: number | null
-  /** Where its guests sat. */
+  /** Where its guests sat, and what that is called on paper. */
+  table_id?: number | null
   dine_info?: { table?: string } | null
   /** 1: it leaves the stock alone. */
   stock_skip?: number

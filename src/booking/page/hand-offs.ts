@@ -13,11 +13,15 @@ function take<T>(name: string): T | undefined {
   } catch {} // not ours
 }
 
-/** A stay to be billed; `clean`: its room is cleaned then. `beside`: only what isn't on this invoice, which has its room. `seen`: those with its room that the user knows of. */
+/**
+ * A stay to be billed; `clean`: its room is cleaned then. `beside`: only what isn't on this invoice, which has its room, and others. `bills`: earlier ones
+ * that have something of it. `seen`: those with its room that the user knows of.
+ */
 export interface StayToBill {
   id: number
   clean: 0 | 1
   seen?: number[]
+  bills?: number[]
   beside?: { bill_id: number; items: Billed[] }
 }
 export const toBill = { leave: (stay: StayToBill) => sessionStorage.setItem(BILL, JSON.stringify(stay)), take: () => take<StayToBill>(BILL) }

@@ -36,7 +36,7 @@ function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) 
   sayTax(bill)
 }
 
-async function billStay(bill: SaleBill, { id, clean, seen, beside }: StayToBill) {
+async function billStay(bill: SaleBill, { id, clean, seen, bills, beside }: StayToBill) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the guest
   const stay = await must('hotelBookingGet', id).catch((error: Error) => error)
   if (stay instanceof Error || !stay) return ui.alert('Booking not found', stay?.message || 'It may have been cancelled.', 'error')
@@ -50,7 +50,7 @@ async function billStay(bill: SaleBill, { id, clean, seen, beside }: StayToBill)
     },
     content() {
       const { lines, lost } = stayLines(charges, bill.catalogue.products, bill.pricing())
-      const origin = { id, clean: clean ? 1 : 0, total: Number(stay.tot_amt), seen, ...(beside && { bill_id: beside.bill_id }) } as const
+      const origin = { id, clean: clean ? 1 : 0, total: Number(stay.tot_amt), seen, bills, ...(beside && { bill_id: beside.bill_id }) } as const
       return { lines, lost, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })

@@ -215,10 +215,13 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
  * What the bill of a booking has otherwise than its guest: who comes before the nights that were booked, or stays longer, has more; who leaves earlier, and
- * be it on the day on which he came, has fewer. Said before the check-out.
+ * be it on the day on which he came, has fewer. Who is billed before he comes gives up his nights. Said before the check-out.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
-  if (!came) return ''
+  if (!came)
+    return outDate > today
+      ? 'The guest is not checked in yet. Once he is billed here, others can book his nights. To keep them for him, take an advance, or bill him on the Sales page.'
+      : ''
   const until = left || today
   const earlier = nightsOf({ check_in: came, check_out: until < inDate ? until : inDate })
   const more = nightsOf({ check_in: came > outDate ? came : outDate, check_out: until })

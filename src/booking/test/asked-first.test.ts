@@ -63,6 +63,7 @@ test('who has paid for his nights, in advance and for another room, is billed on
   const saved = async () => (await db.query('SELECT book_stat, bill_id FROM hotel_booking WHERE id = ?', id))[0]
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
   expect(await saved()).toEqual({ book_stat: 2, bill_id: invoice.id })
+  expect(await db.query('SELECT inv_num FROM bill_mas m JOIN hotel_booking_bill o ON o.bill_id = m.id WHERE o.booking_id = ?', id)).toHaveLength(1)
 
   await db.update('bill_mas', { id: invoice.id }, { del_flag: 1 })
   await page.goto(page.url().replace(/billing.*/, 'booking'))

@@ -37,8 +37,16 @@ salesPage.on(opened => {
   const counter = onDemand(() => openCounter(opened))
   mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on), counter })
 
+  const asSeated = (line: BillingItem) => inArea(line, dining.extraOn(bill.now), bill.pricing())
   bill.lineAdded.on(({ index, line }) => {
-    if (mode.isOn && dining.isAvailable) return { index, line: inArea(line, dining.extraAt(bill.now.seat), bill.pricing()) }
+    if (bill.now.savedTable || (mode.isOn && dining.isAvailable)) return { index, line: asSeated(line) }
+  })
+  // A saved bill keeps its table on either view. What its hall adds may be known only after a dish is there.
+  bill.whenChanged(({ savedTable }, before) => void (savedTable && savedTable !== before.savedTable && dining.first()))
+  dining.whenTold(() => {
+    const { savedTable, lines } = bill.now
+    const isLate = ({ areaPrice }: BillingItem) => areaPrice?.extra === 0
+    if (savedTable && lines.some(isLate)) bill.change({ lines: lines.map(line => (isLate(line) ? asSeated(line) : line)) })
   })
   bill.beforeSave.on(record => {
     const { byTouch, savedId } = bill.now
@@ -77,10 +85,9 @@ salesPage.on(opened => {
       discardBill: () => counter().held.discardBill(),
       catalogReady: () => bill.catalogue.products.length > 0 && bill.catalogue.customers.length > 0,
       enterTemp: () => void mode.enter({ remember: false }),
-      onFloorPrice: () => tables.sit(bill.now.seat),
+      onFloorPrice: () => bill.now.savedId === null && tables.sit(bill.now.seat),
       /** A line that was added past the bill's own way. */
-      floorNewLine: (line: BillingItem, index: number) =>
-        bill.now.lines[index] && bill.putLine(index, inArea(line, dining.extraAt(bill.now.seat), bill.pricing())),
+      floorNewLine: (line: BillingItem, index: number) => bill.now.lines[index] && bill.putLine(index, asSeated(line)),
       addOrderLine({ prodId, qty, price = 0, disc = 0 }: { prodId: number; qty: number; price?: number; disc?: number }) {
         const item = { prod_id: Number(prodId), qty, price, disc_percentage: disc }
         const { lines, added } = withGuests(bill.now.lines, [item], {}, { products: bill.catalogue.products, pricing: bill.pricing() })

@@ -59,7 +59,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
       refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
       partyLabel: (table: { table_name: string }, party = 1) => labelOf(dining.now, table, party),
-      pricePerItem: () => dining.extraAt(seat()),
+      pricePerItem: () => dining.extraOn(bill.now),
     },
     PosPayLater: {
       afterAccounting: (bill_id: number) => ask('posHoldPaid', { bill_id }),

@@ -13,9 +13,9 @@ export interface Origins {
   purchaseOrder?: number
   /**
    * What a hotel's guest had; `clean`: 1, his room is cleaned now. `total`: what that came to when the bill was filled. `bill_id`: an earlier invoice,
-   * which has his room. `seen`: his invoices with that room, as they were then.
+   * which has his room. `bills`: all earlier ones with something of his stay. `seen`: his invoices with that room, as they were then.
    */
-  stay?: { id: number; clean: 0 | 1; total?: number; bill_id?: number; seen?: number[] }
+  stay?: { id: number; clean: 0 | 1; total?: number; bill_id?: number; bills?: number[]; seen?: number[] }
   collection?: CollectionOrigin
   /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
   heldOrder?: { key: string; from: number; isHere?: true }
