@@ -27,6 +27,7 @@ import { attendedBetween, lastDays } from './hr-days.ts'
 import { hrSettings } from './hr-people.ts'
 import { listOf } from './hr-rows.ts'
 import { statOf } from './logins.ts'
+import { filledSince } from './pay-schedules.ts'
 
 const monthOf = (day: Day) => day.slice(0, 7)
 
@@ -177,13 +178,14 @@ async function settlements(db: Database) {
 /** Reads once what pay follows from; the times that are then asked for lie between these days. */
 export async function payBetween(db: Database, from: Day, to: Day) {
   const [first, last] = [monthStart(from), monthEnd(to)]
-  const [{ staff, lastDay, attendedBy, days }, payFor, recoveriesOf, settings, saved, isOfExit] = await Promise.all([
+  const [{ staff, lastDay, attendedBy, days }, payFor, recoveriesOf, settings, saved, isOfExit, since] = await Promise.all([
     attendedBetween(db, first, last),
     payOf(db),
     recoveries(db),
     hrSettings(db),
     savedWages(db, 'h.pay_date >= ?', addMonths(first, -12)),
     settlements(db),
+    filledSince(db),
   ])
   const rates = ratesOf(settings)
   const savedBy = groupsOf(saved, ({ emp_id }) => emp_id)
@@ -198,6 +200,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
         wageIn: ym => payFor(emp_id, ym),
         attended: (wage_type, from, to) => attendedBy(emp_id, wage_type, from, to),
         isOfExit: wage => isOfExit(emp_id, wage),
+        since: since(emp_id),
       })
     known.set(emp_id, found)
     return found
@@ -228,10 +231,10 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     return beside(gross, { ...single, ...keptAsBefore(whole, plain?.[1] ?? others, isMonthly) }, others)
   }
 
-  /** What is left of these days' wages, and what is kept back of it; `date` and `since` as for the days themselves. */
-  function due(emp_id: number, time: Time, date?: Day, since?: Day) {
+  /** What is left of these days' wages, and what is kept back of it; `date` and `fills` as for the days themselves. */
+  function due(emp_id: number, time: Time, date?: Day, fills?: boolean) {
     const [his, ym] = [of(emp_id), monthOf(time.to)]
-    const { gross, isWhole, ...days } = his.due(time, date, since)
+    const { gross, isWhole, ...days } = his.due(time, date, fills)
     const others = his.wages.filter(row => row.ym === ym && row.pay_date !== date)
     return { ...days, ...salaryBeside(emp_id, ym, gross, others, isWhole ? days.earned.gross : undefined) }
   }

@@ -20,6 +20,7 @@ function somebody(wage_type: string, wage_rate: number) {
           return { att_date, work_min: came ? 480 : 0, pays: came || (isFree && wage_type === 'monthly') ? 1 : 0 }
         }),
       isOfExit: () => false,
+      since,
     })
   function keep(pay_date: Day, gross: number, { pays_for, ...noted }: ReturnType<ReturnType<typeof his>['noted']>) {
     const none = { gross_before: 0, gross_extra: 0, day_type: '', day_rate: 0, filled: '' }
@@ -41,13 +42,13 @@ function somebody(wage_type: string, wage_rate: number) {
     fill(frequency: Frequency, from: Day, to = from, schedule: Partial<Schedule> = {}) {
       return dueDays({ frequency, week_day: weekday(from), month_day: 1, ...schedule }, from, to).map(day => {
         since ||= timeOf(frequency, day).from
-        const time = his().daysToFill(frequency, day, since)
-        const { gross, gross_before } = his().due(time, day, since)
+        const time = his().daysToFill(frequency, day)
+        const { gross, gross_before } = his().due(time, day, true)
         if (gross > 0) keep(day, gross, his().filled(frequency, time, gross_before))
         return gross
       })
     },
-    enter: (day: Day, gross: number) => keep(day, gross, his().noted(day, gross, { monthFor: () => day.slice(0, 7), begun: '2026-10-01', since })),
+    enter: (day: Day, gross: number) => keep(day, gross, his().noted(day, gross, { monthFor: () => day.slice(0, 7), register: '2026-10-01' })),
     /** What the salary sheet still has of a month. */
     left: (ym: string) => his().due({ from: `${ym}-01`, to: monthEnd(`${ym}-01`) }).gross,
     add(day: Day, amount: number) {
@@ -59,7 +60,8 @@ type Somebody = ReturnType<typeof somebody>
 const daily = () => somebody('daily', 700)
 const monthly = () => somebody('monthly', 31_000)
 
-test.each<[what: string, who: () => Somebody, story: (his: Somebody) => unknown, paid: unknown]>([
+type Case = [what: string, who: () => Somebody, story: (his: Somebody) => unknown, paid: unknown]
+test.each<Case>([
   [
     'a Saturday that is marked on Monday noon comes with the next week, and a day of the month before with it',
     daily,
@@ -81,6 +83,31 @@ test.each<[what: string, who: () => Somebody, story: (his: Somebody) => unknown,
       return his.fill('weekly', '2026-12-21')
     },
     [6 * 700],
+  ],
+  ...[daily, monthly].map(
+    (who): Case => [
+      'a day that is taken off, and then out of the register, is taken off once',
+      who,
+      his => {
+        const [week] = his.fill('weekly', '2027-01-11')
+        const aDay = week === 7_000 ? 1_000 : 700
+        his.add('2027-01-11', -aDay)
+        his.forget('2027-01-06')
+        return [...his.fill('weekly', '2027-01-18', '2027-02-01').map(gross => gross / aDay), his.left('2027-01') / aDay]
+      },
+      who === daily ? [6, 6, 6, 2] : [7, 7, 7, 3],
+    ],
+  ),
+  [
+    'a wage that was mistyped is none of those that held',
+    daily,
+    his => {
+      his.raise(7_000)
+      his.enter('2026-12-12', 11 * 700)
+      his.raise(700)
+      return [his.left('2026-12'), his.fill('weekly', '2026-12-21')]
+    },
+    [16 * 700, [6 * 700]],
   ],
   [
     'days that are entered by hand between two weeks are not paid again, though the month has open ones from before the schedule',
