@@ -85,9 +85,12 @@ const MISTYPED = 8
 
 export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>) {
   const held = wages.flatMap(wage => (wage.day_rate > 0 ? { to: daysOf(wage).to, wage_type: wage.day_type, wage_rate: wage.day_rate } : [])).sort(byEnd)
+  const months = new Map<string, ReturnType<typeof wageIn>>()
   /** A day that is paid stays paid when the wage rises, and one that is marked late is worth what it was: the wage that was paid next held on it. */
   function wageOn(day: Day): Earner {
-    const { earner, isWhole } = wageIn(monthOf(day))
+    const ym = monthOf(day)
+    if (!months.has(ym)) months.set(ym, wageIn(ym))
+    const { earner, isWhole } = months.get(ym)!
     const now = { ...earner, wage_rate: Number(earner.wage_rate) }
     const then = isWhole ? undefined : held.find(({ to }) => day <= to)
     if (!then) return now
@@ -95,10 +98,10 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     return times < MISTYPED && times > 1 / MISTYPED ? { ...now, wage_type: then.wage_type, wage_rate: then.wage_rate } : now
   }
 
-  const [firstFilled] = wages.filter(isFilled)
-  const begun = [...(since ? [since] : []), ...wages.filter(isFilled).map(wage => daysOf(wage).from)].sort().at(0)
+  const fills = wages.filter(isFilled)
+  const begun = [...(since ? [since] : []), ...fills.map(wage => daysOf(wage).from)].sort().at(0)
   /** What has paid days since wages fill themselves in; what was entered before may also have paid earlier ones. */
-  const isSince = (wage: Row) => isFilled(wage) || (wage.day_rate > 0 && firstFilled !== undefined && wage.pay_date > firstFilled.pay_date)
+  const isSince = (wage: Row) => isFilled(wage) || (wage.day_rate > 0 && fills.length > 0 && wage.pay_date > fills[0]!.pay_date)
 
   const known = new Map<string, ReturnType<typeof earnedIn>>()
   /** Each day by the wage that held on it. */
@@ -233,6 +236,15 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     filled: frequency,
   })
 
+  /** A day or a week of a monthly wage that somebody enters just as it would have filled itself in. Any other amount is a bonus, or the month. */
+  function asFilled(day: Day, gross: number) {
+    const frequency = fills.findLast(wage => wage.pay_date < day)?.filled as Frequency | '' | undefined
+    if (!frequency || frequency === 'monthly' || wageOn(day).wage_type !== 'monthly') return
+    const time = timeOf(frequency, day)
+    const own = due(time, day, true)
+    if (gross > 0 && isSameRupee(gross, own.gross)) return filled(frequency, time, own.gross_before)
+  }
+
   /** What somebody adds to such wages, as overtime, pays no days, and what he takes off stays off; but the salary sheet adds the rest of the month. */
   function changed(stored: Row, gross: number): Partial<Pays> {
     const { pay_date, ym } = stored
@@ -255,7 +267,7 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     if (isFirst) return { pays_for: own, gross_before: 0, gross_extra: toPaise(gross - earnedFrom(register)) }
     const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || paidFor(before, day).paid === 0
     const isOwn = mayBeOwn && compareMoney(gross, earnedFrom(monthStart(day))) <= 0
-    const open = isOwn ? 0 : leftIn(before, day, firstFilled !== undefined)
+    const open = isOwn ? 0 : leftIn(before, day, fills.length > 0)
     return compareMoney(gross, open) > 0 ? { pays_for: own, gross_before: open, gross_extra: 0 } : { pays_for: before, gross_before: 0, gross_extra: 0 }
   }
 
@@ -271,7 +283,8 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     const pays_for = stored?.ym ?? monthFor(isSettled)
     const isByDays = wageIn(pays_for).hasWage && wageOn(day).wage_type !== 'monthly'
     if (isByDays && !isSame && !isSettled && gross !== 0) return { ...entered(day, gross, register), ...byDays(day) }
-    return stored ? { pays_for } : { pays_for, gross_before: 0, gross_extra: 0, day_type: '', day_rate: 0 }
+    if (stored) return { pays_for }
+    return asFilled(day, gross) ?? { pays_for, gross_before: 0, gross_extra: 0, day_type: '', day_rate: 0 }
   }
 
   /** The days that wages are for which have filled themselves in on a day. */

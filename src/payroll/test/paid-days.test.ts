@@ -119,6 +119,16 @@ test.each<Case>([
     },
     [3 * 700, 6 * 700],
   ],
+  [
+    'a week of a monthly wage that is entered as it would have filled itself in is no bonus',
+    monthly,
+    his => {
+      his.fill('weekly', '2027-01-11')
+      his.enter('2027-01-18', 7_000)
+      return his.fill('weekly', '2027-01-25')
+    },
+    [7_000],
+  ],
   ['a month, and then weeks', monthly, his => [his.fill('monthly', '2026-12-01'), his.fill('weekly', '2027-01-04', '2027-01-11')], [[31_000], [34_000, 7_000]]],
   [
     'months that are paid on their successor’s last day, and then weeks: two months at a time',
