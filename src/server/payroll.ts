@@ -120,8 +120,13 @@ async function wagesToFill(
   const recent = await payIn({ from: before, to })
   const attending = ids.filter(id => recent.payFor(id, to.slice(0, 7)).hasWage)
   if (attending.some(id => recent.isOpen(id, to))) return { rows: [], src_date: null }
-  const paid = attending.map(id => recent.of(id).paidTo(day) || before).filter(last => last >= longest)
-  const from = monthStart([before, ...paid].sort()[0]!)
+  /** After a break, or for whoever has joined in one, earlier months may still be open. */
+  const open = recent.staff.flatMap(person => {
+    const [paid, last] = [recent.of(person.emp_id).paidTo(day), recent.lastDay(person)]
+    const isDone = !attending.includes(person.emp_id) || (last !== undefined && last <= paid)
+    return isDone ? [] : paid || person.doj
+  })
+  const from = monthStart([before, ...open.filter(first => first >= longest)].sort()[0]!)
   const pay = from < before ? await payIn({ from, to }) : recent
   const earned = attending.flatMap(emp_id => {
     const his = pay.of(emp_id)

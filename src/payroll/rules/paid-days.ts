@@ -219,7 +219,7 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
   function daysToFill(frequency: Frequency, day: Day): Time {
     const time = timeOf(frequency, day)
     const second = (from: Day) => addMonths(monthStart(from), 1)
-    let first = paidTo(day) || time.from
+    let first = paidTo(day) || (begun && begun < time.from ? begun : time.from)
     while (second(first) < monthStart(time.to) && leftIn(monthOf(first), day, true) === 0) first = second(first)
     return second(first) < monthStart(time.to) ? wholeMonth(monthOf(second(first))) : time
   }
