@@ -59,10 +59,14 @@ export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
     price: Math.min(Math.max(...its.map(({ amount }) => amount)), assigned), // more was typed by hand
   }))
 
-/** Before a class had its first sheet the desk billed it month by month: the next bill of a student ended the month before. */
-const turnsOfDesk = (fees: readonly BilledFee[], assigned: number): Turn[] =>
+/**
+ * Before a class had its first sheet the desk billed it month by month: the next bill of a student ended the month before. Who was admitted for the year pays
+ * for no month before it, though he may pay twice.
+ */
+const turnsOfDesk = (fees: readonly BilledFee[], assigned: number, from: Day): Turn[] =>
   byMonth(fees)
     .slice(1)
+    .filter(([month]) => month >= monthStart(from) || fees[0]!.day < addMonths(from, -3))
     .map(([month, [{ bill }]]) => ({ bill, month: addMonths(month, -1), price: assigned }))
 
 /**
@@ -73,7 +77,7 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))
   const desk = fees.filter(fee => !isOfSheet(fee))
   const beforeSheets = desk.filter(({ bill }) => turns.every(turn => bill < turn.bill))
-  const earlier = [...turnsOfDesk(beforeSheets, assigned), ...turns.filter(({ month }) => month < monthStart(day))]
+  const earlier = [...turnsOfDesk(beforeSheets, assigned, from), ...turns.filter(({ month }) => month < monthStart(day))]
 
   let bills: BilledFee[] = []
   let left = 0
