@@ -60,14 +60,16 @@ export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
   }))
 
 /**
- * Before a class had its first sheet the desk billed it month by month: the next bill of a student ended the month before. Who was admitted for the year pays
- * for no month before it, though he may pay twice.
+ * Before a class had its first sheet, in `begins`, the desk billed it month by month: the next bill of a student ended the month before. Who was admitted for
+ * the year has ended no more months than it had by then, however often he has paid.
  */
-const turnsOfDesk = (fees: readonly BilledFee[], assigned: number, from: Day): Turn[] =>
-  byMonth(fees)
+function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, begins: Day): Turn[] {
+  const isNew = fees.length > 0 && fees[0]!.day >= addMonths(from, -3)
+  return byMonth(fees)
     .slice(1)
-    .filter(([month]) => month >= monthStart(from) || fees[0]!.day < addMonths(from, -3))
-    .map(([month, [{ bill }]]) => ({ bill, month: addMonths(month, -1), price: assigned }))
+    .map(([month, [{ bill }]], at) => ({ bill, month: isNew ? addMonths(monthStart(from), at) : addMonths(month, -1), price: assigned }))
+    .filter(({ month }) => !isNew || month < begins)
+}
 
 /**
  * What the desk has billed is used up month by month, by the sheets that leave the student out. One that bills him all the same shows that it was for an
@@ -77,7 +79,8 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))
   const desk = fees.filter(fee => !isOfSheet(fee))
   const beforeSheets = desk.filter(({ bill }) => turns.every(turn => bill < turn.bill))
-  const earlier = [...turnsOfDesk(beforeSheets, assigned, from), ...turns.filter(({ month }) => month < monthStart(day))]
+  const begins = [monthStart(day), ...turns.map(({ month }) => month)].sort()[0]!
+  const earlier = [...turnsOfDesk(beforeSheets, assigned, from, begins), ...turns.filter(({ month }) => month < monthStart(day))]
 
   let bills: BilledFee[] = []
   let left = 0
