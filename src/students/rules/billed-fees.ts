@@ -84,7 +84,10 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
 
   let bills: BilledFee[] = []
   let left = 0
-  /** Who is on no sheet, and has paid for none, isn't there yet, or is away: sheets use nothing up until one has billed him. */
+  /**
+   * Who is on no sheet, and has paid for none, isn't there yet, or is away: sheets use nothing up until one has billed him. Who has paid by the year's first
+   * month is there from then on.
+   */
   let isHere = true
   for (const event of [...earlier, ...desk].sort((one, other) => one.bill - other.bill)) {
     if ('amount' in event) {
@@ -94,7 +97,8 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
     }
     const { month, price } = event
     const billed = bySheet(month)
-    isHere = billed > 0 || (isHere && left > 0)
+    const isAdmitted = month >= monthStart(from) && bills.some(fee => monthStart(fee.day) <= monthStart(from))
+    isHere = billed > 0 || ((isHere || isAdmitted) && left > 0)
     if (billed > 0 && toRupee(left + billed) <= toRupee(assigned))
       left = 0 // it was the rest
     else if (billed > price / 2)
