@@ -710,7 +710,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getStudentsByClass: 'join_student',
   saveJoinStudent: 'join_student',
   generateInvoice_edu_desk: 'educationbill',
-  getInvoiceById_edu_desk: 'educationbill',
+  getInvoiceById_edu_desk: ['educationbill', 'fee_sheet'],
   getLastInvoiceNumber_edu_desk: 'educationbill',
   getOldeduInvoiceDetailse_desk: 'educationbill',
   checkSalesAccAdjustededu: 'educationbill',

@@ -42,6 +42,8 @@ const classOnce = (unfinished: Unfinished) =>
         const others = few(await differing(cloud, sent, asked), 10)
         return `The class was billed as it was sent first.${others && ` These students differ: ${others}. Correct their bills in the Fees Report.`}`
       },
+      /** A wrong sheet is deleted, and made again. */
+      isGone: async (cloud, invoiceId) => (await cloud.must(fees.getInvoiceById_edu, { invoiceId })) === null,
       contentOf: asked => text(asked.cron_date, first(asked).stud_id, toRupee(first(asked).net_total)),
       async like(cloud: UserCloud, asked: ClassBill) {
         const { stud_id } = first(asked)

@@ -59,11 +59,17 @@ export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
     price: Math.min(Math.max(...its.map(({ amount }) => amount)), assigned), // more was typed by hand
   }))
 
-/** Before a class had its first sheet the desk billed it month by month: the next bill of a student ended the month before. */
-const turnsOfDesk = (fees: readonly BilledFee[], assigned: number): Turn[] =>
-  byMonth(fees)
+/**
+ * Before a class had its first sheet, in `begins`, the desk billed it month by month: the next bill of a student ended the month before. Who was admitted for
+ * the year has ended no more months than it had by then, however often he has paid.
+ */
+function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, begins: Day): Turn[] {
+  const isNew = fees.length > 0 && fees[0]!.day >= addMonths(from, -3)
+  return byMonth(fees)
     .slice(1)
-    .map(([month, [{ bill }]]) => ({ bill, month: addMonths(month, -1), price: assigned }))
+    .map(([month, [{ bill }]], at) => ({ bill, month: isNew ? addMonths(monthStart(from), at) : addMonths(month, -1), price: assigned }))
+    .filter(({ month }) => !isNew || month < begins)
+}
 
 /**
  * What the desk has billed is used up month by month, by the sheets that leave the student out. One that bills him all the same shows that it was for an
@@ -73,11 +79,15 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))
   const desk = fees.filter(fee => !isOfSheet(fee))
   const beforeSheets = desk.filter(({ bill }) => turns.every(turn => bill < turn.bill))
-  const earlier = [...turnsOfDesk(beforeSheets, assigned), ...turns.filter(({ month }) => month < monthStart(day))]
+  const begins = [monthStart(day), ...turns.map(({ month }) => month)].sort()[0]!
+  const earlier = [...turnsOfDesk(beforeSheets, assigned, from, begins), ...turns.filter(({ month }) => month < monthStart(day))]
 
   let bills: BilledFee[] = []
   let left = 0
-  /** Who is on no sheet, and has paid for none, isn't there yet, or is away: sheets use nothing up until one has billed him. */
+  /**
+   * Who is on no sheet, and has paid for none, isn't there yet, or is away: sheets use nothing up until one has billed him. Who has paid by the year's first
+   * month is there from then on.
+   */
   let isHere = true
   for (const event of [...earlier, ...desk].sort((one, other) => one.bill - other.bill)) {
     if ('amount' in event) {
@@ -87,7 +97,8 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
     }
     const { month, price } = event
     const billed = bySheet(month)
-    isHere = billed > 0 || (isHere && left > 0)
+    const isAdmitted = month >= monthStart(from) && bills.some(fee => monthStart(fee.day) <= monthStart(from))
+    isHere = billed > 0 || ((isHere || isAdmitted) && left > 0)
     if (billed > 0 && toRupee(left + billed) <= toRupee(assigned))
       left = 0 // it was the rest
     else if (billed > price / 2)

@@ -81,7 +81,17 @@ test.each<[string, Desk[], asked: string, school?: Parameters<typeof askedOf>[1]
     '26-08?',
     { first: '2026-08' },
   ],
-  ['who is new, long before he comes', [['2027-02-10', 2400, '2027-06']], '27-06, 27-07?', { joins: '2027-06' }],
+  [
+    'who is admitted in April, and pays again in May and June',
+    [
+      ['2026-04-12', 2000, '2026-06'],
+      ['2026-05-20', 2000, '2026-07'],
+      ['2026-06-02', 2000, '2026-08'],
+    ],
+    '26-06, 26-07, 26-08',
+  ],
+  ['who is new, long before he comes', [['2027-02-10', 2400, '2027-06']], '27-06', { joins: '2027-06' }],
+  ['who is new, and pays as he comes', [['2027-06-02', 2400, '2027-06']], '27-06', { joins: '2027-06' }],
   ['who comes back', [['2026-10-20', 2000, '2026-12']], '26-12, 27-01?', { away: '2026-09 2026-10 2026-11' }],
 ])('of a monthly fee the office is asked while the desk may have billed it: %s', (_case, desk, asked, school = {}) => expect(askedOf(desk, school)).toBe(asked))
 
