@@ -151,7 +151,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     return isService(product) ? add(1) : toQuantity()
   }
 
-  /** What was scanned before there is a party goes onto the bill as soon as there is one. */
+  /** What was scanned goes onto the bill one after the other, as soon as there is a party. */
   const waiting: string[] = []
   async function takeCodes(codes: string[]) {
     const { scanned: ownWay } = bill.view
@@ -195,7 +195,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     /** Of a fee that was picked nothing more is to be said: the next Enter adds it. */
     waits: () => fees === true && document.activeElement === box && !list.isOpen && box.value !== '' && entry.product?.prod_name === box.value,
     addTyped,
-    scanned,
+    /** A save that is wanted right behind it waits for it. */
+    scanned: (code: string) => (bill.view.scanned || bill.now.party ? takeCodes([code]) : scanned(code)),
     takeCodes,
     /** What tells a code from what was typed as fast. */
     goods: {
