@@ -114,7 +114,11 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     productEntry = showProductBox(bill, table)
     const products = showQuickProduct(bill, productEntry, product)
     const party = showPartyBox(bill, { picked: productEntry.next })
-    whenScanned(() => the(bill.view.product), productEntry.scanned, { names: party.forCodes(productEntry.takeCodes), goods: productEntry.goods })
+    whenScanned(
+      () => the(bill.view.product),
+      code => (bill.view.scanned ?? productEntry.scanned)(code),
+      { names: party.forCodes(productEntry.takeCodes), goods: productEntry.goods },
+    )
     const parties = showQuickParty(bill, productEntry.next)
     showActions(bill)
     payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
