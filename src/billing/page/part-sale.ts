@@ -12,17 +12,17 @@ const valueIn = (box: HTMLInputElement) => Math.max(Number(parseCurrency(box.val
 
 /** What the books have no value for would be all profit. Only a bill that sells assets asks. */
 function askWorth(bill: SaleBill) {
-  let agreed = ''
+  /** Not asked about again: once its answer was lost, the bill itself may have taken their value. */
+  const judged = new Set<number>()
   bill.wanted.on(async isWanted => {
-    const sold = bill.now.lines.filter(({ block_id, part, amount }) => block_id && part !== 1 && amount > 0)
+    const sold = bill.now.lines.filter(({ id, block_id, part, amount }) => block_id && part !== 1 && amount > 0 && !judged.has(id))
     if (!isWanted || bill.now.savedId !== null || sold.length === 0) return isWanted
     const items = await ask('getActiveBlockSubssalesdrop', { date_d: bill.now.date })
     const worthless = new Set(items.flatMap(({ id, prod_price }) => (prod_price > 0 ? [] : id)))
     const names = sold.flatMap(({ id, prod_name }) => (worthless.has(id) ? prod_name : [])).join(', ')
-    if (names === agreed) return true
     const text = `The books have no value for ${names}, so the whole price becomes profit. Was it sold before? If not, enter its purchase first, or its amount under Masters, Fixed Assets.`
-    const isMeant = await ui.ask({ title: 'Sell it as worth nothing?', text, yes: 'Yes, sell it', no: 'No, go back' })
-    if (isMeant) agreed = names
+    const isMeant = names === '' || (await ui.ask({ title: 'Sell it as worth nothing?', text, yes: 'Yes, sell it', no: 'No, go back' }))
+    if (isMeant) for (const { id } of sold) judged.add(id)
     return isMeant
   })
   return true

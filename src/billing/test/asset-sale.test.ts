@@ -73,6 +73,9 @@ test('only an asset that the books have no value for is asked about, and once', 
     await till.setCell(1, 'prod_price', 500)
   }
   await sell('Laptop')
+  till.cloud.misbehave('generateInvoice_desk', 'lost', 1)
+  await page.click('#generateInvoiceBtn')
+  expect(await till.told()).toContain('No Answer') // the books have its sale, and no value left
   await till.generate()
   await till.pay({ cash: 590 })
 

@@ -66,6 +66,23 @@ test.each(['goods that wait for the customer', 'a product that waits for its qua
   expect(await page.$$eval('[data-field=qty]', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(isScanned ? ['1', '1'] : ['12'])
 })
 
+test('settings that come between a customer’s name and its Enter leave the key its effect', async () => {
+  const till = await openTill()
+  const { page, host } = till
+  await page.waitForNetworkIdle()
+  const answer = holdBack(host, name => name === 'getSettings')
+  await till.setting('show_mrp_in_search_enabled', '1', { isLate: true })
+  await page.reload()
+  await page.waitForSelector('#customerSearch:focus')
+  await page.keyboard.type('ganesh', { delay: 100 })
+  await page.evaluate(() => void (document.querySelector<HTMLElement>('#page .page-head')!.dataset.old = ''))
+  answer()
+  await page.waitForSelector('.page-head:not([data-old])')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[data-edit-party]')
+  expect(await till.text('#customerSearch')).toBe('Ganesh Provision Stores')
+})
+
 test('settings that come between Alt+S and the save lose neither of them, nor the goods that are still on their way', async () => {
   const till = await openTill()
   const { page, host } = till

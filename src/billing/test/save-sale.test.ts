@@ -1,5 +1,7 @@
 import type { KeyInput } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { press } from '../../test/press.ts'
+import { scan } from '../../test/scan.ts'
 import { openTill } from './till.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
@@ -87,6 +89,29 @@ test('goods are scanned, the customer is chosen last, and Alt+S follows at once:
   await page.keyboard.up('Alt')
   await page.waitForSelector('#accountingModal.show')
   expect(await linesOf(till)).toHaveLength(3)
+})
+
+test('Alt+S right behind the only product waits for it, also on a busy page that hasn’t noticed that its code is over', async () => {
+  const till = await openTill()
+  const { page, host } = till
+  await till.setting('stock_check_enabled', '1')
+  await page.reload()
+  const { ask } = host
+  host.ask = async (name, args, from) => {
+    if (name === 'getTotalPlateByProduct') await new Promise(done => setTimeout(done, 300))
+    return ask(name, args, from)
+  }
+  await till.party('Ganesh')
+  await page.waitForSelector('#productSearch:focus')
+  await scan(page, '8900010331441', '')
+  const busy = page.evaluate(() => {
+    for (const end = performance.now() + 250; performance.now() < end; );
+  })
+  await new Promise(done => setTimeout(done, 120))
+  await press(page, 'Alt+s')
+  await busy
+  await page.waitForSelector('#accountingModal.show')
+  expect(await linesOf(till)).toHaveLength(1)
 })
 
 test('a refused bill gives its stock back; one without an answer is looked for, and made only when it is not there', async () => {

@@ -152,7 +152,7 @@ export function openBill<Own extends object, Sent>(
     isSaving: false,
     /** A saved one is on its way to the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
-    /** What was scanned before there was a party is being put on it. Answers whether all of it is: else the user was told why not. */
+    /** What was scanned is being put on it. Answers whether all of it is: else the user was told why not. */
     arriving: undefined as Promise<boolean> | undefined,
     /** Its save or goods are under way: on another page they would be lost. */
     get isAtWork() {

@@ -54,7 +54,7 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
     isWanted = false
     if (bill.arriving) {
       bill.holdKeys()
-      return bill.arriving.then(isWhole => (isWhole || typed() ? save() : bill.typeOn(false))) // pressed right behind the customer
+      return bill.arriving.then(isWhole => (isWhole || typed() ? save() : bill.typeOn(false))) // pressed right behind the customer, or the goods
     }
     const left = typed()
     if (left || missing().length > 0) bill.typeOn(false)

@@ -163,7 +163,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     await bill.opening
     await nothingOpen(() => bill.isAtWork || isTyping() || areKeysHeld()) // what was begun here, as a save, ends here; one that is refused for this is put right
     if (bill.isClosed) return
-    const boxes = [the('#customerSearch'), the('#productSearch'), document.activeElement as HTMLElement].map(typedBox)
+    const here = document.activeElement as HTMLElement // comes last, and once: its list is open again for the key that picks
+    const boxes = [...[the('#customerSearch'), the('#productSearch')].filter(box => box !== here), here].map(typedBox)
     next(new URL(location.href), { typeOn: typeAhead(), same: { bill, entry: productEntry.left(), boxes } })
   }
 

@@ -129,16 +129,17 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     choose(null)
   }
 
-  async function scanned(code: string) {
+  /** `isLate`: the user has gone on since, and what he types stays. */
+  async function put(code: string, isLate: boolean) {
     if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
-    clear()
+    if (!isLate) clear()
     await bill.opening
     const product = await bill.lookUp(() => find().scanned(code)) // whose name was typed by then is on the bill
     if (!bill.now.party) {
       await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the(bill.view.party).focus()
     }
-    box.focus()
+    if (!isLate) box.focus()
     if (!product && find().search(code).length > 0) {
       box.value = code // a name, typed as fast as a scanner
       return box.dispatchEvent(new Event('input'))
@@ -151,6 +152,19 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     return isService(product) ? add(1) : toQuantity()
   }
 
+  /** Puts codes on the bill. A save that is wanted meanwhile waits for them. */
+  function arrive(codes: string[], isLate: boolean) {
+    const all = Promise.all([bill.arriving, ...codes.map(async code => typeof (await put(code, isLate)) === 'number')])
+    const arriving = all
+      .then(parts => !parts.includes(false))
+      .finally(() => {
+        if (bill.arriving === arriving) bill.arriving = undefined
+      })
+    bill.arriving = arriving
+    return arriving
+  }
+  const scanned = (code: string) => arrive([code], false)
+
   /** What was scanned before there is a party goes onto the bill as soon as there is one. */
   const waiting: string[] = []
   async function takeCodes(codes: string[]) {
@@ -161,18 +175,10 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     }
     waiting.push(...codes)
     if (!bill.now.party) inStock.textContent = waiting.length > 0 ? `${waiting.length} scanned, waiting for the ${party}` : ''
-    else {
-      const arriving = arrive(bill.arriving).finally(() => {
-        if (bill.arriving === arriving) bill.arriving = undefined
-      })
-      bill.arriving = arriving
-      await arriving
+    else if (waiting.length > 0) {
+      choose(entry.product, entry.batchId) // in place of how many wait
+      await arrive(waiting.splice(0), true)
     }
-  }
-  async function arrive(before = Promise.resolve(true)) {
-    let isWhole = await before
-    for (const code of waiting.splice(0)) isWhole = typeof (await scanned(code)) === 'number' && isWhole
-    return isWhole
   }
   bill.partyChanged.on(() => void takeCodes([]))
 

@@ -111,6 +111,14 @@ export function whenScanned(
   document.addEventListener('keydown', heard, { capture: true, signal: untilEnd() })
   addKeys([
     {
+      key: '*',
+      layer: 'first',
+      act({ timeStamp, altKey, ctrlKey }: KeyboardEvent) {
+        if ((altKey || ctrlKey) && isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows) // a busy page hasn't noticed yet
+        return false
+      },
+    },
+    {
       key: 'Enter',
       layer: 'popup',
       act({ timeStamp }: KeyboardEvent) {
