@@ -105,6 +105,7 @@ test.each<[what: string, invoice: Lines, closed: Booking[], rest: Lines | 'every
   ['of his other room, with his nights', { 102: 3, 101: 3, ...extras }, [inRoom(102)], extras],
   ['with all that both had', { 102: 3, 101: 3, [AC]: 6, [DOSA]: 4 }, [inRoom(102)], {}],
   ['of three rooms, with the AC of two', { 102: 3, 109: 3, 101: 3, [AC]: 6 }, [inRoom(102), inRoom(109)], extras],
+  ['of one who was here first, with a line for each of his rooms', { 101: 1, 104: 2 }, [inRoom(104)], 'everything'],
   ['of a firm, for others', { 105: 3, 111: 3 }, [plain(105)], 'everything'],
   ['of a firm, for him and another', { 105: 3, 101: 2 }, [plain(105)], { 101: 1, ...extras }],
 ])('an invoice %s leaves to be billed what is not on it', (_what, lines, closed, rest) => {
