@@ -31,6 +31,7 @@ import { gstWork } from './gst/host/work.ts'
 import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
 import { openLessons } from './lessons/host/work.ts'
+import { assetEntry } from './masters/host/asset-entry.ts'
 import { smallPictures } from './masters/host/product-pictures.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
@@ -140,6 +141,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...organisationWork(host),
       ...consolesWork(host, consoles),
       ...mastersWork(host, documents.save),
+      ...assetEntry(unfinished),
       ...billingWork(unfinished, origins, exchange.losing),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),

@@ -280,6 +280,11 @@ const rows: Record<string, Row> = {
     lines: ['jv_det', 'jv_id'],
     asked: { id: null, jvDate: day, narration: 'Rent', lines: [1, 0].map(dr_cr => ({ led_src: 'per', amount: 500, dr_cr, led_id: dr_cr ? 115 : 1 })) },
   },
+  fixedAsset: {
+    save: 'insertBlockSub',
+    table: 'block_sub',
+    asked: { block_id: '1', block_sub_mas_id: '1', item_name: 'Press', dep_rate: '15', item_amount: '50000', tax_id: '1', cgst: 9, sgst: 9 },
+  },
   reserveFund: {
     save: 'addReserveFundTrans',
     table: 'reserve_fund',

@@ -124,6 +124,12 @@ export function rowsOf({
   return { header, lines: items.map(lineOf) }
 }
 
+/** The page that sends it, or a save that was cut off, may be older than the party's end. */
+async function needParty(db: Database, id: number) {
+  const [party] = await db.find('cus_mas', { id: Number(id) })
+  if (party?.del_flag) throw new Refusal(`${party.cus_name} has been deleted meanwhile`)
+}
+
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
   const { invoiceId, invNum, invDate, created_usr } = sent
@@ -132,6 +138,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved) await needBillUnsettled(db, trade, saved.id)
   if (saved && trade === 'sale') await nameStock(db, saved)
+  if (Number(saved?.cus_id) !== Number(sent.customerId)) await needParty(db, sent.customerId)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : trade === 'feeBill' ? feeNumber(db, invDate, sent) : billNumber(db, invDate, sent))

@@ -8,7 +8,8 @@ import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
-import { monthBefore } from '../payroll/rules/suggested.ts'
+import { paysDays } from '../payroll/rules/paid-days.ts'
+import { monthBefore } from '../payroll/rules/schedule.ts'
 import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
@@ -19,7 +20,7 @@ import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { hrSettings, ownOr, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
-import { payBetween, payOf, paysDays, savedWages, type Wage, wagesFor } from './pay-due.ts'
+import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 /** All that was paid for a month, one row for each employee. */
@@ -101,7 +102,8 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const { emp_id, emp_name, doj } = person
     const last = lastDay(person)
     if (doj > date || (last !== undefined && last < from)) continue
-    const saved = pay.savedBy(emp_id).filter(row => row.ym === ym || row.pay_date === date)
+    const his = pay.of(emp_id)
+    const saved = his.wages.filter(row => row.ym === ym || row.pay_date === date)
     const own = saved.find(({ pay_date }) => pay_date === date)
     if (!own && !(Number(pay.payFor(emp_id, ym).earner.wage_rate) > 0)) {
       if (saved.length === 0) no_wage.push(emp_name)
@@ -110,7 +112,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const { earner, gross_before: _before, earned, ...left } = pay.due(emp_id, { from, to: date })
     const isMonthly = earner.wage_type === 'monthly'
     const others = saved.filter(entry => entry !== own)
-    const isWage = own?.ym === ym && isMonthly && !pay.settles(own, ym) && !pay.isPaid(emp_id, ym, date)
+    const isWage = own?.ym === ym && isMonthly && !his.settles(own, ym) && !his.isPaid(ym, date)
     // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
     const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
@@ -120,20 +122,20 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       day_taken.push({ emp_name, day: date, gross: left.gross })
       continue
     } else if (saved.length > 0) {
-      const { paid: sum } = pay.paidFor(emp_id, ym)
+      const { paid: sum } = his.paidFor(ym)
       const isLess = isMonthly && sum > 0 && earned.gross - sum >= 1
       paid.push({ ...entered(emp_name, saved), ...(isLess && { earned: earned.gross }) })
       continue
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
     if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
-    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !pay.settles(entry, ym)
+    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !his.settles(entry, ym)
     /** Entered in this month when the one before was paid: nobody knows whether it is a bonus or half of these wages. */
     const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {
       if (!isMonthly || month !== before || pay_date < from) return false
-      const earlier = pay.paidFor(emp_id, before).entries.filter(entry => entry.pay_date < pay_date)
+      const earlier = his.paidFor(before).entries.filter(entry => entry.pay_date < pay_date)
       return 2 * sumOf(earlier.map(({ gross }) => gross)) >= pay.payFor(emp_id, before).monthly
     }
-    const [parts, besides] = [saved.filter(isPart), [...pay.savedBy(emp_id).filter(isSecond), ...others.filter(entry => !isPart(entry))]]
+    const [parts, besides] = [saved.filter(isPart), [...his.wages.filter(isSecond), ...others.filter(entry => !isPart(entry))]]
     if (parts.length > 0) taken_off.push(entered(emp_name, parts, ({ gross, gross_extra }) => gross - gross_extra))
     if (besides.length > 0) beside.push(entered(emp_name, besides))
     if (isDue && own && !isPart(own)) within.push(entered(emp_name, [own]))

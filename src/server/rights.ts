@@ -538,7 +538,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getActiveBlocks_desk: ['block_assets', ...trades],
   getBlockSubMasByBlock_desk: ['block_assets', ...trades],
   insertBlockSub_desk: ['block_assets', ...trades],
-  getBlockSubList_desk: 'block_assets',
+  getBlockSubList_desk: ['block_assets', ...trades],
   getBlockSubById_desk: 'block_assets',
   updateBlockSub_desk: 'block_assets',
   deleteBlockSub_desk: 'block_assets',

@@ -59,6 +59,8 @@ interface Doc {
   /** When somebody last said so. */
   at: number
   tried: number
+  /** Somebody has entered it once more, for it never arrived. */
+  isAgain?: true
   /** Who has been at it. */
   by: Set<Pc>
 }
@@ -71,6 +73,8 @@ interface Open {
   id: number | null
   draft: string
   page: { tell(): void; closed?: boolean }
+  /** Its user has read that the server did not answer. */
+  isUnsure?: boolean
   /** It is saved, and has still to be paid. */
   saved?: { invoiceId: number; number: string; old: unknown; came?: number }
 }
@@ -304,6 +308,7 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
     ({ doc, at }: Open) =>
     (doubt: Doubt) => {
       told.push(`  ? ${doubt.title} ${doubt.text}`)
+      if ('again' in doubt.ways && doc.isAgain) return 'again'
       if ('mine' in doubt.ways) return 'theirs' in doubt.ways && doc.at > at ? 'theirs' : 'mine' // another PC has changed it indeed
       questions.push(`${doubt.title} ${doubt.text}`)
       const isIts = doubt.about === `entry ${doc.id}`
@@ -341,6 +346,7 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
     const cut = pc.line.next(kinds[doc.kind].writes)
     const answer = await working(open, () => kinds[doc.kind].save(open))
     told.push(`${pc.name} saves ${doc.name} (${doc.id ?? 'new'}) ${JSON.stringify(meant)} ${cut}: ${answer.success || answer.message}`)
+    open.isUnsure = /did not answer/.test(answer.message ?? '')
     if (isSilent(answer)) return opens.includes(open) || opens.push(open)
     if (answer.success) Object.assign(doc, { meant: isChanged ? doc.meant : meant, at: open.at })
     else {
@@ -371,7 +377,6 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
       const came = sumOf((await there('receipt')).flatMap(({ bill, cash }) => (doc.kind === 'sale' && bill === edit ? cash : [])))
       return save({ ...open, page, id: edit!, saved: { invoiceId: edit!, number: '', old, came } })
     }
-    if (/never made/.test(answer.message ?? '')) return enter(of(pcs), doc, open.meant, null)
     if (answer.message && (doc.by.size > 1 || /stays as it was\./.test(answer.message))) doc.meant = await standing(doc)
     else if (doc.at < open.at) Object.assign(doc, { meant: open.meant, at: open.at })
   }
@@ -399,7 +404,7 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
     },
     /** Of what stands, at another PC than the one that hasn't finished with it. */
     async corrects() {
-      const doc = of(docs.filter(({ kind, id }) => id && kinds[kind].remove))
+      const doc = of(docs.filter(({ kind, id, isAgain }) => id && !isAgain && kinds[kind].remove))
       const pc = of(pcs.filter(pc => !opens.some(open => open.pc === pc && open.doc === doc) && ![...pc.left.values()].some(open => open.doc === doc)))
       if (!doc || !pc || !(await there(doc.kind)).some(({ id }) => id === doc.id)) return
       if (once(0.8)) return enter(pc, doc, (await mean(doc.kind))!, doc.id!)
@@ -410,6 +415,14 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
     async goesOn() {
       const open = of(opens)
       if (open) await (once(0.6) ? save(open) : leave(open))
+    },
+    /** What never arrived, at another PC. */
+    async entersAgain() {
+      const { doc, pc, meant } =
+        of([...opens, ...pcs.flatMap(({ left }) => [...left.values()])].filter(({ doc, isUnsure }) => isUnsure && !doc.id && !doc.isAgain)) ?? {}
+      if (!doc || !pc || doc.kind === 'receipt' || doc.kind === 'salesReturn') return
+      doc.isAgain = true
+      await enter(of(pcs.filter(other => other !== pc)), doc, meant!, null)
     },
     completes: () => complete(of(pcs)),
     /** Not a correction that another one has followed: as long as its PC hasn't asked after it, that would take the place of the newer one. */

@@ -17,7 +17,6 @@ export const madeFeeBill: Made<SaleToSave> = {
       .filter(({ grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
       .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
   },
-  isTakenBack: true,
   /** Another counter's is paid as soon as it is saved. */
   isOwn: async (cloud, id) => !(await cloud.must(fees.getOldInvoiceDetails_edu, id)).acc_id,
 }

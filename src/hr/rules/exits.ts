@@ -1,6 +1,6 @@
 // Somebody leaves: where that stands, and what is still owed, by whom.
 import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { isSameRupee, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { yearsSince } from './days.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
@@ -79,7 +79,6 @@ export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   return toPaise(sum(given) - sum(taken))
 }
 
-export const isSameRupee = (one: number, other: number) => Math.abs(toPaise(one - other)) < 1
 export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
 /** Whether an amount is, to the rupee, something that an exit pays beside wages, or all of it together. */
 export function isSettlement(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {

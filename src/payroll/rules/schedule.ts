@@ -1,5 +1,5 @@
 // When wages fill themselves in: the same for the page that shows the next day, and for the server that fills it.
-import { addDays, type Day, monthEnd, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, monthEnd, monthStart, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
 
 export type Frequency = 'daily' | 'weekly' | 'monthly'
 export interface Schedule {
@@ -40,4 +40,19 @@ export function inWords({ frequency, week_day, month_day }: Schedule) {
   if (frequency === 'daily') return 'every day'
   if (frequency === 'weekly') return `every ${weekdayNames[week_day]}`
   return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
+}
+
+/** The month that is over on a day. */
+export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
+
+export interface Time {
+  from: Day
+  to: Day
+}
+/** What fills itself in on a day is for that day, the seven days before it, or the month that is over. */
+export function timeOf(frequency: Frequency, day: Day): Time {
+  if (frequency === 'daily') return { from: day, to: day }
+  if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }
+  const from = `${monthBefore(day)}-01`
+  return { from, to: monthEnd(from) }
 }

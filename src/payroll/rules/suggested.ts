@@ -1,5 +1,5 @@
-// What somebody has earned by wage and attendance, and for which month a wage is. HR keeps both; the wages of a day and payslips go by it.
-import { addMonths, type Day, daysFrom, eachDay, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
+// What somebody has earned by wage and attendance. HR keeps both; the wages of a day go by it.
+import { type Day, daysFrom, eachDay, monthEnd, weekday } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 /** Any other type is a daily wage. */
@@ -66,28 +66,6 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const present = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // the free days of a month are paid to whoever came in it
   const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
   return { gross: toPaise(gross), hours, absent, present, open: known.filter(({ isOpen, pays }) => isOpen && pays).length }
-}
-
-/** The month that is over on a day: what fills itself in by attendance pays a monthly wage for that. */
-export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
-
-/** What the month of a monthly wage also goes by. */
-export interface Standing {
-  /** Whether the month before is done with: its wages are saved, or he has no day in it. */
-  isDone: boolean
-  joined: Day
-  /** His last working day, where he leaves. */
-  last?: Day | undefined
-}
-const FROM_DAY = '25'
-
-/** The month for which wages of a day are. A monthly one pays for the month before; on the last day of a month for that one, and once the month before is done
- * with, already from the 25th on, or earlier for whoever has joined or left in it. */
-export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
-  const [own, before] = [day.slice(0, 7), monthBefore(day)]
-  if (wage_type !== 'monthly' || day === monthEnd(day)) return own
-  if (!his?.isDone || (his.last !== undefined && his.last < own)) return before
-  return day.slice(8) >= FROM_DAY || his.joined.startsWith(own) || (his.last !== undefined && his.last <= day) ? own : before
 }
 
 /** What is suggested for a day, out of what was earned from `from` on. `paid_in`: the other day on which that month's wage is saved already. */

@@ -49,7 +49,6 @@ export const madePurchase: Made<PurchaseToSave> = {
     const listed = await cloud.must(purchase.getpurchaseReport, { fromDate: invDate, toDate: invDate, customerId })
     return listed.filter(({ inv_num, del_flag }) => !del_flag && (autoInvNum || inv_num === invNum))
   },
-  isTakenBack: true,
   isGone: async (cloud, invoiceId) => (await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId })) === null,
   isOwn: isNumbered,
 }

@@ -1,5 +1,6 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { answerOf } from '../../toolkit/rules/operations.ts'
 import { type Origin, type OriginTable, openOrigins } from '../../trade/host/origins.ts'
 import { type PurchaseToSave, purchase } from '../operations.ts'
 import { completePurchase } from './complete-purchase.ts'
@@ -8,6 +9,18 @@ import { openPurchaseSaves, type PurchaseKept } from './save-purchase.ts'
 
 const purchaseOrder: Origin<number> = {
   word: 'its order',
+  /** Whoever converts one again is asked before the page opens, and not whoever completes a purchase that was cut off. */
+  async whyNot(cloud, poId, record) {
+    if (record.now.notes.length === 0) return
+    const reply = await cloud.send(purchase.poGet, { poId })
+    const order = answerOf(purchase.poGet, reply, null)
+    if (order?.pur_id)
+      record.ask(`order ${poId} ${order.pur_id}`, {
+        title: 'Convert again?',
+        text: `${order.po_num} has become a purchase meanwhile. Converting it again creates another purchase entry.`,
+        ways: { again: 'Yes, convert it' },
+      })
+  },
   close: (cloud, poId, purId) => cloud.send(purchase.poSetStatus, { poId, status: 1, purId }),
 }
 

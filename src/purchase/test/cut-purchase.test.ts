@@ -156,17 +156,30 @@ test.each(['drop', 'lost'] as const)('what a corrected purchase no longer uses o
   expect([counter.unfinished.list(), await disagreements(db)]).toEqual([[], []])
 })
 
-test('what was cut off stands in the list; completed, it opens for its payment, and its stock comes along', async () => {
+test.each(['lost', 'drop'] as const)('what was cut off (%s) stands in the list; completed, it opens for its payment, with its stock', async fault => {
   const { cloud, db, asked, payment, start, made } = await openDesk()
-  cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
+  cloud.misbehave('generatepurchase_invoice_desk', fault, 1)
   await start().savePurchase(asked, page)
   const { unfinished, savePurchaseAccounts } = start()
   const [left] = unfinished.list()
   expect(left).toMatchObject({ screen: 'purchaseorder', party: 'Supplier', number: 'CUT/1', amount: 200 })
+  const done = await unfinished.complete(left!.name)
   const [{ id }] = (await made()) as [{ id: number }]
-  expect(await unfinished.complete(left!.name)).toMatchObject({ success: true, opens: { edit: id, pay: 1 } })
+  expect(done).toEqual({ success: true, opens: { edit: id, pay: 1 } })
   await savePurchaseAccounts(payment(id), page)
   expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
+})
+
+test('a purchase that never arrived asks before it is made of an order that another PC has converted meanwhile', async () => {
+  const { cloud, asked, start, made } = await openDesk()
+  const { savePurchase, unfinished } = start()
+  cloud.misbehave('generatepurchase_invoice_desk', 'drop', 1)
+  await savePurchase({ ...asked, bill: { ...asked.bill, origins: { purchaseOrder: 1 } } }, page)
+  unfinished.leave(page as never)
+  await cloud.books().update('po_mas', { id: 1 }, { po_status: 1, pur_id: 2 })
+  const complete = () => unfinished.complete(unfinished.list()[0]!.name)
+  await expect(complete()).rejects.toThrow('Converting it again creates another purchase entry')
+  expect(await made()).toEqual([])
 })
 
 test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'updateBlockMasAmount_desk'])(

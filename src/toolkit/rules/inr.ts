@@ -56,6 +56,8 @@ export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum
  * two amounts that are rounded each for itself can fall a paisa apart.
  */
 export const compareMoney = (one: number, other: number) => toPaise(one - other)
+/** Two wages that were worked out, of which one may have been typed without its paise. */
+export const isSameRupee = (one: number, other: number) => Math.abs(toPaise(one - other)) < 1
 
 // ---- amounts in a text: a name for each way to write them
 

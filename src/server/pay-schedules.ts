@@ -1,0 +1,38 @@
+// The schedules by which wages fill themselves in: one for everybody, and some people's own.
+import type { Database } from '../books/database.ts'
+import { type Frequency, nextDue, type Schedule, timeOf } from '../payroll/rules/schedule.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
+
+interface Settings extends Schedule {
+  enabled: number
+  start_date: Day
+}
+interface Own extends Omit<Schedule, 'frequency'> {
+  emp_id: number
+  mode: 'off' | Frequency
+  start_date: Day
+}
+export const settingsOf = async (db: Database) => (await db.find<Settings>('payroll_auto', { del_flag: 0 }))[0]
+export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', { del_flag: 0 })
+export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
+
+/**
+ * From which day on wages fill themselves in for somebody: the first that a schedule pays, or on which one has filled. So whoever has joined since then, or has another
+ * schedule now, goes on where the one before has ended.
+ */
+export async function filledSince(db: Database) {
+  const [settings, own, filled] = await Promise.all([
+    settingsOf(db),
+    ownSchedules(db),
+    db.query<{ emp_id: number; day: Day }>('SELECT emp_id, MIN(payroll_date) AS day FROM payroll_fill WHERE del_flag = 0 GROUP BY emp_id'),
+  ])
+  const firstOf = (schedule: Schedule, start: Day) => timeOf(schedule.frequency, nextDue(schedule, start)).from
+  const begun = filled.map(({ emp_id, day }) => ({ emp_id, day }))
+  if (settings?.enabled) begun.push({ emp_id: 0, day: firstOf(settings, settings.start_date) })
+  for (const one of own) if (one.mode !== 'off') begun.push({ emp_id: one.emp_id, day: firstOf(scheduleOf(one), one.start_date) })
+  return (emp_id: number) =>
+    begun
+      .flatMap(one => (one.emp_id === 0 || one.emp_id === emp_id ? one.day : []))
+      .sort()
+      .at(0)
+}
