@@ -226,7 +226,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
   for (const { party } of list)
     paid.set(Number(party.id), (await asked<{ prices: Record<string, LastPrice> }>('getPartyLastPrices', { cus_id: party.id, exclude_bill_id: 0 })).prices)
   const meant = list.map(bill => ({ ...bill, ...figures(bill, paid) }))
-  const [{ newest } = { newest: 0 }] = await db.query<{ newest: number }>('SELECT MAX(id) AS newest FROM bill_mas')
+  const [{ newest } = { newest: 0 }] = await db.query<{ newest: number }>('SELECT COALESCE(MAX(id), 0) AS newest FROM bill_mas')
   const done = () =>
     db.query<{ id: number; cus_id: number; grand_tot_amt: number; in_cash: number }>(
       `SELECT b.id, b.cus_id, b.grand_tot_amt, d.in_cash FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN acc_det d ON d.acc_id = a.id AND d.del_flag = 0 WHERE b.id > ? ORDER BY b.id`,

@@ -43,6 +43,7 @@ salesPage.on(opened => {
   })
   // A saved bill keeps its table on either view. What its hall adds may be known only after a dish is there.
   bill.whenChanged(({ savedTable }, before) => void (savedTable && savedTable !== before.savedTable && dining.first()))
+  bill.late.on(async () => void (bill.now.savedTable && (await dining.first())))
   dining.whenTold(() => {
     const { savedTable, lines } = bill.now
     const isLate = ({ areaPrice }: BillingItem) => areaPrice?.extra === 0
