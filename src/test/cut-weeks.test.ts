@@ -75,6 +75,8 @@ interface Open {
   page: { tell(): void; closed?: boolean }
   /** Its user has read that the server did not answer. */
   isUnsure?: boolean
+  /** Only its payment is still to be saved, and another PC has changed the rest. */
+  isChanged?: boolean
   /** It is saved, and has still to be paid. */
   saved?: { invoiceId: number; number: string; old: unknown; came?: number }
 }
@@ -339,7 +341,7 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
 
   async function save(open: Open) {
     const { doc, pc, meant } = open
-    const isChanged = open.saved && doc.at > open.at // only its payment is still to be saved
+    open.isChanged ||= open.saved && doc.at > open.at
     open.at = ++clock
     doc.by.add(pc)
     doc.tried = open.at
@@ -348,7 +350,7 @@ async function aWeek({ db, pcs: places, breaks, exchanges, settles }: Company, s
     told.push(`${pc.name} saves ${doc.name} (${doc.id ?? 'new'}) ${JSON.stringify(meant)} ${cut}: ${answer.success || answer.message}`)
     open.isUnsure = /did not answer/.test(answer.message ?? '')
     if (isSilent(answer)) return opens.includes(open) || opens.push(open)
-    if (answer.success) Object.assign(doc, { meant: isChanged ? doc.meant : meant, at: open.at })
+    if (answer.success) Object.assign(doc, { meant: open.isChanged ? doc.meant : meant, at: open.at })
     else {
       doc.meant = await standing(doc) // he is told why, and reads what stands
       if (!doc.meant) doc.at = open.at

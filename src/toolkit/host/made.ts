@@ -332,8 +332,8 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       if (isOther && !made.isAlone?.(own, asked)) {
         const stays = canChange ? '' : ` ${await staysText(made, cloud, own, asked, found.id)}`
         const way = record.ask(`next ${made.isFinal ? createHash('sha1').update(JSON.stringify(asked)).digest('hex') : content}`, {
-          title: `The last ${word} has arrived`,
-          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.${stays}`,
+          title: again ? `The other PC’s ${word} is different` : `The last ${word} has arrived`,
+          text: `${a(it(record))} is in the books${again ? '' : ", though the server's answer got lost"}. What you save now is different.${stays}`,
           ways: { ...(canChange && { change: `Change that ${word}` }), another: `Enter this as another ${word}` },
         })
         if (way === 'another') {
@@ -342,6 +342,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
         }
       }
       if (!record.now.id) take(record, found.id)
+      if (again) record.change({ own: { found: sent ? String(sent.is) : contentOf(own) } }) // nobody has changed it since
       return true
     },
 

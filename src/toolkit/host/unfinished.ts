@@ -456,6 +456,9 @@ export function openUnfinished(
           entry.at = from
           entry.isAsking = false
           const record = entry.record as SaveRecord<Own>
+          const earlier = record.now.notes.length
+          /** This try got nowhere: what an earlier one has learnt counts for the next. */
+          let isNowhere = false
           try {
             const at = await backTo(user, record)
             const isAgain = entry.draft === draft
@@ -463,10 +466,12 @@ export function openUnfinished(
             await own.begin(at, record, asking, isAgain)
             return await work(at, record)
           } catch (error) {
-            entry.isAsking = error instanceof Doubtful && !record.isBegun()
+            isNowhere = earlier > 0 && record.now.notes.length === earlier
+            entry.isAsking = error instanceof Doubtful && !record.isBegun() && !isNowhere
             throw error
           } finally {
-            if (entries.has(record.name) && !record.isBegun() && !entry.isAsking) record.end()
+            const isOthers = !id && record.now.id !== null // another PC has entered the same: a next try must not enter it again
+            if (entries.has(record.name) && !record.isBegun() && !entry.isAsking && !isNowhere && !isOthers) record.end()
             const doubt = own.doubts(record)
             if (doubt || doubtful.delete(from)) from.tell('doubt', doubt)
             if (doubt) doubtful.add(from)
