@@ -17,17 +17,21 @@ export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', {
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**
- * From which day on wages fill themselves in for somebody: the first that a schedule pays, or on which one has filled. So whoever has joined since then, or has another
- * schedule now, goes on where the one before has ended.
+ * From which day on wages fill themselves in for somebody: the first that a schedule pays, or that one has paid. So whoever has joined since then, has another schedule
+ * now, or wasn't marked when others were filled first, goes on where the one before has ended.
  */
 export async function filledSince(db: Database) {
   const [settings, own, filled] = await Promise.all([
     settingsOf(db),
     ownSchedules(db),
-    db.query<{ emp_id: number; day: Day }>('SELECT emp_id, MIN(payroll_date) AS day FROM payroll_fill WHERE del_flag = 0 GROUP BY emp_id'),
+    db.query<{ emp_id: number; day: Day; filled: Frequency | null }>(
+      `SELECT f.emp_id, f.day, (SELECT MAX(h.filled) FROM payroll h WHERE h.pay_date = f.day AND h.del_flag = 0 AND (h.emp_id = f.emp_id OR (f.emp_id = 0
+           AND NOT EXISTS (SELECT o.id FROM payroll_fill o WHERE o.payroll_date = f.day AND o.emp_id = h.emp_id AND o.del_flag = 0)))) AS filled
+       FROM (SELECT emp_id, MIN(payroll_date) AS day FROM payroll_fill WHERE del_flag = 0 GROUP BY emp_id) f`,
+    ),
   ])
   const firstOf = (schedule: Schedule, start: Day) => timeOf(schedule.frequency, nextDue(schedule, start)).from
-  const begun = filled.map(({ emp_id, day }) => ({ emp_id, day }))
+  const begun = filled.map(({ emp_id, day, filled }) => ({ emp_id, day: filled ? timeOf(filled, day).from : day }))
   if (settings?.enabled) begun.push({ emp_id: 0, day: firstOf(settings, settings.start_date) })
   for (const one of own) if (one.mode !== 'off') begun.push({ emp_id: one.emp_id, day: firstOf(scheduleOf(one), one.start_date) })
   return (emp_id: number) =>

@@ -289,7 +289,10 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     const isByDays = wageIn(pays_for).hasWage && wageOn(day).wage_type !== 'monthly'
     if (isByDays && !isSame && !isSettled && gross !== 0) return { ...entered(day, gross, register), ...byDays(day) }
     if (stored) return { pays_for }
-    return asFilled(day, gross) ?? { pays_for, gross_before: 0, gross_extra: 0, day_type: '', day_rate: 0 }
+    const isRest = gross > 0 && paidFor(pays_for, day).entries.some(paysDays) && isSameRupee(gross, due(wholeMonth(pays_for), day).gross)
+    return (
+      asFilled(day, gross) ?? { pays_for, gross_before: 0, gross_extra: 0, ...(isRest ? byDays(monthEnd(`${pays_for}-01`)) : { day_type: '', day_rate: 0 }) }
+    )
   }
 
   /** The days that wages are for which have filled themselves in on a day. */

@@ -186,6 +186,20 @@ test.each<Case>([
     },
     [[7_000], 0, [0]],
   ],
+  [
+    'the rest of a month that is entered before its last days are marked is no bonus',
+    monthly,
+    his => {
+      his.fill('weekly', '2027-01-04', '2027-01-25')
+      const unmarked = eachDay('2027-01-27', '2027-01-30')
+      his.forget(...unmarked)
+      const rest = his.left('2027-01')
+      his.enter('2027-01-31', rest)
+      his.mark(...unmarked)
+      return [rest, his.left('2027-01'), his.fill('weekly', '2027-02-01', '2027-02-08')]
+    },
+    [3_000, 4_000, [4_000, 7_750]],
+  ],
 ])('%s', (_what, who, story, paid) => {
   expect(story(who())).toEqual(paid)
 })

@@ -73,7 +73,8 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     const text = 'What you typed is not saved yet. It is lost when you go to another day.'
     if (before !== undefined && isTyped() && !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true })))
       return void back(before)
-    await load()
+    do await load()
+    while (isOther()) // a date outside the year is set back while its own day is read
   })
   const isOther = () => shown !== undefined && shown !== key()
 
