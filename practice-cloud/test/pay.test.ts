@@ -567,4 +567,8 @@ test('what was due of PF or professional tax before its wages were entered is no
   expect(await due('2027-02-14', '3', [1_800, 1_800])).toBe(3_800)
   expect(await due('2027-02-14', '5', [200])).toBe(3_600) // the company's own share of two months
   expect(await due('2027-01-14', '3', [1_800, 1_800])).toBe(3_600)
+  // Wages of an earlier day that come later are enough: the year may end before the next due.
+  expect(await due('2027-03-14', '3', [1_800, 1_800])).toBe(7_200)
+  await enter('2027-03-07', asha, 30_000, { pf: 1_800, net: 28_200 })
+  expect((await costs()) - before).toBe(5_400)
 })

@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
-import type { Database } from './database.ts'
+import { among, type Database } from './database.ts'
 import { postings } from './documents.ts'
 import { chargesGst } from './gst.ts'
 import { groupFor, heads } from './heads.ts'
@@ -62,6 +62,22 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
     return toPaise(Math.max(asked + due.asked - kept, 0) - borne)
   }
   return Math.max(await lackOn(due.day), await lackOn('9999-12-31'))
+}
+
+/** Wages are often entered after a due of the same day or a later one: what they have kept back is no cost of that any more. */
+export async function freeDues(db: Database, day: Day) {
+  const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(
+    `SELECT d.id, d.per_sub_id AS head, d.pay_date AS day, d.amount, d.extra, COALESCE(SUM(CASE WHEN n.id IS NULL THEN 0 ELSE l.other_amt END), 0) AS own
+     FROM payable_mas d LEFT JOIN payable_line l ON l.pay_id = d.id AND l.del_flag = 0 LEFT JOIN nature_mas n ON n.id = l.nature_id AND n.descr IN (?, ?)
+     WHERE d.pay_date >= ? AND d.per_sub_id IN ${among(Object.keys(keptIn))} AND d.amount > 0 AND d.del_flag = 0
+     GROUP BY d.id, d.per_sub_id, d.pay_date, d.amount, d.extra ORDER BY d.pay_date, d.id`,
+    ...added,
+    day,
+  )
+  for (const { id, head, day, amount, extra, own } of later) {
+    const now = toPaise(own + (await borneOf(db, head, { id, day, asked: toPaise(amount - own) })))
+    if (compareMoney(now, extra) !== 0) await rebook(db, 'statutory', id, () => db.update('payable_mas', { id }, { extra: now }))
+  }
 }
 
 /** The ledger of an expense, which is made when it is first needed. */

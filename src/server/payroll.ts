@@ -3,6 +3,7 @@ import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, type PaysFor, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import type { Rows } from '../books/rows.ts'
+import { freeDues } from '../books/statutory.ts'
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, monthBefore, nextDue, type Schedule, type Time, timeOf } from '../payroll/rules/schedule.ts'
 import { hintFor } from '../payroll/rules/suggested.ts'
@@ -149,6 +150,7 @@ const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: numb
       return (await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
     })
   }
+  await freeDues(db, day)
 }
 
 const isOpen = (db: Database, day: Day) =>
@@ -253,6 +255,7 @@ export const payrollBooks: Subsystem = {
       const forMonth = await paysFor(db, day)
       const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, ...forMonth(row) }))
       await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
+      await freeDues(db, day)
       return done()
     },
 
