@@ -96,6 +96,7 @@ const form: Editor<Investment> = {
     showAmount()
   },
   collect: () => ({
+    ...part.split(),
     id: editing?.id ?? null,
     invest_date: dateBox('invest_date').value,
     invest_type: Number(select('invest_type').value),
@@ -103,7 +104,7 @@ const form: Editor<Investment> = {
     investor_name: box('investor_name').value.trim(),
     invest_amt: amountIn('invest_amt'),
     invest_descr: box('invest_descr').value,
-    ...part.split(),
+    org_bank_id: Number(select('bankDropdown').value) || 0,
   }),
   async approved(investment) {
     const names = { invest_date: 'Date', invest_type: 'Investment Type', investor_id: 'Investor', investor_name: 'Investor Name', invest_amt: 'Amount' }

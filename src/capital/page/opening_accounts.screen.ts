@@ -91,7 +91,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   async read() {
     const { success, message, data } = await ask('getOpeningAccounts', { kind })
     if (!success) throw new Unanswered(message)
-    return Array.isArray(data?.rows) ? data.rows : []
+    return data ?? []
   },
   entry: (ledger, texts) => ledgerItem(ledger, texts, isFund),
   figures: (ledgers, items) =>

@@ -67,6 +67,8 @@ export function periodBar(changed: () => unknown, { waits = false, whole = false
       }
     },
     years: () => years,
+    /** The chosen one. */
+    year,
     fyId: () => Number(select.value) || 0,
     range,
     /** The days that the statement covers. */

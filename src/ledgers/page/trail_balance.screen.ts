@@ -26,7 +26,7 @@ show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="h
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button></div></div>
   <section class="ledger-list" id="trialList"></section>`)
 
-const keyOf: KeyOf = ({ per_id, ord_id }) => per_id ?? ord_id
+const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id
 const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => ({
   name,
   head,

@@ -20,8 +20,8 @@ const byKey = (rows: OpenEntry[]) =>
 function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final_credit, open_now, doc_date, doc_created_at }: OwedExpense): OpenEntry {
   const party = (exp_party || party_name || '').trim()
   return {
-    id: exp_id,
-    whose: per_sub_id,
+    id: Number(exp_id),
+    whose: Number(per_sub_id),
     key: String(per_sub_id),
     name: exp_descr || party_name || '-',
     title: exp_descr || '-',
@@ -35,8 +35,8 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
   }
 }
 const provisionOf = ({ exp_id, per_sub_id, exp_descr, party_name, final_provision, open_now, doc_date, doc_created_at }: OpenProvision): OpenEntry => ({
-  id: exp_id,
-  whose: per_sub_id,
+  id: Number(exp_id),
+  whose: Number(per_sub_id),
   key: String(per_sub_id),
   name: party_name || exp_descr || 'Unknown',
   title: exp_descr || '-',
@@ -131,7 +131,7 @@ const provisions: PendingKind = {
 
 const payablesOf = async (asked: Asked) =>
   (await must('getStatutoryPayables', period(asked))).map(({ id, pay_date, name, amount, open_now }) => ({
-    id,
+    id: Number(id),
     whose: 0,
     key: '',
     name,

@@ -40,8 +40,8 @@ function lessText({ final_credit, less_credit }: PendingBill) {
 }
 
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
-  id: bill.acc_id,
-  whose: bill.cus_id,
+  id: Number(bill.acc_id),
+  whose: Number(bill.cus_id),
   key,
   name: bill.cus_name || '-',
   place: placeOf(bill),

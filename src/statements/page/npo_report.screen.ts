@@ -47,7 +47,7 @@ const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false
 const load = latest(
   async () => {
     const period = bar.period()
-    const year = bar.years().find(({ id }) => id === bar.fyId())
+    const year = bar.year()
     const ledger = (per_id: number) => must('getParticularTransactionsl', { per_id, ...period, isCustomer: 0 })
     try {
       const [org, cash, bank, accountsBefore, accountsAfter] = await Promise.all([

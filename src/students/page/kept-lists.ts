@@ -51,8 +51,6 @@ export const batches = (changed: () => unknown) =>
     changed,
   })
 
-const dayOf = (day: string | null | undefined) => String(day ?? '').slice(0, 10)
-
 export const academicYears = (changed: () => unknown) => {
   const form = recordForm<AcademicYear>(
     [
@@ -94,7 +92,7 @@ export const academicYears = (changed: () => unknown) => {
   return recordPopup<AcademicYear, AcademicYear>('Manage Academic Years', {
     id: 'academicYear',
     word: 'Academic Year',
-    form: { ...form, fill: year => form.fill({ ...year, from_dt: dayOf(year.from_dt), to_dt: dayOf(year.to_dt) }) },
+    form,
     columns: [
       { name: 'academic_year', head: 'Academic Year', rest: true },
       { name: 'from_dt', head: 'From', kind: 'date' },

@@ -72,6 +72,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     add: vouchers.addOtherIncome,
     update: vouchers.updateOtherIncome,
     idIn: 'data',
+    mayLackId: true,
     sums: headSums(incomeHeads, ({ other_date }) => other_date),
     content: ({ inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit }) => [
       inc_id,
