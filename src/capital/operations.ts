@@ -75,12 +75,12 @@ export interface DepositWithdrawal {
 export interface DrawnFrom {
   id: number
   investor_name: string
-  inv_date: string
+  inv_date: Day
 }
 export interface OpenDeposit {
   id: number
   depositor_name: string
-  dep_date: string
+  dep_date: Day
   os_amt: number
 }
 
@@ -322,7 +322,7 @@ export const capital = {
   }),
   deleteReserveFund: write<ApiReply, number>('deleteReserveFund', { ...oldAnswer('Unable to delete reserve fund.'), send: byId }),
   getReserveFundById: read<ApiReply, number>('getReserveFundById', { send: byId, answer: reply => reply, otherwise: { success: false, data: null } }),
-  getReserveFunds: read<ApiReply, { from_date: string; to_date: string }>('getReserveFunds', {
+  getReserveFunds: read<ApiReply, { from_date: Day; to_date: Day }>('getReserveFunds', {
     answer: reply => reply,
     otherwise: { success: false, data: [] },
   }),

@@ -1,5 +1,7 @@
 // A company that keeps its books in a database of its own, without any cloud.
+
 import type { LedgerEntry, LedgerTransactions } from '../ledgers/operations.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 export interface Series {
@@ -23,21 +25,21 @@ export const direct = {
     otherwise: { salesTrend: none, topProducts: none, expenseTrend: none },
   }),
   /** All money that a customer's bills have brought or still owe. */
-  getCustomerLedger: read<Account, { cus_id: number; from?: string; to?: string }>('getCustomerLedger', { otherwise: nothing }),
+  getCustomerLedger: read<Account, { cus_id: number; from?: Day; to?: Day }>('getCustomerLedger', { otherwise: nothing }),
   getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
   getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
     otherwise: { ratio: 0 },
   }),
-  updateProductionEntry: write<Accepted, { id: number; prod_id: number; plate_count: number; p_date: string }>('updateProductionEntry', {
+  updateProductionEntry: write<Accepted, { id: number; prod_id: number; plate_count: number; p_date: Day }>('updateProductionEntry', {
     answer: accepted,
     otherwise: refused,
   }),
-  getAllProductionEntries: read<{ id: number; prod_name: string; plate_count: number; p_date: string; rem_amt: number; prod_id: number }[]>(
+  getAllProductionEntries: read<{ id: number; prod_name: string; plate_count: number; p_date: Day; rem_amt: number; prod_id: number }[]>(
     'getAllProductionEntries',
     { otherwise: [] },
   ),
   /** A head's entries, without the time of each. */
-  getParticularTransactions: read<{ debitRows: LedgerEntry[]; creditRows: LedgerEntry[] }, { per_id: number; from?: string; to?: string }>(
+  getParticularTransactions: read<{ debitRows: LedgerEntry[]; creditRows: LedgerEntry[] }, { per_id: number; from?: Day; to?: Day }>(
     'getParticularTransactions',
     { otherwise: { debitRows: [], creditRows: [] } },
   ),

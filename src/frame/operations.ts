@@ -61,7 +61,7 @@ export interface ReleaseNote {
 /** Task statuses: 0 pending, 1 in progress, 2 completed. */
 export interface StickyNote {
   id: number
-  stick_date: string | null
+  stick_date: Day | null
   notes: string
   /** The logged-in user wrote it. */
   is_owner: boolean
@@ -76,7 +76,7 @@ export interface StickyUser {
   username: string | null
 }
 export interface NoteRecord {
-  stick_date: string
+  stick_date: Day
   notes: string
   assign_user_ids: number[]
 }

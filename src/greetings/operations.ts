@@ -1,5 +1,7 @@
 // Greetings of the season, as a company sees, saves and shares them.
+
 import { type Reply, whole } from '../consoles/operations.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A photo or a video; "blank" is a place that is filled later. */
@@ -15,7 +17,7 @@ export interface Media {
 export interface Greeting {
   id?: number
   /** "2026-11-08" */
-  event_date?: string
+  event_date?: Day
   category?: string
   title?: string
   greeting?: string
@@ -136,7 +138,7 @@ export const greetings = {
 
   // The team that publishes them, at its console.
   /** From one day to another, both included. */
-  eventList: read<Reply<Greeting[]>, { from: string; to: string }>('event_list', whole('support')),
+  eventList: read<Reply<Greeting[]>, { from: Day; to: Day }>('event_list', whole('support')),
   /** What stands on the greetings of a customer. */
   eventOrgPreview: read<Reply<Org>, string>('event_orgPreview', { ...whole('support'), send: secure_code => ({ secure_code }) }),
   eventSave: write<Reply<Greeting>, Greeting>('event_save', whole('support')),

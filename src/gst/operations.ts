@@ -1,14 +1,16 @@
 // The sections of the GST return, and the reports that an accountant takes of a period.
+
 import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { cached, local, read } from '../toolkit/rules/operations.ts'
 import type { Beside } from './rules/beside-return.ts'
 import { inIndia, type Mode } from './rules/excel-report.ts'
 import type { TallyDocuments } from './rules/tally.ts'
 
 export interface Period {
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
 }
 
 /** A figure or text that a server doesn't know may be missing. */
@@ -23,8 +25,8 @@ export type SeriesRow = Loose<{ natureOfDocument: string; srNoFrom: string; srNo
 export interface SectionReply<Row> {
   org: { org_name?: string; org_addr?: string; org_gst?: string }
   /** As the server took them. */
-  fromDate?: string
-  toDate?: string
+  fromDate?: Day
+  toDate?: Day
   rows: Row[]
 }
 

@@ -1,5 +1,6 @@
 // Everything that HR asks of the server: who works here, for whom, and what they ask for.
 
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, aside, both, cached, document, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Allocation } from './rules/assets.ts'
 import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
@@ -43,8 +44,8 @@ export interface EmployeeDocument {
   doc_type: string
   doc_name: string
   doc_no: string
-  issue_date: string
-  expiry_date: string
+  issue_date: Day
+  expiry_date: Day
   remarks: string
   /** Empty: there is no file. */
   file_name: string
@@ -52,7 +53,7 @@ export interface EmployeeDocument {
 export interface EmployeeAdvance {
   id: number
   emp_name?: string
-  adv_date: string
+  adv_date: Day
   adv_no: string
   adv_amt: number
   rem_adv_amt: number
@@ -84,12 +85,12 @@ export interface SlipMonth {
 export interface SheetRow extends Salary {
   emp_id: number
   emp_name: string
-  date: string
+  date: Day
 }
 /** When first, and how much. */
 export interface EnteredWage {
   emp_name: string
-  day: string
+  day: Day
   gross: number
   /** Where it was more. */
   earned?: number
@@ -119,7 +120,7 @@ export interface SalarySheet {
   /** Why these wages can't be entered now. */
   locked?: string
   /** Whose salary structure begins after this month: nothing is kept back by it. */
-  begins_later?: { emp_name: string; from: string }[]
+  begins_later?: { emp_name: string; from: Day }[]
   /** Names that several employees have: payroll's import can't tell them apart. */
   namesakes?: string[]
 }
@@ -146,7 +147,7 @@ export interface ClaimAsked {
   id: number
   /** HR asks for somebody; empty: for himself. */
   emp_id?: string | number
-  claim_date: string
+  claim_date: Day
   category: string
   amount: number
   descr: string
@@ -205,7 +206,7 @@ export interface StoredFile {
 
 export interface Mark {
   emp_id: number
-  date: string
+  date: Day
   status: string
   clock_in: string
   clock_out: string
@@ -213,15 +214,15 @@ export interface Mark {
   remarks: string
 }
 export interface BulkMark {
-  date: string
+  date: Day
   emp_ids: readonly number[]
   status: string
   with_shift_times: number
 }
 export interface RosterAsked {
   emp_ids: number[]
-  from: string
-  to: string
+  from: Day
+  to: Day
   /** Ids of shifts, and "OFF". */
   rotation: string[]
   rotate_every_days: string
@@ -229,7 +230,7 @@ export interface RosterAsked {
   clear: number
 }
 export interface CorrectionAsked {
-  date: string
+  date: Day
   req_status: string
   req_in: string
   req_out: string
@@ -240,8 +241,8 @@ export interface LeaveAsked {
   emp_id?: string | number
   lt_id: string | number
   half_day: string
-  from_date: string
-  to_date: string
+  from_date: Day
+  to_date: Day
   reason: string
   approve_now?: number
 }
@@ -306,7 +307,7 @@ export const hr = {
   harloLinkLogin: write<Accepted, { emp_id: number; link_user_id: number }>('harloLinkLogin_desk', answer),
   harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', answer),
 
-  harloAttendanceDay: read<Register | null, { date: string; dept_id: string }>('harloAttendanceDay_desk', { done: both, otherwise: null }),
+  harloAttendanceDay: read<Register | null, { date: Day; dept_id: string }>('harloAttendanceDay_desk', { done: both, otherwise: null }),
   harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: both, otherwise: null }),
   harloAttendanceMark: write<Accepted, Mark>('harloAttendanceMark_desk', answer),
   harloAttendanceBulk: write<Accepted & { updated: number }, BulkMark>('harloAttendanceBulk_desk', counting('updated')),
@@ -314,7 +315,7 @@ export const hr = {
   /** A second punch leaves the first one as it is. */
   harloClock: write<Accepted, { action: 'in' | 'out' }>('harloClock_desk', answer),
   harloMyAttendance: read<OwnMonth | null, { ym: string; emp_id?: number }>('harloMyAttendance_desk', { done: both, otherwise: null }),
-  harloRosterGet: read<RosterDay[], { from: string; to: string }>('harloRosterGet_desk', list),
+  harloRosterGet: read<RosterDay[], { from: Day; to: Day }>('harloRosterGet_desk', list),
   harloRosterSave: write<Accepted & { saved: number }, RosterAsked>('harloRosterSave_desk', counting('saved')),
   harloHolidays: read<Holiday[], { year: number }>('harloHolidays_desk', list),
 
@@ -323,7 +324,7 @@ export const hr = {
   harloCorrectionDecide: write<Accepted, Decision>('harloCorrectionDecide_desk', answer),
   /** The same leave asked for twice is there once. */
   harloLeaveApply: write<Accepted & { days: number }, LeaveAsked>('harloLeaveApply_desk', counting('days')),
-  harloLeaveList: read<LeaveRequest[], { mine?: 1; from?: string; to?: string }>('harloLeaveList_desk', list),
+  harloLeaveList: read<LeaveRequest[], { mine?: 1; from?: Day; to?: Day }>('harloLeaveList_desk', list),
   harloLeaveBalance: read<LeaveBalance[], { emp_id?: number }>('harloLeaveBalance_desk', list),
   harloLeaveBalanceAdjust: write<Accepted, BalanceChange>('harloLeaveBalanceAdjust_desk', answer),
   harloLeaveDecide: write<Accepted, Decision>('harloLeaveDecide_desk', answer),

@@ -1,5 +1,7 @@
 // Trial balance, ledgers and their entries, and the day book.
+
 import type { NetResult } from '../frame/rules/net-result.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Named, named, read } from '../toolkit/rules/operations.ts'
 
 /** 0 or 1; a missing one is 0. */
@@ -11,12 +13,12 @@ export interface StatementRow {
   ord_id?: number
   /** May hold further lines with their amounts. */
   p_name?: string
-  per_amt?: number | string
+  per_amt?: number
   /** Its side in a statement: 0 the left one. */
   stat?: number
   /** Of the trial balance: 1 when its balance grows on the debit side. */
   status?: number
-  categary_order?: number | string
+  categary_order?: number
   sort_id?: number
   acc_mn_id?: number
   main_title?: string
@@ -39,9 +41,9 @@ export interface StatementRow {
 }
 
 export interface LedgerEntry {
-  date: string
+  date: Day
   /** ISO, with the time where it is known; empty on a balance brought down. */
-  sort_date?: string
+  sort_date?: Day
   particulars: string
   details?: string
   ref?: string
@@ -77,8 +79,8 @@ export interface LedgerTransactions {
   nominal?: boolean
 }
 export interface Period {
-  from: string
-  to: string
+  from: Day
+  to: Day
 }
 /** The ledger's id, the period, and the marks of its kind. */
 export type LedgerAsked = Period & { per_id: number; pl?: NetResult | '' } & Record<string, unknown>
@@ -102,14 +104,14 @@ export interface DayBookRow {
   date: string
   txn_type: string
   sub_type?: string
-  ref_no?: string | number | null
+  ref_no?: string | null
   pass_id?: number | null
   group_id?: number | null
   full_set?: number
   name?: string | null
   narration?: string | null
-  debit: number | string
-  credit: number | string
+  debit: number
+  credit: number
   cash_amt?: number | null
   bank_amt?: number | null
   credit_amt?: number | null
@@ -129,7 +131,7 @@ export interface BankBalance {
 /** The bill behind an entry. */
 export interface BillBehind {
   inv_num?: string
-  inv_date?: string
+  inv_date?: Day
   tot_cgst?: number
   tot_sgst?: number
   items?: { prod_name: string; qty: number; price: number; tot_price: number }[]
@@ -144,7 +146,7 @@ export interface SettlementAsked {
   id: number
   ref: string
   group_id: number
-  date: string
+  date: Day
   amount: number
 }
 export interface SettlementFound {
@@ -165,11 +167,11 @@ export const ledgers = {
     otherwise: [],
   }),
   /** With `balances` also those of parties, employees and banks, which the list of ledgers does without. */
-  getLedgerBalance: read<StatementRow[], { fromDate: string; toDate: string; own?: number | false; balances?: true }>('getLedgerBalance_desk', {
+  getLedgerBalance: read<StatementRow[], { fromDate: Day; toDate: Day; own?: number | false; balances?: true }>('getLedgerBalance_desk', {
     otherwise: [],
   }),
   /** The id of the financial year in which a period begins. */
-  getFYFromDates: read<number, Named<{ fromDate: string; toDate: string }>>('getFYFromDates_desk', {
+  getFYFromDates: read<number, Named<{ fromDate: Day; toDate: Day }>>('getFYFromDates_desk', {
     send: args => named(args, 'fromDate', 'toDate'),
     otherwise: 0,
   }),

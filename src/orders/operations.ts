@@ -1,6 +1,8 @@
 // What a shop gives out before it bills: delivery challans and proformas; and its repair jobs.
+
 import type { SavedInvoice } from '../billing/operations.ts'
 import type { Transport } from '../billing/rules/sales-invoice.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SavedLine } from '../trade/operations.ts'
 import type { ChallanRecord, ProformaRecord } from './rules/from-bill.ts'
@@ -9,10 +11,10 @@ import type { OrderRecord } from './rules/order.ts'
 /** A saved document as lists show it. Amounts may come as text. */
 export interface PaperRow {
   id: number
-  inv_date: string
+  inv_date: Day
   inv_num: string
   cus_name: string
-  grand_tot_amt: number | string
+  grand_tot_amt: number
   /** Not 0: deleted. */
   del_flag: number
 }
@@ -24,8 +26,8 @@ export interface ChallanRow extends PaperRow {
 }
 
 export interface PaperFilter {
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
   customerId: number | null
 }
 
@@ -52,7 +54,7 @@ export interface SavedProforma extends SavedPaper {
 export interface JobSheet {
   id: number | null
   job_num: string
-  job_date: string
+  job_date: Day
   finished_date: string
   cus_id: number
   /** Where to reach the customer about this job. */
@@ -163,9 +165,9 @@ export interface OrderToBill {
 export interface OrderRow {
   id: number
   so_num: string
-  so_date: string
+  so_date: Day
   cus_name: string
-  grand_tot_amt: number | string
+  grand_tot_amt: number
   del_flag: number
   route_name: string | null
   loc_name: string | null
@@ -241,7 +243,7 @@ export const orders = {
     otherwise: refused,
   }),
 
-  getJobSheets: read<JobSheetRow[], { fromDate: string; toDate: string; search: string }>('getJobSheets_desk', { otherwise: [] }),
+  getJobSheets: read<JobSheetRow[], { fromDate: Day; toDate: Day; search: string }>('getJobSheets_desk', { otherwise: [] }),
   getJobSheetById: read<JobSheet | null, number>('getJobSheetById_desk', { send: id => ({ id }), otherwise: null }),
   addJobSheet: write<{ success: true; insertId: number; job_num: string } | { success: false; error: string }, JobSheet>('addJobSheet_desk', {
     send: data => ({ data }),
@@ -271,7 +273,7 @@ export const orders = {
   }),
   soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refused }),
   soGet: read<SavedOrder | null, { soMasId: number }>('soGet_desk', { done: both, otherwise: null }),
-  soNextNumber: read<string, { soDate: string }>('soNextNumber_desk', { done: both, otherwise: '' }),
+  soNextNumber: read<string, { soDate: Day }>('soNextNumber_desk', { done: both, otherwise: '' }),
   getSalesOrderReport: read<OrderRow[], OrderFilter>('getSalesOrderReport_desk', { otherwise: [] }),
   getSalesOrderDetails: read<OrderItem[], number>('getSalesOrderDetails_desk', { send: soMasId => ({ soMasId }), otherwise: [] }),
   getSalesOrderForBilling: read<OrderToBill, number>('getSalesOrderForBilling_desk', {

@@ -1,4 +1,5 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
@@ -53,8 +54,8 @@ export interface ExportReply extends ShareReply {
 export interface OrderMail {
   order: OrderPaper
   po_no: string
-  po_date: string
-  exp_date: string
+  po_date: Day
+  exp_date: Day
   amount: string
   sup_mail: string
   sup_name: string
@@ -128,7 +129,7 @@ export const print = {
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
   /** A report that the page has written itself, for spreadsheet programs. */
   shareExcelReport: document<ShareReply, { html: string; fileName?: string }>(notMade),
-  sendBalanceSheetTallyAlert: write<boolean, { fromDate: string; toDate: string; leftTotal: number; rightTotal: number }>('sendBalanceSheetTallyAlert_desk', {
+  sendBalanceSheetTallyAlert: write<boolean, { fromDate: Day; toDate: Day; leftTotal: number; rightTotal: number }>('sendBalanceSheetTallyAlert_desk', {
     answer: () => true,
     otherwise: false,
   }),

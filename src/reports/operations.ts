@@ -23,8 +23,8 @@ export interface AdvanceDayRow {
   closing: number
 }
 export interface AdvanceReportFor {
-  from: string
-  to: string
+  from: Day
+  to: Day
   category: string | number | null
   party_id: number | null
 }
@@ -38,22 +38,22 @@ export interface AdvanceParty {
 export interface RateSalesRow {
   gst_group: string
   prod_name: string
-  total_qty: number | string
+  total_qty: number
   /** Without GST. */
-  total_amount: number | string | null
+  total_amount: number | null
 }
 
 /** What one user billed of one product on one day. */
 export interface DailySalesRow {
-  created_usr?: number | string | null
+  created_usr?: number | null
   staff_name: string | null
   prod_id: number
   prod_name: string | null
   inv_date: Day
-  qty: number | string | null
-  free_qty: number | string | null
+  qty: number | null
+  free_qty: number | null
   /** Without GST. */
-  sale_value: number | string | null
+  sale_value: number | null
 }
 export interface DailySalesFor {
   fromDate: Day
@@ -91,7 +91,7 @@ export interface TallyExportRow {
 export type TallyExportAnswer = Register<TallyExportRow>
 export interface AuditorReportRow {
   /** As it is shown: "05/04/2026". */
-  date: string
+  date: Day
   particulars: string
   voucherType: string
   invoiceNo: string
@@ -124,8 +124,8 @@ export interface AuditEntry {
   lvl?: string
 }
 export interface AuditFor {
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
   module: string
   action: string
   userId: string
@@ -165,13 +165,13 @@ const noTrail: AuditTrail = { rows: [], total: 0, modules: [], users: [], fromDa
 export const reports = {
   getAuditTrail: read<AuditTrail, AuditFor>('getAuditTrail_desk', { otherwise: noTrail }),
   getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: {} }),
-  getTallyExport: read<TallyExportAnswer, { fromDate: string; toDate: string }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
-  getAuditorReport: read<AuditorReportAnswer, { reportType: string; fromDate: string; toDate: string }>('getAuditorReport_desk', {
+  getTallyExport: read<TallyExportAnswer, { fromDate: Day; toDate: Day }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
+  getAuditorReport: read<AuditorReportAnswer, { reportType: string; fromDate: Day; toDate: Day }>('getAuditorReport_desk', {
     otherwise: { rows: [], org: {} },
   }),
   getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor>('getDailySalesStaffWise_desk', { otherwise: [] }),
-  getSalesReport: read<RateSalesRow[], { fromDate: string; toDate: string }>('getSalesReport_desk', { otherwise: [] }),
+  getSalesReport: read<RateSalesRow[], { fromDate: Day; toDate: Day }>('getSalesReport_desk', { otherwise: [] }),
   getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),
-  getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: string; to: string }>('read', []),
+  getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: Day; to: Day }>('read', []),
   searchAdvanceParty: read<AdvanceParty[], string>('searchAdvanceParty', { send: query => ({ query }), done: both, otherwise: [] }),
 }

@@ -1,11 +1,12 @@
 // What is owed to the company and by it, and the receipts and payments that settle it later.
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PendingBill } from '../trade/operations.ts'
 
 /** What every receipt and payment tells of itself. */
 interface Entered {
-  entry_date: string
+  entry_date: Day
   org_bank_id: number | string
   /** Absent keeps the reference that the server has. */
   bank_ref_no?: string | null
@@ -111,7 +112,7 @@ export interface PartySetOffInfo {
 export interface UnusedAdvance {
   id: number
   amt: number
-  adv_day: string
+  adv_day: Day
   /** 1: an opening balance. */
   op_stat: number
   adv_no: string
@@ -128,7 +129,7 @@ export interface GroupPaymentData extends Received, Entered, SetOff {
   cus_id?: number
   per_sub_id?: number
   /** Other income has its date here. */
-  other_date?: string
+  other_date?: Day
   /** Its document, also when nothing is open on that any more. */
   inv_num?: string
   /** 1: the bank's statement has it. */
@@ -252,12 +253,12 @@ export const settlements = {
     'getPartySetOffInfo_desk',
     { otherwise: null },
   ),
-  getPartyUnusedAdvances: read<UnusedAdvance[] | null, { to: string }>('getPartyUnusedAdvances_desk', {
+  getPartyUnusedAdvances: read<UnusedAdvance[] | null, { to: Day }>('getPartyUnusedAdvances_desk', {
     send: args => ({ args }),
     done: ({ status, data }) => status === 200 && Array.isArray(data),
     otherwise: null,
   }),
-  applyPartySetOff: write<Accepted & { data?: { amount?: number } }, { side: SetOffSide; inv_id: number; amount: number; entry_date: string }>(
+  applyPartySetOff: write<Accepted & { data?: { amount?: number } }, { side: SetOffSide; inv_id: number; amount: number; entry_date: Day }>(
     'applyPartySetOff_desk',
     {
       done: ({ success }) => success === true,

@@ -1,6 +1,8 @@
 // The financial statements of a year.
+
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type ApiReply, local, read } from '../toolkit/rules/operations.ts'
 import type { AnalysisRow, Averages, Period as ChartPeriod, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
 import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
@@ -8,7 +10,7 @@ import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } 
 /** A financial year, or a part of it. */
 export interface Period {
   fy_id: number
-  range?: { from: string; to: string }
+  range?: { from: Day; to: Day }
 }
 /** The whole year by its id alone. */
 const send = (asked: Period | number) => {

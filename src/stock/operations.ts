@@ -1,8 +1,10 @@
 // Stock: what comes in without a purchase, what is used up, what moves between places, what runs out, and the reports of it all.
+
 import type { RegisterColumn, StockDay } from '../books/stock-register.ts'
 import type { StockLocation } from '../organisation/operations.ts'
 import type { ExportReply } from '../print/operations.ts'
 import type { ReportDocument } from '../print/rules/report-document.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import {
   type Accepted,
   type ApiReply,
@@ -46,13 +48,13 @@ export interface StockToEnter {
   prod_id: string
   qty: number
   amt: number
-  date: string
+  date: Day
 }
 /** `qty` is all that is used on the day, and takes the place of what was saved. */
 export interface StockToUse {
   prod_id: string
   qty: number
-  date: string
+  date: Day
 }
 
 export interface LowProduct {
@@ -76,7 +78,7 @@ export interface TransferProduct {
   available_stock: number
 }
 export interface TransferToSave {
-  stk_trans_date: string
+  stk_trans_date: Day
   from_stk: number
   to_stk: string
   items: { prod_id: number; prod_qty: number }[]
@@ -88,7 +90,7 @@ export interface TransferAnswer {
 }
 export interface TransferRow {
   id: number
-  stk_trans_date: string
+  stk_trans_date: Day
   from_stk: number
   to_stk: number
   from_godown_name: string | null
@@ -99,7 +101,7 @@ export interface TransferRow {
 }
 export interface Transfer {
   id: number
-  stk_trans_date: string
+  stk_trans_date: Day
   items: { prod_id: number; prod_name: string | null; prod_qty: number }[]
   eway_bill_no: string
   eway_valid_till?: string | null
@@ -134,8 +136,8 @@ export interface OpeningStockSaved extends Accepted {
 }
 
 export interface StockReportFor {
-  from: string
-  to: string
+  from: Day
+  to: Day
   prod_id: number | null
   /** "all", or a place's id. */
   loc: string
@@ -199,7 +201,7 @@ export interface StockNewProduct {
 }
 export interface StockNewLine {
   prod_id: number
-  date: string
+  date: Day
   doc_no: string
   type: RegisterColumn
   qty: number
@@ -228,7 +230,7 @@ export interface BagToSave {
   /** Bags left, and bags entered. */
   t_bag: string
   n_bag: string
-  b_date: string
+  b_date: Day
 }
 export interface Bag {
   id: number
@@ -236,7 +238,7 @@ export interface Bag {
   prod_id: number
   t_plate: number
   t_bag: number
-  b_date: string
+  b_date: Day
 }
 export interface BagRow extends Omit<Bag, 'prod_id'> {
   n_bag: number
@@ -253,13 +255,13 @@ export interface ProductionToSave {
   id: null
   prod_id: number
   plate_count: number
-  p_date: string
+  p_date: Day
   tot_prd: number
 }
 export interface ProductionRow {
   id: number
   prod_id: number
-  p_date: string
+  p_date: Day
   tot_prd: number
   plate_count: number
   sel_pllltt: number
@@ -292,7 +294,7 @@ export const stock = {
   getAllProductsForUse: read<UsedProduct[], string>('getAllProductsForUse_desk', { send: selected_date => ({ selected_date }), otherwise: [] }),
   getStockEntriesByDate: read<StockEntry[], string>('getStockEntriesByDate_desk', { send: date => ({ date }), otherwise: [] }),
   getUseByDate: read<{ prod_id: number; qty: number }[], string>('getUseByDate_desk', { send: date => ({ date }), otherwise: [] }),
-  getUsedQtyByDateProduct: read<number, { prod_id: number; date: string }>('getUsedQtyByDateProduct_desk', {
+  getUsedQtyByDateProduct: read<number, { prod_id: number; date: Day }>('getUsedQtyByDateProduct_desk', {
     done: unrefused,
     answer: ({ qty }) => Number(qty) || 0,
     otherwise: 0,
@@ -313,7 +315,7 @@ export const stock = {
   setLowStockLimit: write<Accepted, { prod_id: number; min_qty: number | null }>('setLowStockLimit_desk', saves),
 
   getMyStockLocation: read<StockLocation | null>('getMyStockLocation_desk', { otherwise: null }),
-  getStockTransferProducts: read<TransferProduct[], { godown_id: number; trans_date: string }>('getStockTransferProducts_desk', { otherwise: [] }),
+  getStockTransferProducts: read<TransferProduct[], { godown_id: number; trans_date: Day }>('getStockTransferProducts_desk', { otherwise: [] }),
   addStockTransfer: write<TransferAnswer, TransferToSave>('addStockTransfer_desk', {
     answer: ({ stk_trans_id }) => ({ success: true, stk_trans_id: stk_trans_id as number }),
     otherwise: (message, reply) => ({ success: false, error: whyUnsaved(message, reply) }),
@@ -337,7 +339,7 @@ export const stock = {
   saveOpeningStockTemplate: local<TemplateSaved, { name: string; sheet: SheetTemplate }>('read', refused),
 
   getStockReport: read<StockReportRow[], StockReportFor>('getStockReport_desk', { otherwise: [] }),
-  getStockReportNew: read<StockReportNewData | null, { from: string; to: string; loc: string }>('getStockReportNew_desk', {
+  getStockReportNew: read<StockReportNewData | null, { from: Day; to: Day; loc: string }>('getStockReportNew_desk', {
     send: ({ from, to, loc }) => ({ from: from || null, to: to || null, loc: loc || 'all' }),
     done: succeeded,
     answer({ data }) {
@@ -353,7 +355,7 @@ export const stock = {
     done: succeeded,
     otherwise: [],
   }),
-  getStockProductDetail: local<StockDay[], { prod_id: number; from: string; to: string; loc: string; batch_id?: number }>('read', []),
+  getStockProductDetail: local<StockDay[], { prod_id: number; from: Day; to: Day; loc: string; batch_id?: number }>('read', []),
   getStockBatchBreakup: read<StockBatchRow[], { prod_id: number }>('getStockBatchBreakup', { done: succeeded, otherwise: [] }),
   searchProducts: read<{ id: number; prod_name: string }[], string>('searchProducts', { send: q => ({ q }), done: succeeded, otherwise: [] }),
   getProductByBarcode: read<{ id: number; prod_name: string } | null, string>('getProductByBarcode', {

@@ -17,7 +17,7 @@ export interface BalanceDelta {
 export interface MoneySplit {
   in_cash: number
   in_bank: number
-  org_bank_id: number | string
+  org_bank_id: number
   bank_ref_no?: string
 }
 
@@ -155,7 +155,7 @@ export interface JournalRow extends Pick<JournalVoucher, 'id' | 'jv_date' | 'vch
 export interface JournalBill {
   acc_id: number | string
   inv_num: string
-  inv_date: string
+  inv_date: Day
   pending: number
 }
 type JournalSaved = { success: true; id: number; vch_no: string; warning?: string } | { success: false; message: string }
@@ -165,7 +165,7 @@ export interface ParticularHead {
   id: number
   p_name: string
   /** The side on which its balance grows: 1 debit, 0 credit. */
-  status: number | string
+  status: number
   acc_map_id?: number
 }
 /** As it is saved; further names without an id are new. */
@@ -192,8 +192,8 @@ export type KeptIncomeType = IncomeType & Named
 export type KeptTypes = NameAnswer<{ types: KeptIncomeType[] }>
 
 export interface Period {
-  from_date: string
-  to_date: string
+  from_date: Day
+  to_date: Day
 }
 
 /** A head, or a further name of one, that an expense can be booked to. */
@@ -263,7 +263,7 @@ export const vouchers = {
   deleteContra: write<Accepted, number>('deleteContra_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 
   jvLedgers: read<Ledger[]>('jvLedgers_desk', { otherwise: [] }),
-  jvList: read<JournalRow[], { fromDate: string; toDate: string }>('jvList_desk', { done: both, otherwise: [] }),
+  jvList: read<JournalRow[], { fromDate: Day; toDate: Day }>('jvList_desk', { done: both, otherwise: [] }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
   jvPartyBills: read<{ success: boolean; data: JournalBill[]; can_settle?: boolean }, { cus_id: number; side: number; jv_id: number }>('jvPartyBills_desk', {

@@ -1,5 +1,5 @@
 // What is read from papers: a row for each kind of paper says what is asked of the service, what becomes of its answer, and what users read when there is none.
-import { isDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { plainName } from '../../toolkit/rules/name-master.ts'
 
 export interface Scan<Found> {
@@ -34,7 +34,7 @@ export interface ScannedBill {
   supplier: Record<'name' | 'gstin' | 'phone' | 'email' | 'address' | 'city' | 'pincode', string>
   invoice_no: string
   /** YYYY-MM-DD, or empty. */
-  invoice_date: string
+  invoice_date: Day
   items: ScannedLine[]
   totals: Record<'taxable' | 'cgst' | 'sgst' | 'igst' | 'grand_total', number | null>
 }

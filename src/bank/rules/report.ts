@@ -1,4 +1,5 @@
 // Whether the books and the bank agree on a day: page, workbook and paper draw this record.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { standing } from './matching.ts'
@@ -11,13 +12,13 @@ export interface BankBalance {
   amount: number
 }
 export interface Period {
-  from: string
-  to: string
+  from: Day
+  to: Day
 }
 
 export interface Reconciled {
-  bankDate: string
-  voucherDate: string
+  bankDate: Day
+  voucherDate: Day
   particulars: string
   narration: string
   ref: string

@@ -1,4 +1,5 @@
 // What this PC keeps of a company's bank statement, and of what its lines are matched with. The fields stand in the file in this order.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 
 export type Side = 'CR' | 'DR'
@@ -6,7 +7,7 @@ export type Side = 'CR' | 'DR'
 export interface StatementLine {
   id: string
   /** Empty when the statement's can't be read. */
-  date: string
+  date: Day
   amount: number
   /** Out of the account, or into it. */
   type: Side
@@ -33,11 +34,11 @@ export interface Allocation {
   parts: Part[]
   label: string
   sysAmount: number
-  sysDate: string | null
+  sysDate: Day | null
   dir: Side
   amount: number
   ref: string
-  bankDate: string
+  bankDate: Day
   lineType: Side
   lineAmount: number
   lineDesc: string

@@ -1,4 +1,5 @@
 // Which saved document comes before or after another: by its id, or by its day.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 export type Kind = 'sale' | 'purchase' | 'fee'
 
 export interface Step {
@@ -7,12 +8,12 @@ export interface Step {
   direction: 'prev' | 'next'
   order?: 'date'
   /** The day that was picked on a new one: "2026-11-10". */
-  baseDate?: string
+  baseDate?: Day
 }
 
 export interface Listed {
   id: number
-  inv_date?: string | null
+  inv_date?: Day | null
   del_flag?: number
 }
 

@@ -1,4 +1,5 @@
 // What a customer bought before, and the words that tell it.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
@@ -10,7 +11,7 @@ export interface BoughtProduct {
   last_qty: number
   last_price: number
   days_ago: number
-  last_inv_date: string
+  last_inv_date: Day
   last_inv_num: string
   last_bill_id: number
   /** On how many bills. */
@@ -24,7 +25,7 @@ export interface BoughtProduct {
 export interface EarlierBill {
   bill_id: number
   inv_num: string
-  inv_date: string
+  inv_date: Day
   days_ago: number
   items: { prod_id: number; qty: number; prod_name?: string }[]
 }

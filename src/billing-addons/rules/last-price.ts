@@ -1,4 +1,5 @@
 // What a customer last paid for a product, put on a line of the open bill.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
 import { asRead } from '../../trade/rules/trade-math.ts'
@@ -12,7 +13,7 @@ export interface LastPrice {
   disc_percentage: number
   mrp: number | null
   inv_num: string
-  inv_date: string
+  inv_date: Day
 }
 
 export const priceOf = (line: BillingItem): UnitPrice => ({

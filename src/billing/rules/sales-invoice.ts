@@ -1,6 +1,8 @@
 // The record of a sales bill as it is sent to be saved, made from the bill on the screen.
+
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -111,7 +113,7 @@ export interface SalesInvoice extends Transport {
   existingPerformaId: number
   customerId: number
   invNum: string
-  invDate: string
+  invDate: Day
   created_usr: number
   walkinName: string | null
   walkinPhone: string | null
@@ -137,9 +139,9 @@ export interface SalesInvoice extends Transport {
 export interface Registered {
   irn: string
   ackNo: string
-  ackDate: string
+  ackDate: Day
   ewbNo: string
-  ewbDate: string
+  ewbDate: Day
   einvoicePdfUrl: string
   ewbPdfUrl: string
 }
@@ -195,7 +197,7 @@ export interface BillContent extends SaleState {
   savedId: number | null
   party: Party
   number: string
-  date: string
+  date: Day
   lines: readonly BillingItem[]
   inclusive: boolean
   salesType: 0 | 1

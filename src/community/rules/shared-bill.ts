@@ -1,4 +1,5 @@
 // A bill as it travels from one company to another, and what the receiving side reads out of it.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 
 export interface SharedBillLine {
@@ -30,7 +31,7 @@ export interface SharedBillPayload {
   from_org?: { name?: string; gstin?: string }
   payment?: SharedSplit
   source_inv_no?: string
-  txn_date?: string | null
+  txn_date?: Day | null
 }
 
 /** A bill as it was accepted, and as its seller has changed it since. */

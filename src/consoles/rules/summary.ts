@@ -1,4 +1,5 @@
 // What a tile of the owner's console says of a company: four balances and the result of the year.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { money, shortAmount } from '../../toolkit/rules/inr.ts'
 
 export interface Summary {
@@ -12,8 +13,8 @@ export interface Summary {
   creditors?: number | null
   /** Below 0: a loss. */
   profit?: number | null
-  fy_from?: string
-  fy_to?: string
+  fy_from?: Day
+  fy_to?: Day
   has_fy?: boolean
 }
 

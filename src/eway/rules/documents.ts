@@ -1,7 +1,7 @@
 // The documents that goods travel with, as the server tells them for an e-way bill.
 import { walkIn } from '../../masters/rules/party.ts'
 import { isTooLong } from '../../organisation/rules/numbering.ts'
-import { createdText, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
+import { createdText, type Day, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 
 /** How the goods travel, kept on the document. Codes are those of the e-way bill system. */
 export interface VehicleDetails {
@@ -47,8 +47,8 @@ export interface Travelling extends Loose<VehicleDetails> {
   cus_id?: number | string | null
   inv_num?: string | null
   resp_num?: string | null
-  inv_date?: string
-  stk_trans_date?: string
+  inv_date?: Day
+  stk_trans_date?: Day
   tot_cgst?: number | string
   tot_sgst?: number | string
   discount_amt?: number | string

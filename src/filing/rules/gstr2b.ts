@@ -1,5 +1,6 @@
 // GSTR-2B, what suppliers, customs and distributors have reported to the portal for the company, as rows. Its screen, its match with the books and the
 // credit of GSTR-3B read these.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 interface Taxed {
@@ -73,11 +74,11 @@ export interface Gstr2bDocRow {
   supfildt: string
   docNo: string
   /** As the portal gives it. */
-  docDate: string
+  docDate: Day
   docType: string
   /** The document that an amendment or a distributor's document is about. */
   origNo: string
-  origDate: string
+  origDate: Day
   val: number
   pos: string
   /** Y: the company owes the tax itself. */

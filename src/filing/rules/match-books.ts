@@ -23,7 +23,7 @@ export interface Gstr2bMatchRow {
   /** Its number in the statement, and in the books; empty where it isn't there. */
   no2b: string
   noBooks: string
-  date: string
+  date: Day
   tx2b: number
   txBooks: number
   tax2b: number

@@ -1,7 +1,7 @@
 // The accountant's report of a period, sheet by sheet, from one answer of the server: the tabs, the workbook and the XML files all hold these rows.
 import { type GstWorkbook, hsnRows, type PaperSeries, type TaxedDocument, type TaxedLine } from '../../books/gst.ts'
 import { portalUnit } from '../../books/portal-units.ts'
-import { indiaDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
@@ -16,7 +16,7 @@ export interface GstLineRow extends Taxes {
   gst_num: string
   cus_name: string
   inv_num: string
-  inv_date: string
+  inv_date: Day
   hsn_code: string
   prod_name: string
   rate: number
@@ -35,7 +35,7 @@ export interface GstSalesRow extends Taxes {
   type: 'B2B' | 'B2C'
   cus_name: string
   inv_num: string
-  inv_date: string
+  inv_date: Day
   rate: number
   AV: number
   invoice_value: number
@@ -72,7 +72,7 @@ export interface GstInputRow extends Taxes {
   gst_num: string
   cus_name: string
   inv_num: string
-  inv_date: string
+  inv_date: Day
   invoice_value: number
   taxable: number
   type: string
@@ -83,7 +83,7 @@ export interface SalesReturnRow extends Taxes {
   cus_name: string
   sale_inv_num: string
   note_num: string
-  inv_date: string
+  inv_date: Day
   invoice_value: number
   taxable: number
   type: 'B2B' | 'B2C'

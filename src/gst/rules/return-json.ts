@@ -1,7 +1,7 @@
 // The GSTR-1 return as the file that the GST portal takes (Returns → GSTR-1 → Prepare Offline → Upload), made from the same rows as its sections' pages.
 import { isService, portalUnit } from '../../books/portal-units.ts'
 import { shortNumber } from '../../organisation/rules/numbering.ts'
-import { indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
 type Reply<Row> = Partial<SectionReply<Row>>
@@ -12,8 +12,8 @@ export interface ReturnData {
   hsnB2c: Reply<HsnRow>
   docs: Reply<SeriesRow>
   cdnr: Reply<NoteRow>
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
 }
 
 interface Tax {
@@ -39,8 +39,8 @@ export type ReturnConsumers = { sply_ty: 'INTER' | 'INTRA'; pos: string; typ: 'O
 type ReturnHsn = { num: number; hsn_sc: string; desc: string; uqc: string; qty: number; rt: number; txval: number } & Required<Tax>
 interface ReturnSeries {
   num: number
-  from: string
-  to: string
+  from: Day
+  to: Day
   totnum: number
   cancel: number
   net_issue: number

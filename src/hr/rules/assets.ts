@@ -1,4 +1,5 @@
 // What belongs to the company and is handed to its people.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Entity } from './entities.ts'
@@ -11,7 +12,7 @@ export interface Asset {
   asset_type: string
   asset_code: string
   serial_no: string
-  purchase_date: string
+  purchase_date: Day
   asset_value: number
   cond: string
   /** "allocated" exactly while somebody has it. */
@@ -29,11 +30,11 @@ export interface Allocation {
   asset_type: string
   asset_code: string
   serial_no: string
-  issued_on: string
+  issued_on: Day
   issue_cond: string
   remarks: string
   /** Empty: he still has it. */
-  returned_on: string
+  returned_on: Day
   return_cond: string
 }
 

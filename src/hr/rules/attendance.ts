@@ -79,7 +79,7 @@ export interface Muster {
 }
 
 export interface PunchRow extends Pick<DayRow, 'clock_in' | 'clock_out' | 'work_min' | 'late_min' | 'ot_min' | 'remarks' | 'in_src' | 'force_status'> {
-  att_date: string
+  att_date: Day
   att_status: Code
 }
 export interface OwnMonth {

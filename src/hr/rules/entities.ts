@@ -1,5 +1,6 @@
 // What HR keeps in lists of its own. A row says all there is to say about one: `page/entity-list.ts` draws its list and its form, the server takes from
 // it its table, who may do what, and which records stay because others name them.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Field } from '../../toolkit/rules/record-fields.ts'
@@ -196,7 +197,7 @@ const shift: Entity<Shift> = {
 
 export interface Holiday {
   id: number
-  hol_date: string
+  hol_date: Day
   hol_name: string
   hol_type: string
   /** 0: all of them. */

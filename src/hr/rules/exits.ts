@@ -45,11 +45,11 @@ export interface ExitForm extends Settlement {
   emp_id: number | string
   exit_type: string
   status: string
-  resign_date: string
+  resign_date: Day
   notice_days: number
   lwd: string
   reason: string
-  settled_on: string
+  settled_on: Day
   exit_interview: string
   remarks: string
 }

@@ -41,7 +41,7 @@ export interface Goal {
   target: string
   achieved: string
   weight: number
-  due_date: string
+  due_date: Day
   self_rating: number
   mgr_rating: number
   status: string
@@ -88,7 +88,7 @@ export interface Review {
   id: number
   emp_id: number
   cycle: string
-  review_date: string
+  review_date: Day
   reviewer: string
   self_score: number
   mgr_score: number
@@ -156,7 +156,7 @@ const review: Entity<Review> = {
 export interface Increment {
   id: number
   emp_id: number
-  eff_date: string
+  eff_date: Day
   inc_type: string
   old_ctc: number
   new_ctc: number
@@ -220,8 +220,8 @@ export interface Training {
   trainer: string
   mode: string
   location: string
-  start_date: string
-  end_date: string
+  start_date: Day
+  end_date: Day
   status: string
   descr: string
 }

@@ -1,4 +1,5 @@
 // How somebody comes to the company: openings, who applies for them, what was said in interviews, and what awaits him when he has joined.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Entity } from './entities.ts'
 import { pill, type Tone } from './tones.ts'
@@ -37,7 +38,7 @@ export interface Job {
   location: string
   exp_req: string
   salary_range: string
-  posted_on: string
+  posted_on: Day
   close_by: string
   status: string
   job_desc: string
@@ -61,8 +62,8 @@ export interface Candidate {
   notice_days: number
   rating: number
   offer_ctc: number
-  offer_date: string
-  join_date: string
+  offer_date: Day
+  join_date: Day
   remarks: string
   /** Empty: there is none. */
   resume_file?: string
@@ -218,7 +219,7 @@ export interface OnboardingTask {
   emp_id: number
   task_name: string
   category: string
-  due_date: string
+  due_date: Day
   done: number
   /** When it was ticked. */
   done_at?: string

@@ -1,4 +1,5 @@
 // Letters are written from templates: markup in which placeholders stand for what is known of somebody.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { escaped, html } from '../../toolkit/rules/html.ts'
 import type { Entity } from './entities.ts'
 import { pill } from './tones.ts'
@@ -26,7 +27,7 @@ export interface Issued {
   id: number
   letter_no: string
   letter_type: string
-  letter_date: string
+  letter_date: Day
   subject: string
   /** One of the two is 0. */
   emp_id: number

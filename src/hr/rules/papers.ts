@@ -1,4 +1,5 @@
 // What HR hands out on paper: one frame for pay slips, letters and statements.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Line } from './salary.ts'
@@ -99,7 +100,7 @@ export interface Letter {
   id: number
   letter_no: string
   letter_type: string
-  letter_date: string
+  letter_date: Day
   subject: string
   /** Markup, as it was issued. */
   body: string

@@ -78,7 +78,7 @@ export interface Born {
   emp_id: number
   emp_name: string
   dept_name: string
-  dob: string | null
+  dob: Day | null
   doj: string
 }
 export interface Expiry {
@@ -87,7 +87,7 @@ export interface Expiry {
   doc_type: string
   doc_name: string
   doc_no: string
-  expiry_date: string
+  expiry_date: Day
 }
 export interface Replies {
   headcount: { total: number; rows: Head[] } & Record<'by_dept' | 'by_desig' | 'by_type' | 'by_branch' | 'by_gender', Group[]>

@@ -1,5 +1,7 @@
 // The files of ledgers in their older form: pages that spreadsheet programs open, and the same for paper.
+
 import { sheetFormat } from '../../print/rules/report-document.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 const asText = sheetFormat('@')
@@ -35,8 +37,8 @@ interface PaperSide extends BookSide {
 }
 export interface OlderBook<Side = BookSide> {
   title: string
-  from: string
-  to: string
+  from: Day
+  to: Day
   /** When it was made. */
   at: string
   debit: Side

@@ -1,6 +1,8 @@
 // A challan as an early page makes it: quantities and prices before GST, always with CGST and SGST, and a number that the user types.
+
 import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { SavedLine } from '../../trade/operations.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
@@ -66,7 +68,7 @@ export interface OldChallan {
   id: number | null
   party: Party
   number: string
-  date: string
+  date: Day
   lines: readonly ChallanLine[]
   user: number
   /** As it was opened: how the goods travel, and whom a walk-in challan names. */

@@ -1,5 +1,6 @@
 // What the GST portal knows of a GSTIN, and what of it a form takes.
 
+import type { Day } from '../../toolkit/rules/calendar.ts'
 export interface Taxpayer {
   gstin?: string
   legal_name?: string
@@ -7,8 +8,8 @@ export interface Taxpayer {
   status?: string
   taxpayer_type?: string
   constitution?: string
-  registration_date?: string
-  cancellation_date?: string
+  registration_date?: Day
+  cancellation_date?: Day
   address?: string
   city?: string
   pincode?: string

@@ -1,4 +1,5 @@
 // The wages of a day from a workbook: its columns, and what is asked of each row.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import { hintOf } from './hint.ts'
@@ -24,7 +25,7 @@ export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
 }
 
 export interface PayrollLine extends SheetLine {
-  date: string
+  date: Day
   name: string
   cells: Record<keyof Amounts, SheetCell>
   wages?: WageRow & { emp_name: string }

@@ -1,4 +1,5 @@
 // The wages of an employee on a day: what is earned, what is kept back, and what is left to pay.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 /** As they are saved. */
@@ -17,7 +18,7 @@ export interface WageRow {
 /** As they are stored: some go by other names there, and amounts may come as text. */
 export interface StoredWages {
   id?: number
-  date?: string
+  date?: Day
   emp_id: number
   gross_salary: number | string
   pf: number | string

@@ -3,6 +3,7 @@
 import { type Contact, noContact, type SaleState, type Seat, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
@@ -60,7 +61,7 @@ export interface HeldOrder extends Partial<Seat> {
   estimate?: true
   transport?: Transport
   /** A day that was chosen; else it is billed on the day on which its guests pay. */
-  date?: string
+  date?: Day
   proformaId?: number | null
   /** What it is made of, beside this order; by product, what that keeps in stock for it. */
   origins?: Origins

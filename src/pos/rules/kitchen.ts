@@ -1,5 +1,6 @@
 // What the kitchen must still hear of an order: from what stands on the bill and what was sent follow the new dishes, those that nobody waits for any
 // more, and what counts as sent once they are told.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 
@@ -84,8 +85,8 @@ export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, 
 
 /** An order that moves to another table. */
 export interface Shift {
-  from: string
-  to: string
+  from: Day
+  to: Day
   waiter?: string
   customerName?: string
   data?: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }

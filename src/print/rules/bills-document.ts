@@ -1,11 +1,11 @@
 // The own document of a report on bills, of sales or purchases.
-import { dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { ReportDocument } from './report-document.ts'
 
 const amounts = ['av_amt', 'cgst_amt', 'sgst_amt', 'igst_amt', 'grand_tot_amt'] as const
 
 export interface ListedBill extends Record<(typeof amounts)[number], number | string> {
-  inv_date: string
+  inv_date: Day
   cus_name: string
   /** As the document writes it. */
   number: string
@@ -13,8 +13,8 @@ export interface ListedBill extends Record<(typeof amounts)[number], number | st
 
 /** Empty days: from the beginning, or to the end. */
 export interface Period {
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
 }
 
 /** All bills of the list, and what those that stand add up to. */

@@ -1,6 +1,8 @@
 // What a printed bill is made from: the payload that a screen sends, and what the server adds about the company and the document.
+
 import type { Party } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
 /** The same layouts print all kinds of documents; absent: a sales invoice or a fee receipt. */
@@ -37,7 +39,7 @@ export interface PrintedLine {
 export interface InvoiceData {
   docType?: DocType
   invoiceNo: string
-  invoiceDate: string
+  invoiceDate: Day
   /** The bills whose goods a note takes back. */
   against?: { number: string; date: string }[]
   customer: Party
@@ -63,9 +65,9 @@ export interface InvoiceData {
   items: PrintedLine[]
   irn?: string
   ackNo?: string
-  ackDate?: string
+  ackDate?: Day
   ewbNo?: string
-  ewbDate?: string
+  ewbDate?: Day
   /** Rich text of the company; empty when none is printed. */
   terms_rtf: string
   totals: {

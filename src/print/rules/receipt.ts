@@ -82,7 +82,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { org } = meta
   const { items, totals, docType, customer } = data
   const center = (text: string | undefined | false): Row[] => (text ? [{ text, align: 'center' }] : [])
-  const given = (name: string, value: string | undefined) => (value ? `${name}: ${value}` : '')
+  const given = (name: string, value?: string | null) => (value ? `${name}: ${value}` : '')
   const name = org.org_name ?? ''
   const gstin = hasGst(org.org_gst) || isCompositionOrg(org) ? printOrgGstin(org) : ''
   const { taxes, tax } = addedUp(data, meta)

@@ -1,5 +1,5 @@
 // Papers of the service side: a box under the red banner, and a footer that says what the warranty covers.
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import type { PrintMeta } from './document.ts'
@@ -10,7 +10,7 @@ import { billedBy } from './print-meta.ts'
 export interface JobSheetPaper {
   job_num: string
   /** Either day may be empty. */
-  job_date: string
+  job_date: Day
   finished_date: string
   customer: { cus_name: string }
   mobile_no: string
@@ -29,7 +29,7 @@ export interface WarrantyPaper {
   /** Of the purchase. */
   invoiceNo: string
   /** The day of the return. */
-  invoiceDate: string
+  invoiceDate: Day
   customer: { cus_name: string; gst_num: string; tax_type: number }
   items: {
     sno: number

@@ -1,4 +1,5 @@
 // What a screen says of a list or a statement that leaves as a workbook or a PDF: one type for each layout. Amounts are plain numbers in rupees.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Align, TableRow } from './table-row.ts'
 
 interface Common {
@@ -84,7 +85,7 @@ export interface BookModel extends Common {
   rightHeader?: string
 }
 export interface BookEntry {
-  date?: string
+  date?: Day
   text?: string
   sub?: string
   amount?: number

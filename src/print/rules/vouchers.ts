@@ -1,6 +1,6 @@
 // Vouchers on paper: two copies on one page, with how they were paid; and journals with their lines.
 import { accountName } from '../../organisation/rules/banks.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 
@@ -53,7 +53,7 @@ export interface VoucherPaper {
   company: Company
   /** Its first row: number and date. */
   number: readonly [label: string, number: unknown]
-  day: string
+  day: Day
   facts: readonly (readonly [label: string, text: string])[]
   total: number
   payments: Markup
@@ -107,8 +107,8 @@ export const voucherPaper = ({ document, number, day, facts, total, payments, ..
 /** What was received for one bill. */
 export interface ReceiptVoucher {
   number: string
-  day: string
-  from: string
+  day: Day
+  from: Day
   in_cash: number
   in_bank: number
   remarks: string
@@ -132,7 +132,7 @@ export const receiptPapers = (company: Company, receipts: readonly ReceiptVouche
 export interface JournalPaper {
   company: Company
   vch_no: string
-  jv_date: string
+  jv_date: Day
   narration: string
   tot_dr: number
   tot_cr: number

@@ -1,4 +1,5 @@
 // What a document calls itself and its parts. One layout prints every kind: the layout's own words change, never a name that it prints.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { DocType, InvoiceData, PrintMeta } from './document.ts'
 import { isCompositionSaleDoc } from './print-meta.ts'
@@ -6,7 +7,7 @@ import { isCompositionSaleDoc } from './print-meta.ts'
 export interface Words {
   title: string
   number: string
-  date: string
+  date: Day
   party: string
 }
 

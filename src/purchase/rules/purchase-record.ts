@@ -1,4 +1,5 @@
 // The record of a purchase as it is sent to be saved, made from the document on the screen.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
@@ -25,7 +26,7 @@ export interface PurchaseRecord {
   invoiceId: number | null
   customerId: number
   invNum: string
-  invDate: string
+  invDate: Day
   totals: { discount: number; discountReason: string; spec_note: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
   items: PurchaseLine[]
   /** 1: fixed assets. */

@@ -1,4 +1,5 @@
 // What a purchase brings into the stock: one row for each product, in the units that the stock counts, at what a unit has cost.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, piecesInUnit } from '../../trade/rules/line.ts'
 
@@ -7,7 +8,7 @@ export interface StockRow {
   qty: number
   /** With GST where the purchase's prices include it, or nobody gives it back. */
   amt: number
-  date: string
+  date: Day
 }
 
 type Line = Pick<
@@ -43,7 +44,7 @@ export interface OldRow {
   qty: number
   free_qty?: number
   stock_amt: number
-  stock_date?: string
+  stock_date?: Day
 }
 
 /** Only differences are written. */

@@ -85,7 +85,7 @@ test('the goods of a purchase get as many labels as were bought, of the batch th
 })
 
 test('the report’s own document lists cancelled purchases, and adds up what stands', () => {
-  const row = { id: 1, inv_num: '77', inv_date: '2026-11-12', cus_name: 'Deccan', av_amt: '100', cgst_amt: 9, sgst_amt: 9, igst_amt: 0, grand_tot_amt: 118 }
+  const row = { id: 1, inv_num: '77', inv_date: '2026-11-12', cus_name: 'Deccan', av_amt: 100, cgst_amt: 9, sgst_amt: 9, igst_amt: 0, grand_tot_amt: 118 }
   const { document, name } = purchaseDocument([{ ...row, del_flag: 1 }], { av_amt: 0 }, { fromDate: '', toDate: '2027-03-31' }, new Date())
   expect(name).toBe('Purchase_Report_all_to_2027-03-31')
   expect(document.rows).toMatchObject([{ cells: ['1', '12 Nov 2026', '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] }, { cells: [{}, 0, 0, 0, 0, 0] }])

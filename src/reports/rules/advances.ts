@@ -1,7 +1,7 @@
 // What of each party's advances was given, used and is still open, from the raw movements of all of them.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
-import { formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
@@ -18,13 +18,13 @@ interface Given {
   party_id: number
   in_cash: number
   in_bank: number
-  entry_date: string | null
-  adv_date: string | null
+  entry_date: Day | null
+  adv_date: Day | null
 }
 interface Used {
   party_id: number
   adv_stat?: number
-  tx_date: string | null
+  tx_date: Day | null
   amount: number | string | null
 }
 interface Party {
@@ -49,7 +49,7 @@ const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_st
 const givenDay = (category: number, { adv_date, entry_date }: Pick<Given, 'adv_date' | 'entry_date'>) => dayOf(category === EXPENSE ? adv_date : entry_date)
 
 interface Move {
-  day: string
+  day: Day
   given: number
   used: number
 }

@@ -9,9 +9,9 @@ const sold = (more: Partial<DailySalesRow>): DailySalesRow => ({
   prod_id: 1,
   prod_name: 'Soap',
   inv_date: '2026-09-02',
-  qty: '2',
+  qty: 2,
   free_qty: 1,
-  sale_value: '100.10',
+  sale_value: 100.1,
   ...more,
 })
 

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { linkedNames, rateCards, totalOf } from '../rules/rate-sales.ts'
 
-const row = (gst_group: string, prod_name: string, total_amount: number | string | null) => ({ gst_group, prod_name, total_qty: 1, total_amount })
+const row = (gst_group: string, prod_name: string, total_amount: number | null) => ({ gst_group, prod_name, total_qty: 1, total_amount })
 
-test('rates stand in their order, amounts may come as texts, and a product is linked wherever it stands', () => {
-  const rows = [row('18', 'Soap', '12.5'), row('Exempt', 'Milk', 1), row('5', 'Soap', null), row('0', 'Salt', 2)]
+test('rates stand in their order, and a product is linked wherever it stands', () => {
+  const rows = [row('18', 'Soap', 12.5), row('Exempt', 'Milk', 1), row('5', 'Soap', null), row('0', 'Salt', 2)]
   expect(rateCards(rows).map(({ title, total }) => [title, total])).toEqual([
     ['0', 2],
     ['5', 0],

@@ -1,4 +1,5 @@
 // The saved returns as their list shows them: one row for each, however many bills it is against.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
@@ -6,8 +7,8 @@ import type { ReturnRow } from '../operations.ts'
 import { dayIn } from './return-copy.ts'
 
 export interface ReturnFilter {
-  fromDate: string
-  toDate: string
+  fromDate: Day
+  toDate: Day
   party: string
   /** The number of a bill, or a part of it. */
   search: string

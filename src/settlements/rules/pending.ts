@@ -1,4 +1,5 @@
 // What is still open, party by party, as lists show it and files have it.
+
 import { placeOf } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'

@@ -32,7 +32,7 @@ export interface Received {
 }
 
 export interface KeptBill {
-  sale_date: string
+  sale_date: Day
   customer: { id: number; cus_name: string; cus_phone: string; gst_num: string } | null
   walkin: { name: string; phone: string; addr: string } | null
   /** 1: its prices include GST. */

@@ -1,4 +1,5 @@
 // How this PC stands to its shop's network: the one record behind chip, window and router, and what users read of it.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
 
 /** A change that did not pass between Shop Server and cloud. */
@@ -12,7 +13,7 @@ export interface Failure {
 }
 /** A one-time password that the Shop Server gave out while the internet was down. */
 export interface OfflineCode {
-  to: string
+  to: Day
   code: string
   at: string | number
 }

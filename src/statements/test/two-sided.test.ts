@@ -8,7 +8,7 @@ const none = { profit: 0, loss: 0 }
 
 test('a balance sheet groups its ledgers, sets turned taxes on the other side, and names what is missing', () => {
   const rows: StatementRow[] = [
-    { ord_id: 2, p_name: 'Cash at Bank', per_amt: '500.00', stat: 1, categary_order: 6, sort_id: 2 },
+    { ord_id: 2, p_name: 'Cash at Bank', per_amt: 500, stat: 1, categary_order: 6, sort_id: 2 },
     { ord_id: 1, p_name: 'Cash in Hand', per_amt: 100, stat: 1, categary_order: 6, sort_id: 1 },
     { ord_id: 22, p_name: 'CGST', per_amt: -1500, stat: 0, categary_order: 3 },
     { ord_id: 22, p_name: 'Machines', per_amt: -5, stat: 1, categary_order: 4, is_blk: 1 },

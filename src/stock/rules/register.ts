@@ -2,7 +2,7 @@
 import { type RegisterColumn, registerColumns } from '../../books/stock-register.ts'
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableCell, TableRow } from '../../print/rules/table-row.ts'
-import { dashedDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
@@ -129,7 +129,7 @@ export const registerEntries = (products: readonly RegisterProduct[], choices: C
 
 export type View = 'invoice' | 'date'
 export interface RegisterRow {
-  date: string
+  date: Day
   doc: string
   op: number
   mv: Partial<Record<RegisterColumn, number>>
@@ -169,8 +169,8 @@ export function registerOf({ opening, lines }: RegisterProduct, columns: readonl
 export const shortDay = (day: string) => `${day.slice(8, 10)}-${day.slice(5, 7)}-${day.slice(2, 4)}`
 
 export interface Period {
-  from: string
-  to: string
+  from: Day
+  to: Day
 }
 export const periodText = ({ from, to }: Period) => `${dashedDay(from)} to ${dashedDay(to)}`
 

@@ -334,7 +334,7 @@ export function openUnfinished(
       const reply = answers[note.key!]
       if (reply === undefined) continue
       if (reply && note.mark === made.mark && note.was === '' && !record.now.id) {
-        const id = made.idIn?.(reply)
+        const id = Number(made.idIn?.(reply)) // kept as it was told
         if (!id) continue // lists tell which it is
         record.change({ id })
       }

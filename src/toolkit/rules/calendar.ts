@@ -1,7 +1,8 @@
 // India's calendar. A day is the text "YYYY-MM-DD", so days compare as texts do; a stored time is "YYYY-MM-DD HH:MM:SS" in universal time.
 // Nothing here reads a clock or a time zone: "now" comes as an argument.
 
-export type Day = string
+/** Any text may stand for one; where the type says so, servers may tell it as an instant, too. */
+export type Day = string & Record<never, never>
 
 export const monthNames = 'January February March April May June July August September October November December'.split(' ')
 export const months = monthNames.map(name => name.slice(0, 3))

@@ -1,5 +1,7 @@
 // What is known of the document on the screen. A kind of document may know more: its side says what.
+
 import type { Party } from '../../masters/operations.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { BillingItem } from './line.ts'
 import type { Origins } from './origins.ts'
 
@@ -9,7 +11,7 @@ export interface BillState {
   customerType: number | null
   lines: BillingItem[]
   number: string
-  date: string
+  date: Day
   /** Typed prices contain GST. */
   inclusive: boolean
   /** Whether the prices of the order that it is made of contain GST, and whether those of all that is added do. */
@@ -22,7 +24,7 @@ export interface BillState {
   /** The saved bill that is open; null while the bill is new. */
   savedId: number | null
   /** The date that it was saved with. */
-  savedDate: string
+  savedDate: Day
   /** The saved one charged GST, and goes on charging it, whatever GSTIN the company has by now. */
   wasTaxed: boolean
   /** Why it can be changed without asking for the password for edits: that was given, or this page has made it, as long as it isn't paid. */

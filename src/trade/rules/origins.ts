@@ -1,7 +1,8 @@
+import type { Day } from '../../toolkit/rules/calendar.ts'
 /** Money that a salesman has collected, as it was when the office began to post it: with what was due on its customer's bills, by their ids. */
 export interface CollectionOrigin {
   id: number
-  day: string
+  day: Day
   cus_id: number
   due: Record<number, number>
   /** The account of its receipt. */

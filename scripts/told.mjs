@@ -1,0 +1,103 @@
+// Reads from the types of the operations what every server tells, for `scripts/endpoints.mjs`.
+import { resolve } from 'node:path'
+import { API, SymbolFlags, TypeFlags } from 'typescript/sync'
+
+const { Unknown, Any, Undefined, Null, Void, StringLike, NumberLike, BooleanLike } = TypeFlags
+
+/** What the answer of a row is made of, found out with a reply that notes what is taken from it: all of it, its `data` as it is, or these fields. */
+function takenBy({ answer }) {
+  const taken = new Set()
+  const data = {}
+  const reply = new Proxy(
+    { data },
+    {
+      get(fields, key) {
+        taken.add(key)
+        return fields[key]
+      },
+    },
+  )
+  try {
+    const made = answer(reply)
+    if (made === reply) return 'reply'
+    if (made === data) return 'data'
+  } catch {}
+  for (const common of ['status', 'success', 'message']) taken.delete(common)
+  return taken
+}
+
+/**
+ * `told`: by endpoint the forms of what it answers. `records`: the fields of the records that these name. `untold`: operations that make something of an
+ * answer of which no type says what it is.
+ */
+export function readTold(operations) {
+  const api = new API({ cwd: process.cwd() })
+  const config = resolve('tsconfig.rules.json')
+  const { checker } = api.createSnapshot({ openProjects: [config] }).getConfiguredProject(config)
+  const records = {}
+  const names = new Map()
+
+  /** "text", "number?" where it may be null, "[Product]" for a list of them, "{number}" for figures under names of any kind. `place`: where it stands. */
+  function formOf(type, place) {
+    const all = type.isUnionType() ? type.getTypes() : [type]
+    const form = formAmong(
+      all.filter(({ flags }) => !(flags & (Undefined | Null | Void))),
+      place,
+    )
+    return all.some(({ flags }) => flags & Null) && form !== 'any' ? `${form}?` : form
+  }
+  const isDay = type => type.isIntersectionType() && type.getTypes().some(({ flags }) => flags & StringLike)
+  function formAmong(kinds, place) {
+    const only = flags => kinds.length > 0 && kinds.every(type => type.flags & flags || (flags & StringLike && isDay(type)))
+    if (only(BooleanLike)) return 'yes'
+    if (only(StringLike)) return kinds.every(isDay) ? 'day' : 'text'
+    if (only(NumberLike | BooleanLike)) return 'number'
+    const [type, ...others] = kinds
+    if (!type || others.length > 0 || !(type.isObjectType() || type.isIntersectionType())) return 'any'
+    if (checker.isArrayType(type)) return `[${formOf(checker.getTypeArguments(type)[0], place)}]`
+    return checker.isTupleType(type) ? 'any' : recordOf(type, place)
+  }
+  /** A type without a name of its own is called by where it stands. */
+  function recordOf(type, place) {
+    if (names.has(type.id)) return names.get(type.id)
+    const properties = checker.getPropertiesOfType(type)
+    const each = type.getStringIndexType()
+    if (each && properties.length === 0) return `{${formOf(each, place)}}`
+    if (properties.length === 0 || type.getCallSignatures().length > 0) return 'any'
+    const called = type.getAliasTypeArguments().length === 0 ? ((type.getAliasSymbol() ?? type.getSymbol())?.name ?? '') : '' // no Pick
+    const name = /^[A-Z]\w*$/.test(called) && !(called in records) ? called : place
+    names.set(type.id, name)
+    const record = (records[name] = {})
+    const types = checker.getTypeOfSymbol(properties)
+    for (const [at, { name: field, flags }] of properties.entries())
+      record[field + (flags & SymbolFlags.Optional ? '?' : '')] = formOf(types[at], `${name}.${field}`)
+    return name
+  }
+
+  const told = {}
+  const untold = []
+  const table = checker.getSymbolOfSourceFile(resolve('src/operations.ts')).getExports().get('operations')
+  const rows = checker.getPropertiesOfType(checker.getTypeOfSymbol(table)).filter(({ name }) => operations[name].at === 'cloud')
+  const types = checker.getTypeOfSymbol(rows)
+  for (const [place, { name }] of rows.entries()) {
+    const row = operations[name]
+    const typeOf = part => checker.getTypeOfSymbol(types[place].getProperty(part))
+    const carried = typeOf('told')
+    const taken = takenBy(row)
+    const answer = () => formOf(typeOf('answer').getCallSignatures()[0].getReturnType(), `${row.endpoint}.data`)
+    const says =
+      carried.flags & (Unknown | Any)
+        ? taken === 'data'
+          ? { data: answer() }
+          : records[taken === 'reply' && answer()]
+        : records[formOf(carried, row.endpoint)]
+    if (!says && taken.size !== 0) untold.push(name)
+    const all = (told[row.endpoint] ??= {})
+    for (const [field, form] of Object.entries(says ?? {})) {
+      const others = all[field]?.split(' & ') ?? []
+      all[field] = [...new Set([...others, form])].join(' & ')
+    }
+  }
+  api.close()
+  return { told, records, untold }
+}
