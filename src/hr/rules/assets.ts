@@ -38,6 +38,9 @@ export interface Allocation {
   return_cond: string
 }
 
+/** What somebody has, or had, as he is told of it. */
+export type OwnAsset = Pick<Allocation, 'asset_name' | 'asset_type' | 'asset_code' | 'serial_no' | 'issued_on' | 'returned_on'> & { id?: number }
+
 const assetTypes: Record<string, string> = {
   laptop: 'Laptop',
   desktop: 'Desktop',

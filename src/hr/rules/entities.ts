@@ -245,7 +245,7 @@ const holiday: Entity<Holiday> = {
 
 export const entities = { department, designation, emp_type: empType, branch, shift, holiday, ...hiring, ...growth, asset, ...paperwork }
 export type EntityName = keyof typeof entities
-export type RowOf<Name extends EntityName> = (typeof entities)[Name] extends Entity<infer R> ? R : never
+export type RowOf<Name extends EntityName> = { [One in Name]: (typeof entities)[One] extends Entity<infer R> ? R : never }[Name]
 
 export const entityNamed = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined

@@ -39,7 +39,7 @@ export interface Job {
   exp_req: string
   salary_range: string
   posted_on: Day
-  close_by: string
+  close_by: Day
   status: string
   job_desc: string
   /** How its list counts them. */
@@ -67,8 +67,6 @@ export interface Candidate {
   remarks: string
   /** Empty: there is none. */
   resume_file?: string
-  /** Who he became; 0: nobody yet. */
-  emp_id?: number
 }
 export interface Interview {
   id: number
@@ -222,12 +220,12 @@ export interface OnboardingTask {
   due_date: Day
   done: number
   /** When it was ticked. */
-  done_at?: string
+  done_at: string
 }
 export interface Joiner {
   emp_id: number
   emp_name: string
-  doj: string
+  doj: Day
   total: number
   done: number
 }
