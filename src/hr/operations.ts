@@ -17,7 +17,7 @@ import type { Letter, Payslip } from './rules/papers.ts'
 import type { Replies, ReportAsked, ReportName } from './rules/reports.ts'
 import type { AdvanceRequest, Claim, Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
-import type { Rates, Revision, Salary, Structure } from './rules/salary.ts'
+import type { Rates, Revision, Salary } from './rules/salary.ts'
 
 /** A kind of leave, as far as it is used up this year. */
 export interface LeaveBalance {

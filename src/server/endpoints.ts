@@ -191,7 +191,7 @@ export interface Endpoints {
   'einvoice/generateEwaybillByIrn': Unknown
   'einvoice/generatePurchaseEwaybill': Unknown
   'einvoice/generateStockTransferEwaybill': Unknown
-  event_customerList_desk: Unknown
+  event_customerList_desk: Args<'greetingsOfCompany'>
   finalizeSalesOrderConversion_desk: { soMasId: Args<'finalizeSalesOrderConversion'> }
   findQrVisitOfOrder_desk: Args<'findQrVisitOfOrder'>
   generateClassFeeMappings_desk: Args<'generateClassFeeMappings'>
@@ -822,7 +822,7 @@ export interface Endpoints {
   storefrontQr_desk: Args<'storefrontQr'>
   suggestProdCode_desk: Args<'suggestProdCode'>
   tableQr_desk: Args<'tableQr'>
-  tutorial_customerList_desk: Unknown
+  tutorial_customerList_desk: Args<'lessonsOfCompany'>
   unmatchBankRef: Unknown
   'update-vehicle-details_desk': Unknown
   updateAcademicYear_desk: { ayData: Args<'updateAcademicYear'> }
