@@ -418,9 +418,9 @@ const told = (reply: ApiReply) => both(reply) && Boolean(reply.data)
 
 /** Some reports list orders where others count them: only here it is known which. */
 function withOrders(row: ReportRows[ReportKind]): typeof row {
-  if ('photos' in row)
-    return { ...row, orders: (row.orders ?? []).map(order => ({ ...order, amount: Number(order.amount), del_flag: Number(order.del_flag) })) }
-  return 'orders' in row ? { ...row, orders: Number(row.orders) } : row
+  if (!('visit_stat' in row)) return 'orders' in row ? { ...row, orders: Number(row.orders) } : row
+  if (!('photos' in row)) return row
+  return { ...row, orders: (row.orders ?? []).map(order => ({ ...order, amount: Number(order.amount), del_flag: Number(order.del_flag) })) }
 }
 
 /** A write that answers nothing but that it was done. */

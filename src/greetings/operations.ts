@@ -158,7 +158,10 @@ export const greetings = {
   /** From one day to another, both included. */
   eventList: read<Reply<Greeting[]>, { from: Day; to: Day }, { data: Published[] }>('event_list', whole('support')),
   /** What stands on the greetings of a customer. */
-  eventOrgPreview: read<Reply<Org | null>, string, { data: Printed | null }>('event_orgPreview', { ...whole('support'), send: secure_code => ({ secure_code }) }),
+  eventOrgPreview: read<Reply<Org | null>, string, { data: Printed | null }>('event_orgPreview', {
+    ...whole('support'),
+    send: secure_code => ({ secure_code }),
+  }),
   eventSave: write<Reply<Greeting>, Greeting, Saved>('event_save', whole('support')),
   eventDelete: write<Reply, number>('event_delete', { ...whole('support'), send: id => ({ id }) }),
   /** This photo or video becomes the first. */

@@ -693,7 +693,7 @@ export interface Endpoints {
   markPerformaDeleted_desk: { checktable: number } & Args<'markPerformaDeleted'>
   markPurchaseDeleted_desk: Args<'markPurchaseDeleted'>
   menuImageStatus_desk: Args<'getMenuImageStatus'>
-  menuPhotoOptions_desk: Unknown
+  menuPhotoOptions_desk: Args<'termedPhotoOptions'>
   menuPhotoPick_desk: Args<'menuPhotoPick'>
   openQrVisit_desk: Args<'openQrVisit'>
   orgAuditorLockGet_desk: Args<'orgAuditorLockGet'>
@@ -731,7 +731,7 @@ export interface Endpoints {
   reassignWalkinInvoice_desk: Unknown
   reconcileInvoiceAdvance_desk: Args<'reconcileInvoiceAdvance'>
   reduceBlockAmount_desk: { data: Args<'reduceBlockAmount'> }
-  refreshMenuPhotos_desk: Unknown
+  refreshMenuPhotos_desk: Args<'refreshTermedPhotos'>
   removeDiningArea_desk: Args<'removeDiningArea'>
   removeDiningTable_desk: Args<'removeDiningTable'>
   resolveLedgerSettlement_desk: Args<'resolveLedgerSettlement'>
