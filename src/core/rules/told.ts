@@ -986,7 +986,7 @@ export const records: Record<string, string> = {
   HrEmployee: 'emp_id number, emp_name text, emp_code text, phone text, email text, emp_stat number, emp_type text, dept_id number, dept_name text, desig_id number, desig_name text, branch_id number, branch_name text, shift_id number, shift_name text, week_off text?, reports_to number, reports_to_name text, doj day, uan_no text, esi_no text, user_id number, login_user text',
   ImportedRecord: 'id number, ledger_type? number, is_bank? number, cus_name? text, p_name? text, display_name? text, emp_name? text, item_name? text',
   Inbox: 'data [Inbox.data], recent [Inbox.recent], updates [Inbox.updates], update_count number',
-  'Inbox.data': 'from_code text, party_name text, status? text, txn_date day?, direction? text, item_count? number, target_ref? number?, id number, source_inv_no text, grand_total number, created_at text',
+  'Inbox.data': 'from_code text, party_name text, status? text, txn_date day?, direction text, item_count number, target_ref? number?, id number, source_inv_no text, grand_total number, created_at text',
   'Inbox.recent': 'from_code text, party_name text, status text, txn_date? day?, direction? text, item_count? number, target_ref? number?, id number, source_inv_no text, grand_total number, responded_at text?',
   'Inbox.updates': 'id number',
   IncomeType: 'id number, income_name text',
