@@ -51,7 +51,6 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
     },
   })
   const revision = sent ?? (row as Structure)
-  if (done && Number(revision.emp_id) === row.emp_id)
-    await followWage(revision, wage, wageToFollow(revision, revisions, wage, today(new Date()), sent === undefined))
+  if (done && revision.emp_id === row.emp_id) await followWage(revision, wage, wageToFollow(revision, revisions, wage, today(new Date()), sent === undefined))
   return done
 }

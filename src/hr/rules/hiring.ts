@@ -92,7 +92,7 @@ const resultTones: Record<string, Tone> = { pass: 'good', fail: 'bad' }
 export const resultPill = (result: string) => pill(result, tone(resultTones, result))
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
-export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(Number(rating) || 0, 0), 5))
+export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
 const amount = { kind: 'amount', start: 0, blank: true } as const
 
 const job: Entity<Job> = {
@@ -229,7 +229,7 @@ export interface Joiner {
   total: number
   done: number
 }
-export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (Number(total) > 0 ? Math.round((Number(done) / Number(total)) * 100) : 0)
+export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (total > 0 ? Math.round((done / total) * 100) : 0)
 
 const onboardTask: Entity<OnboardingTask> = {
   word: 'Onboarding task',

@@ -111,8 +111,8 @@ export type ReportName = keyof Replies
 // ---- what is worked out of a row
 
 /** Minutes late or over on a day with any. */
-export const average = ({ minutes, days }: Pick<Minutes, 'minutes' | 'days'>) => Math.round(Number(minutes) / Math.max(Number(days), 1))
-export const hours = (minutes: number) => (Number(minutes) / 60).toFixed(1)
+export const average = ({ minutes, days }: Pick<Minutes, 'minutes' | 'days'>) => Math.round(minutes / Math.max(days, 1))
+export const hours = (minutes: number) => (minutes / 60).toFixed(1)
 
 // ---- the catalogue
 
@@ -303,8 +303,7 @@ export const reports: Record<ReportName, Report<unknown, object>> = {
     about: 'Assets and who holds them',
     right: 'hr',
     asks: [],
-    rows: ({ assets, allocations }) =>
-      assets.map(asset => ({ ...asset, emp_name: allocations.find(({ asset_id }) => Number(asset_id) === Number(asset.id))?.emp_name ?? '' })),
+    rows: ({ assets, allocations }) => assets.map(asset => ({ ...asset, emp_name: allocations.find(({ asset_id }) => asset_id === asset.id)?.emp_name ?? '' })),
     key: ({ id }) => id,
     columns: () => [
       { name: 'asset_name', head: 'Asset', rest: true },
