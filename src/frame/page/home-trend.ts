@@ -11,7 +11,7 @@ const REST_MS = 200
 const MARGIN = 8
 
 /** Asked for once, when it is first wanted. */
-let trend: Promise<MonthlyTrend> | undefined
+let trend: Promise<Partial<MonthlyTrend>> | undefined
 
 const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTMLElement) => ({
   left: Math.max(MARGIN, Math.min(tile.left, innerWidth - width - MARGIN)),
@@ -25,7 +25,7 @@ export function installTrend(tileId: string, title: string, kind: keyof MonthlyT
 
   const show = async () => {
     trend ??= ask('getDashboardMonthlyTrend')
-    const totals = lastMonths(today(new Date()), (await trend)[kind])
+    const totals = lastMonths(today(new Date()), (await trend)[kind] ?? [])
     if (!tile.matches(':hover')) return
     popup.innerHTML = html`<b>${title} — Last 3 Months</b>
 ${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)}`.text
