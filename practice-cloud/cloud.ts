@@ -166,6 +166,7 @@ export async function practiceCloud({
     if (fault === 'drop') return incoming.socket.destroy()
     if (fault === 'silent') return
     if (fault === 'html') return response.writeHead(502, { 'content-type': 'text/html' }).end('<html><body><h1>Bad Gateway</h1></body></html>')
+    if (fault === 404) return response.writeHead(404, { 'content-type': 'text/html' }).end(`<pre>Cannot POST /${endpoint}</pre>`)
     if (isLate(fault)) await new Promise(done => setTimeout(done, late[fault]))
     const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'odd' && !isLate(fault)
     const reply = isRefused ? misbehaviour[fault] : await done(endpoint, request).catch(failed)
@@ -224,11 +225,10 @@ function oddly(data: unknown): unknown {
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, Array.isArray(value) ? null : oddly(value)]))
 }
 
-const misbehaviour: Record<'refuse' | 'locked' | 401 | 404 | 423, ApiReply> = {
+const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
   refuse: refuse('The server refused this request'),
   locked: refuse('Financial year 2025-26 is locked', 403, { fy_locked: true }),
   401: refuse('Session expired', 401),
-  404: refuse('There is no such request', 404),
   423: refuse('Saving is paused while the shop server is offline', 423),
 }
 

@@ -19,11 +19,11 @@ export interface DetailField {
 }
 export type Details = Record<string, string | number | string[] | null>
 export interface AllDetails {
-  fields: DetailField[]
+  fields: Required<DetailField>[]
   /** By the record's id. */
   rows: Record<string, Details>
 }
-export type DetailAnswer = Accepted & Partial<AllDetails>
+export type DetailAnswer = Accepted & Partial<Omit<AllDetails, 'fields'>> & { fields?: DetailField[] }
 
 /** The server answers no more at a time. */
 const MOST_IDS = 20_000
