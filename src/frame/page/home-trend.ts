@@ -25,7 +25,7 @@ export function installTrend(tileId: string, title: string, kind: keyof MonthlyT
 
   const show = async () => {
     trend ??= ask('getDashboardMonthlyTrend')
-    const totals = lastMonths(today(new Date()), (await trend)[kind] ?? [])
+    const totals = lastMonths(today(new Date()), (await trend)[kind])
     if (!tile.matches(':hover')) return
     popup.innerHTML = html`<b>${title} — Last 3 Months</b>
 ${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)}`.text
