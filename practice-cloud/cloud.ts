@@ -30,7 +30,7 @@ import { outlinesPage, stateOutlines } from './state-outlines.ts'
 
 /**
  * What a server can do wrong. `refuse`, 401, 423 and `locked` answer without doing; with 404 it doesn't know the request; `html` is a proxy's page; `drop` closes the connection unread;
- * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has texts for numbers, and null for the lists in a record.
+ * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has a text where a list should be.
  * `far` does no wrong: it answers as late as a real cloud; `slow` as late as one that the shop's line hardly reaches.
  */
 export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
@@ -219,10 +219,9 @@ export async function practiceCloud({
 }
 
 function oddly(data: unknown): unknown {
-  if (typeof data === 'number') return String(data)
+  if (Array.isArray(data)) return 'none'
   if (typeof data !== 'object' || data === null) return data
-  if (Array.isArray(data)) return data.map(oddly)
-  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, Array.isArray(value) ? null : oddly(value)]))
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, oddly(value)]))
 }
 
 const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
