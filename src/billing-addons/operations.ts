@@ -18,20 +18,22 @@ export interface OfCustomer {
   exclude_bill_id: number
 }
 
+const nothing: BuyHistory = { summary: { bills: 0, last_days_ago: null }, products: [], bills: [] }
+
 export const billingAddons = {
   getAdjacentInvoice: local<{ id: number } | null, Step & { kind: Kind }>('read', null),
   /** The newest first. */
   getWalkinContacts: local<WalkinContact[]>('read', []),
   /** `since`: its bills are all from that day on. */
-  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }>('getPartyBuyHistory_desk', {
+  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
     done: both,
-    answer: ({ summary, products, bills }) => ({ summary: summary ?? {}, products: products ?? [], bills: bills ?? [] }) as BuyHistory,
-    otherwise: { summary: {}, products: [], bills: [] },
+    answer: ({ summary, products, bills }) => ({ summary: summary ?? nothing.summary, products, bills }),
+    otherwise: nothing,
   }),
   /** By product. */
-  getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer>('getPartyLastPrices_desk', {
+  getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer, { prices: Record<string, LastPrice> }>('getPartyLastPrices_desk', {
     done: both,
-    answer: ({ prices }) => ({ prices: (prices ?? {}) as Record<string, LastPrice> }),
+    answer: ({ prices }) => ({ prices: prices ?? {} }),
     otherwise: { prices: {} },
   }),
 }
