@@ -491,7 +491,7 @@ export interface Endpoints {
   getStockEntriesByDate_desk: { date: Args<'getStockEntriesByDate'> }
   getStockLocations_desk: Args<'getStockLocations'>
   getStockPLData_desk: Unknown
-  getStockProductDetail: Unknown
+  getStockProductDetail: Args<'productMoves'>
   getStockReportNew_desk: { from: Args<'getStockReportNew'>['from']; to: Args<'getStockReportNew'>['to']; loc: Args<'getStockReportNew'>['loc'] }
   getStockReport_desk: Args<'getStockReport'>
   getStockTransferById_desk: { id: Args<'getStockTransferById'> }
