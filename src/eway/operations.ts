@@ -24,16 +24,16 @@ export interface EwayMade extends Accepted {
   ewayPdfUrl?: string
 }
 export interface SaleEwayMade extends EwayMade {
-  ewbDate?: Day
+  ewbDate?: string
   pdf_url?: string
   distance?: number | string
   /** The portal's own answer. */
-  rawData?: { data?: { ewayBillDate?: Day } }
+  rawData?: { data?: { ewayBillDate?: string } }
 }
 export interface Registered extends Accepted {
   irn?: string
   ackNo?: string
-  ackDate?: Day
+  ackDate?: string
   einvoiceNo?: string
   pdf_url?: string
 }
@@ -68,10 +68,10 @@ export const eway = {
   'einvoice/generateEwaybill': toPortal<ToldSaleMade>('einvoice/generateEwaybill'),
   'einvoice/generateEwaybillByIrn': toPortal<ToldSaleMade>('einvoice/generateEwaybillByIrn'),
   'einvoice/generate': toPortal<ToldRegistered>('einvoice/generate'),
-  'einvoice/cancelPurchaseEwaybill': toPortal<object>('einvoice/cancelPurchaseEwaybill'),
-  'einvoice/cancelStockTransferEwaybill': toPortal<object>('einvoice/cancelStockTransferEwaybill'),
-  'einvoice/cancelDCEwaybill': toPortal<object>('einvoice/cancelDCEwaybill'),
-  'einvoice/cancelEwaybill': toPortal<object>('einvoice/cancelEwaybill'),
+  'einvoice/cancelPurchaseEwaybill': toPortal<Accepted>('einvoice/cancelPurchaseEwaybill'),
+  'einvoice/cancelStockTransferEwaybill': toPortal<Accepted>('einvoice/cancelStockTransferEwaybill'),
+  'einvoice/cancelDCEwaybill': toPortal<Accepted>('einvoice/cancelDCEwaybill'),
+  'einvoice/cancelEwaybill': toPortal<Accepted>('einvoice/cancelEwaybill'),
 
   /** A bill's buyer, its lines and the company, as the tax portals need them. */
   'get-einvoice-data': ofBill<EinvoiceData>('getEinvoiceData'),
@@ -102,11 +102,14 @@ export const eway = {
   'cancel-ewaybill': cancel<'invoiceId'>(),
   'generate-irn-whitebooks': local<Registered, { invoiceId: number; gstUsername: string; gstPassword: string }>('aside', refused),
   /** An e-invoice that was made elsewhere; its papers are data URLs. */
-  'save-einvoice-details': aside<Accepted, { invoiceId: number; irn: string; ack_no: string; ack_date: Day; pdf: string; qr: string }>('saveEinvoiceDetails', {
-    done: whole.done,
-    answer: () => ({ success: true }),
-    otherwise: refused,
-  }),
+  'save-einvoice-details': aside<Accepted, { invoiceId: number; irn: string; ack_no: string; ack_date: string; pdf: string; qr: string }>(
+    'saveEinvoiceDetails',
+    {
+      done: whole.done,
+      answer: () => ({ success: true }),
+      otherwise: refused,
+    },
+  ),
 
   /** Saves a paper of the server's into Downloads; `opened` tells whether it shows. */
   'download-s3-file': local<

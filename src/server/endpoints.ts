@@ -219,9 +219,9 @@ export interface Endpoints {
   getAdvanceById_desk: { id: Args<'getAdvanceById'> }
   getAdvanceByName_desk: { name: Args<'getAdvanceByName'> }
   getAdvanceCustomerLedgIncome_desk: { fy_id: Args<'getadvcrcipt'> }
-  getAdvancePartyDetail: Unknown
-  getAdvanceReport: Unknown
-  getAdvance_recon: Unknown
+  getAdvancePartyDetail: Args<'get-party-movements'>
+  getAdvanceReport: Args<'get-advance-movements'>
+  getAdvance_recon: Args<'getAdvance_recon'>
   getAdvanceemployeeLedgIncome_desk: { fy_id: Args<'getadvemprcipt'> }
   getAdvanceexpenseLedgIncome_desk: { fy_id: Args<'getadvexprcipt'> }
   getAdvances_desk: { per_sub_id: Args<'getAdvances'> }
@@ -322,7 +322,7 @@ export interface Endpoints {
   getExpenseFullSettlementGroupData_desk: Args<'getExpenseFullSettlementGroupData'>
   getExpenseImportList_desk: Args<'getExpenseImportList'>
   getExpenses_desk: Args<'getExpenses'>
-  getExpenses_recon: Unknown
+  getExpenses_recon: Args<'getExpenses_recon'>
   getFYFromDates_desk: Unknown
   getFeeCustomers_desk: { q: Args<'getFeeCustomers'> }
   getFeeFullSettlementGroupData_desk: Args<'getFeeFullSettlementGroupData'>
@@ -353,7 +353,7 @@ export interface Endpoints {
   getInvestTypeMaster_desk: Args<'getInvestTypeMaster'>
   getInvestTypes_desk: Args<'getInvestTypes'>
   getInvestmentBreakup_desk: { typeName: Args<'getInvestmentBreakup'> }
-  getInvestment_recon: Unknown
+  getInvestment_recon: Args<'getInvestment_recon'>
   getInvestments_desk: Args<'getInvestments'>
   getInvestorMaster_desk: Args<'getInvestorMaster'>
   getInvestors_desk: Args<'getInvestors'>
@@ -406,7 +406,7 @@ export interface Endpoints {
   getOtherIncomePL_desk: Unknown
   getOtherIncomePL_desknon: { fy_id: Args<'getOtherIncomePLnon'> }
   getOtherIncome_desk: Args<'getOtherIncome'>
-  getOtherIncome_recon: Unknown
+  getOtherIncome_recon: Args<'getOtherIncome_recon'>
   getOtherReceivableFullSettlementGroupData_desk: Args<'getOtherReceivableFullSettlementGroupData'>
   getOtherReceivableGroupData_desk: Args<'getOtherReceivableGroupData'>
   getOtherReceivablesList_desk: Args<'getOtherReceivablesList'>
@@ -432,12 +432,12 @@ export interface Endpoints {
   getPartyOpening_desk: { cus_id: Args<'getPartyOpening'> }
   getPartySetOffInfo_desk: Args<'getPartySetOffInfo'>
   getPartyUnusedAdvances_desk: { args: Args<'getPartyUnusedAdvances'> }
-  getPayable_recon: Unknown
+  getPayable_recon: Args<'getPayable_recon'>
   getPayroll: Args<'getPayroll'>
   getPayrollByDate: { date: Args<'getPayrollByDate'> }
   getPayrollPaymentList: Args<'getPayrollPaymentList'>
   getPayrollPayments_desk: Args<'getPayrollPayments'>
-  getPayroll_recon: Unknown
+  getPayroll_recon: Args<'getPayroll_recon'>
   getPerMasById_desk: { id: Args<'getPerMasById'> }
   getPerMasForExpense_desk: Args<'getPerMasForExpense'>
   getPerformaById_desk: { checktable: number } & Args<'getPerformaById'>
@@ -458,8 +458,8 @@ export interface Endpoints {
   getPurchaseFullSettlementGroupData_desk: Args<'getPurchaseFullSettlementGroupData'>
   getPurchaseInvoiceForPrint_desk: Args<'getPurchaseInvoiceForPrint'>
   getPurchaseInvoiceList: Args<'getpurInvoiceList'>
-  getPurchaseReturn_recon: Unknown
-  getPurchase_recon: Unknown
+  getPurchaseReturn_recon: Args<'getPurchaseReturn_recon'>
+  getPurchase_recon: Args<'getPurchase_recon'>
   getQuickRatio: Args<'getQuickRatio'>
   getReleaseNotes_desk: Args<'getReleaseNotes'>
   getReserveFundAmount: Args<'getReserveFundAmount'>
@@ -474,8 +474,8 @@ export interface Endpoints {
   getSalesOrderForBilling_desk: { soMasId: Args<'getSalesOrderForBilling'> }
   getSalesOrderReport_desk: Args<'getSalesOrderReport'>
   getSalesReport_desk: Args<'getSalesReport'>
-  getSalesReturn_recon: Unknown
-  getSales_recon: Unknown
+  getSalesReturn_recon: Args<'getSalesReturn_recon'>
+  getSales_recon: Args<'getSales_recon'>
   getSchoolFeeBreakup_desk: Unknown
   getSettings: Unknown
   getSingleParticular_desk: { id: Args<'getSingleParticular'> }
@@ -523,7 +523,7 @@ export interface Endpoints {
   getWithdrawalAssets_desk: Args<'getWithdrawalAssets'>
   getWithdrawalById_desk: { id: Args<'getWithdrawalById'> }
   getWithdrawalOwners_desk: { invest_type: Args<'getWithdrawalOwners'> }
-  getWithdrawal_recon: Unknown
+  getWithdrawal_recon: Args<'getWithdrawal_recon'>
   getWithdrawals_desk: Args<'getWithdrawals'>
   getWorkingCapitalData: Args<'getWorkingCapitalData'>
   get_import_simple_desk: Args<'getImportSimple'>
