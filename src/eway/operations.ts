@@ -1,7 +1,6 @@
 // E-way bills and e-invoices: what the tax office wants of goods on their way and of bills. None of it changes a document's own entries.
 
 import type { Transport } from '../billing/rules/sales-invoice.ts'
-import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, aside, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Company, End, Travelling, TravellingLine, VehicleDetails } from './rules/documents.ts'
 import type { EinvoiceData } from './rules/einvoice.ts'
