@@ -76,6 +76,9 @@ export const employeeFields: readonly EmployeeField[] = [
   { name: 'perm_address', label: 'Permanent address', wide: 12, longest: 200 },
 ]
 
+/** Asked when the wage of somebody changes. */
+export const wageFrom: EmployeeField = { name: 'wage_from', label: 'New wage holds from', kind: 'date', required: true, wide: 4 }
+
 /** The fields of the profile. */
 export const profileFields = employeeFields.filter(({ kind, master }) => kind !== 'section' && !master)
 

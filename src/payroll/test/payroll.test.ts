@@ -36,7 +36,7 @@ test('the wages of a day are corrected, ticked and paid by keys alone; what is h
   ])
 
   // A payment takes no more than the wages; one that the bank has confirmed keeps its bank amount.
-  cloud.misbehave('getPayrollPayments_desk', 'html', 1)
+  cloud.misbehave('getPayrollPayments', 'html', 1)
   await page.click('[data-rk="pay:2"] [data-action=edit]')
   await page.waitForSelector('#payHistoryRetry:focus')
   await keys('Enter')
