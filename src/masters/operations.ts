@@ -58,7 +58,7 @@ export interface OpenedSide {
 /** `may_enter`: whether the user may enter openings; a server that doesn't say lets everybody try. */
 export type PartyOpenings = { default_date?: Day; may_enter?: boolean } & Partial<Record<PartySide, OpenedSide>>
 
-/** A product with the fields of its newest batch, as lists and searches show it. */
+/** A product with the fields of its newest batch, as lists and searches show it. What has a question mark not every list tells. */
 export interface Product {
   id: number
   prod_name: string
@@ -110,6 +110,12 @@ export interface Product {
   block_id?: number
 }
 export type BarcodeType = 'auto' | 'manual' | 'none'
+type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
+/** As the list of all products tells it. */
+export type ListedProduct = Product &
+  Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
+/** As bills are made from it, with what is in stock. */
+export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock'>>
 
 /** What belongs to one consignment of a product: its prices, its barcode, its expiry. */
 export type BatchPrices = Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'>

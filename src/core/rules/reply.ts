@@ -15,7 +15,7 @@ type Holder = Record<string | number, unknown>
 /** Puts what a record or a list has there into its form. There may be millions: what is in it already takes no further look. */
 function put(holder: Holder, name: string | number, { kind, mayBeNull, of, fields }: Form) {
   const value = holder[name]
-  if (value === null && mayBeNull) return
+  if ((value ?? null) === null && mayBeNull) return
   switch (kind) {
     case 'number':
       if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
