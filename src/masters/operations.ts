@@ -34,6 +34,9 @@ export interface Party {
   community_code?: string | null
 }
 
+/** A party, with what a school knows of him. */
+export type Student = Party & Required<Pick<Party, 'roll_no' | 'class_id' | 'batch_id' | 'father_name' | 'p_class'>> & { class_name: string }
+
 /** Students of a class are in batches; what they pay is planned for each. */
 export interface SchoolBatch {
   id: number
@@ -202,6 +205,7 @@ export interface SavedProduct extends SavedBatch {
 export interface SchoolClass {
   id: number
   class_name: string
+  descr: string
 }
 export interface Uom {
   id: number
@@ -358,7 +362,7 @@ export const masters = {
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
   getBatches: read<SchoolBatch[]>('getBatches_desk', { otherwise: [] }),
   /** The students of a school, and whoever else the server lists with them. */
-  getCustomers_stud: read<(Party & { id: number })[]>('getCustomersstud_desk', { otherwise: [] }),
+  getCustomers_stud: read<Student[]>('getCustomersstud_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
   /** The user looks for a workbook of products: its names will be compared with those in use. */

@@ -310,9 +310,13 @@ export const school: Subsystem = {
       })
       const saved: Request[] = plan ? JSON.parse(plan.students) : []
       const pupils = (await students(db, ' AND c.class_id = ?', Number(class_id))).map(({ id, cus_name }) => ({
+        edu_stud_id: 0,
         student_id: id,
         student_name: cus_name,
         fees: [],
+        concession_amt: 0,
+        concession_per: 0,
+        note: '',
         ...saved.find(({ student_id }) => Number(student_id) === id),
       }))
       const typed = saved.filter(({ student_id }) => !Number(student_id))

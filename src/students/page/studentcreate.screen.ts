@@ -9,7 +9,7 @@ import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
-import type { Student } from '../operations.ts'
+import type { Student } from '../../masters/operations.ts'
 
 const { org_type } = await needed(must('getOrganisation'))
 if (Number(org_type) !== orgTypes.education) go('customer')
