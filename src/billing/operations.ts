@@ -97,17 +97,7 @@ export type ToldInvoice = Omit<SavedInvoice, 'customer_id' | 'salesType'> &
   Required<
     Pick<
       SavedInvoice,
-      | 'customer'
-      | 'grand_tot_amt'
-      | 'created_usr'
-      | 'pos_stat'
-      | 'irn'
-      | 'ack_no'
-      | 'ack_date'
-      | 'ewb_no'
-      | 'ewb_date'
-      | 'einvoice_pdf_url'
-      | 'ewb_pdf_url'
+      'customer' | 'grand_tot_amt' | 'created_usr' | 'pos_stat' | 'irn' | 'ack_no' | 'ack_date' | 'ewb_no' | 'ewb_date' | 'einvoice_pdf_url' | 'ewb_pdf_url'
     >
   > & { sales_type: number; items: SoldLine[] }
 
@@ -209,7 +199,6 @@ export interface BatchesTaken extends Omit<StockTaken, 'qty'> {
 
 const changed = { answer: accepted, otherwise: refused }
 
-
 export const billing = {
   /** Books the stock, saves the bill and what follows from it, in that order, and takes the stock back when the bill is refused. */
   saveSale: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
@@ -290,14 +279,13 @@ export const billing = {
     ...pendingAmount,
   }),
   /** Negative when the customer has paid in advance. */
-  getCustomerPendingAmountSigned: read<
-    PendingAmount,
-    number | string | { cus_id: number | string; exclude_inv_id: number },
-    { final_credit: number }
-  >('getCustomerPendingAmountSigned', {
-    send: asked => (typeof asked === 'object' ? asked : { cus_id: asked }),
-    ...pendingAmount,
-  }),
+  getCustomerPendingAmountSigned: read<PendingAmount, number | string | { cus_id: number | string; exclude_inv_id: number }, { final_credit: number }>(
+    'getCustomerPendingAmountSigned',
+    {
+      send: asked => (typeof asked === 'object' ? asked : { cus_id: asked }),
+      ...pendingAmount,
+    },
+  ),
   getOldInvoiceDetails: read<OldInvoiceDetails, number, { data: SaleSettled }>('getOldInvoiceDetails_desk', {
     send: inv_id => ({ inv_id }),
     ...settlement,

@@ -115,8 +115,7 @@ export interface Product {
 export type BarcodeType = 'auto' | 'manual' | 'none'
 type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
 /** As the list of all products tells it. */
-export type ListedProduct = Product &
-  Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
+export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
 /** As bills are made from it, with what is in stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock'>>
 

@@ -739,7 +739,7 @@ export interface Endpoints {
   routeDelete_desk: Args<'routeDelete'>
   routeList_desk: Args<'routeList'>
   routeSave_desk: Args<'routeSave'>
-  runPayrollAutoFill_desk: Unknown
+  runPayrollAutoFill_desk: Args<'runPayrollAutoFill'>
   saveCreditorPayment_desk: { exp_id: Args<'saveCreditorPayment'>['exp_id']; per_id: Args<'saveCreditorPayment'>['per_id']; in_credit: Args<'saveCreditorPayment'>['in_credit']; in_cash: Args<'saveCreditorPayment'>['in_cash']; in_bank: Args<'saveCreditorPayment'>['in_bank']; org_bank_id: Args<'saveCreditorPayment'>['org_bank_id']; bank_ref_no: Args<'saveCreditorPayment'>['bank_ref_no']; entry_date: Args<'saveCreditorPayment'>['entry_date']; group_id: Args<'saveCreditorPayment'>['group_id']; remarks: Args<'saveCreditorPayment'>['remarks'] }
   saveDC: { data: Args<'generate-DC-save'> }
   saveDebtorPayment_desk: { acc_id: Args<'saveDebtorPayment'>['acc_id']; cus_id: Args<'saveDebtorPayment'>['cus_id']; discount: number; in_cash: Args<'saveDebtorPayment'>['in_cash']; in_bank: Args<'saveDebtorPayment'>['in_bank']; org_bank_id: Args<'saveDebtorPayment'>['org_bank_id']; bank_ref_no: Args<'saveDebtorPayment'>['bank_ref_no']; entry_date: Args<'saveDebtorPayment'>['entry_date']; group_id: Args<'saveDebtorPayment'>['group_id']; remarks: Args<'saveDebtorPayment'>['remarks'] }

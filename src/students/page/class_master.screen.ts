@@ -1,11 +1,11 @@
 // The classes of a school.
+
+import type { SchoolClass } from '../../masters/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { SchoolClass } from '../../masters/operations.ts'
-
 
 show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span></div>
   <div id="classes"></div>`)
