@@ -137,13 +137,13 @@ test('a roster changes what days are, and wages go by what a month comes to', as
 
   await db.update('payroll', {}, { del_flag: 1 }) // what is paid isn't suggested again
   const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
-  const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data
+  const hints = (await must('payrollWageGross', { date: monthStart(now) })).data
   const gross = new Map(hints.map((hint: { emp_id: number; gross: number; rate: number }) => [hint.emp_id, hint]))
   for (const { emp_id, payable_days } of muster.rows) {
     const hint = gross.get(emp_id) as { gross: number; rate: number }
     expect(hint.gross).toBeCloseTo(toPaise((hint.rate / Number(monthEnd(first).slice(8))) * payable_days), 1)
   }
-  for (const as of [lead, employee]) expect((await ask('payrollWageGross_desk', { date: monthStart(now) }, as)).success).toBe(false)
+  for (const as of [lead, employee]) expect((await ask('payrollWageGross', { date: monthStart(now) }, as)).success).toBe(false)
 })
 
 test('days that are over keep the shift, its hours and the free days that held on them', async () => {
@@ -179,7 +179,7 @@ test('who joins or leaves in a month is paid for his own part of it, and a month
 
   const sundays = (from: Day, to: Day) => eachDay(from, to).filter(day => weekday(day) === 0).length
   const { rows } = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
-  const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data
+  const hints = (await must('payrollWageGross', { date: monthStart(now) })).data
   const length = Number(monthEnd(first).slice(8))
   for (const [emp, days] of [[deepika, 1 + sundays(joined, monthEnd(first))] as const, [rekha, 1 + sundays(first, left)] as const, [usha, length] as const]) {
     const { gross, rate } = hints.find(({ emp_id }: { emp_id: number }) => emp_id === emp)

@@ -39,7 +39,7 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   await db.update('harlo_leave', { emp_id: deepika }, { del_flag: 1 })
   const { attendance } = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
   expect(attendance).toMatchObject({ payable_days: attendance.month_days, lop_days: 0 })
-  const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data as { emp_id: number; paid_in?: string }[]
+  const hints = (await must('payrollWageGross', { date: monthStart(now) })).data as { emp_id: number; paid_in?: string }[]
   expect(hints.find(({ emp_id }) => emp_id === deepika)).toMatchObject({ paid_in: day })
   const { rows: shares, totals, due } = (await must('harloCompliance_desk', { ym: lastMonth })).data as Compliance
   expect(shares).toHaveLength(left_out!)

@@ -129,7 +129,7 @@ function waysOf({ must, openSaves }: Staff) {
     },
     async page(date: Day) {
       const stored = new Set((await must('getPayrollByDate', { date })).data.map(({ emp_id }: { emp_id: number }) => emp_id))
-      const hints = ((await must('payrollWageGross_desk', { date })).data as WageHint[]).filter(({ emp_id, gross }) => gross > 0 && !stored.has(emp_id))
+      const hints = ((await must('payrollWageGross', { date })).data as WageHint[]).filter(({ emp_id, gross }) => gross > 0 && !stored.has(emp_id))
       const none = { pf: 0, esi: 0, rfd: 0, lwf: 0, pt: 0 }
       await enter(
         date,
@@ -137,7 +137,7 @@ function waysOf({ must, openSaves }: Staff) {
       )
     },
     async fill(date: Day) {
-      await must('payrollAutoSettingsSave_desk', { enabled: true, frequency: 'monthly', week_day: 0, month_day: Number(date.slice(8)), start_date: date })
+      await must('payrollAutoSettingsSave', { enabled: true, frequency: 'monthly', week_day: 0, month_day: Number(date.slice(8)), start_date: date })
       await must('runPayrollAutoFill_desk', { today: date })
     },
   }

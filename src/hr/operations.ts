@@ -280,7 +280,7 @@ export const hr = {
 
   harloEmployees: read<HrEmployee[]>('harloEmployees_desk', list),
   harloEmployeeGet: read<WholeEmployee | null, { emp_id: number }>('harloEmployeeGet_desk', { done: both, otherwise: null }),
-  harloProfileSave: write<Accepted, { emp_id: number; profile: object }>('harloProfileSave_desk', answer),
+  harloProfileSave: write<Accepted, { emp_id: number; profile: object & { wage_from?: Day } }>('harloProfileSave_desk', answer),
   harloDocList: read<(EmployeeDocument & { emp_name: string })[], { mine?: 1; emp_id?: number | string; expiring_days?: string }>('harloDocList_desk', list),
   harloDocUpload: write<Accepted, DocumentToSave>('harloDocUpload_desk', {
     ...answer,

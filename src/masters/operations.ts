@@ -36,6 +36,8 @@ export interface Party {
 
 /** As lists of parties tell it: of a student also which one it is. */
 export type ListedParty = Party & Required<Pick<Party, 'p_class' | 'roll_no' | 'class_id' | 'father_name' | 'class_name'>>
+/** A party of a school, with his batch. */
+export type Student = ListedParty & Required<Pick<Party, 'batch_id'>>
 
 /** Students of a class are in batches; what they pay is planned for each. */
 export interface SchoolBatch {
@@ -211,6 +213,7 @@ export interface SavedProduct extends SavedBatch {
 export interface SchoolClass {
   id: number
   class_name: string
+  descr: string
 }
 export interface Uom {
   id: number
@@ -375,7 +378,7 @@ export const masters = {
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
   getBatches: read<SchoolBatch[]>('getBatches_desk', { otherwise: [] }),
   /** The students of a school, and whoever else the server lists with them. */
-  getCustomers_stud: read<Party[], void, { data: (ListedParty & Required<Pick<Party, 'batch_id'>>)[] }>('getCustomersstud_desk', { otherwise: [] }),
+  getCustomers_stud: read<Student[]>('getCustomersstud_desk', { otherwise: [] }),
 
   getProducts: read<Product[], void, { data: ListedProduct[] }>('getProducts_desk', { otherwise: [] }),
   /** The user looks for a workbook of products: its names will be compared with those in use. */
@@ -466,15 +469,15 @@ export const masters = {
   /** Whether another employee has it. */
   checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }, { data: boolean }>('checkDuplicatePhone', { ...isSo, otherwise: false }),
   downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
-  getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData_desk', jobLists),
+  getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData', jobLists),
   /** Whoever was just entered is known by the phone alone. */
-  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: string; dept_id: string; emp_type: string }>('saveEmployeeJob_desk', staff),
-  saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation_desk', keptNames),
-  deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation_desk', keptNames),
-  saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment_desk', keptNames),
-  deleteEmpDepartment: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDepartment_desk', keptNames),
-  saveEmpType: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpType_desk', keptNames),
-  deleteEmpType: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpType_desk', keptNames),
+  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: string; dept_id: string; emp_type: string }>('saveEmployeeJob', staff),
+  saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation', keptNames),
+  deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation', keptNames),
+  saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment', keptNames),
+  deleteEmpDepartment: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDepartment', keptNames),
+  saveEmpType: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpType', keptNames),
+  deleteEmpType: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpType', keptNames),
 
   getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
   /** The active rates. */

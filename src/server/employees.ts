@@ -153,18 +153,18 @@ export const employeeBooks: Subsystem = {
     },
     jvEmployees_desk: async (_request, { db }) => done(await byName(db)),
 
-    getEmployeeJobData_desk: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
-    async saveEmployeeJob_desk({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
+    getEmployeeJobData: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
+    async saveEmployeeJob({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
       const [employee] = await db.find('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
       if (!employee) throw new Refusal('This employee no longer exists')
       await keepProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
       return done()
     },
-    saveEmpDesignation_desk: saveDesignation,
-    deleteEmpDesignation_desk: deleteDesignation,
-    saveEmpDepartment_desk: saveDepartment,
-    deleteEmpDepartment_desk: deleteDepartment,
-    saveEmpType_desk: saveType,
-    deleteEmpType_desk: deleteType,
+    saveEmpDesignation: saveDesignation,
+    deleteEmpDesignation: deleteDesignation,
+    saveEmpDepartment: saveDepartment,
+    deleteEmpDepartment: deleteDepartment,
+    saveEmpType: saveType,
+    deleteEmpType: deleteType,
   },
 }

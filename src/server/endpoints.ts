@@ -148,9 +148,9 @@ export interface Endpoints {
   deleteDepositType_desk: Args<'deleteDepositType'>
   deleteDepositWithdrawal_desk: { id: Args<'deleteDepositWithdrawal'> }
   deleteDeposit_desk: { id: Args<'deleteDeposit'> }
-  deleteEmpDepartment_desk: Args<'deleteEmpDepartment'>
-  deleteEmpDesignation_desk: Args<'deleteEmpDesignation'>
-  deleteEmpType_desk: Args<'deleteEmpType'>
+  deleteEmpDepartment: Args<'deleteEmpDepartment'>
+  deleteEmpDesignation: Args<'deleteEmpDesignation'>
+  deleteEmpType: Args<'deleteEmpType'>
   deleteEmployee: { id: Args<'deleteEmployee_master'> }
   deleteExpense_desk: { id: Args<'deleteExpense'> }
   deleteGodown_desk: { id: Args<'deleteGodown'> }
@@ -167,7 +167,7 @@ export interface Endpoints {
   deleteOwnerFund_desk: Args<'deleteOwnerFund'>
   deleteParticular_desk: { id: Args<'deleteParticular'> }
   deletePartyOpening_desk: Args<'deletePartyOpening'>
-  deletePayrollPayment_desk: Args<'deletePayrollPayment'>
+  deletePayrollPayment: Args<'deletePayrollPayment'>
   deleteProductFrequency_desk: { id: Args<'deleteProductFrequency'> }
   deleteProduct_desk: { id: Args<'deleteProduct'> }
   deleteProductionEntryWithBagAdjust: Args<'deleteProductionEntryWithBagAdjust'>
@@ -311,7 +311,7 @@ export interface Endpoints {
   getEinvoiceData: { invoiceId: Args<'get-einvoice-data'> } | { invoiceId: Args<'generate-einvoice-json'> }
   getEmployeeById: { id: Args<'getEmployeeById_master'> }
   getEmployeeByName: { name: Args<'getEmployeeByName'> }
-  getEmployeeJobData_desk: Args<'getEmployeeJobData'>
+  getEmployeeJobData: Args<'getEmployeeJobData'>
   getEmployeeSalaryImportList_desk: Args<'getEmployeeSalaryImportList'>
   getEmployees: Args<'getEmployees_master'>
   getEmployees_desk: Args<'getEmployees'>
@@ -436,7 +436,7 @@ export interface Endpoints {
   getPayroll: Args<'getPayroll'>
   getPayrollByDate: { date: Args<'getPayrollByDate'> }
   getPayrollPaymentList: Args<'getPayrollPaymentList'>
-  getPayrollPayments_desk: Args<'getPayrollPayments'>
+  getPayrollPayments: Args<'getPayrollPayments'>
   getPayroll_recon: Args<'getPayroll_recon'>
   getPerMasById_desk: { id: Args<'getPerMasById'> }
   getPerMasForExpense_desk: Args<'getPerMasForExpense'>
@@ -483,7 +483,7 @@ export interface Endpoints {
   getStates_desk: Args<'getStates'>
   getStatutory: Args<'getStatutory'>
   getStatutoryData: Args<'getStatutoryData'>
-  getStatutoryKey_desk: Args<'getStatutoryKey'>
+  getStatutoryKey: Args<'getStatutoryKey'>
   getStatutoryPayables: Args<'getStatutoryPayables'>
   getStickyAssignableUsers_desk: Args<'getStickyAssignableUsers'>
   getStickyNotes_desk: Args<'getStickyNotes'>
@@ -705,10 +705,10 @@ export interface Endpoints {
   orgUsersList_desk: Args<'orgUsersList'>
   orgUsersUpdate_desk: Args<'orgUsersUpdate'>
   pauseQrVisit_desk: Args<'pauseQrVisit'>
-  payrollAutoInfo_desk: Args<'payrollAutoInfo'>
-  payrollAutoSettingsSave_desk: Args<'payrollAutoSettingsSave'>
-  payrollPendingDates_desk: Args<'payrollPendingDates'>
-  payrollWageGross_desk: Args<'payrollWageGross'>
+  payrollAutoInfo: Args<'payrollAutoInfo'>
+  payrollAutoSettingsSave: Args<'payrollAutoSettingsSave'>
+  payrollPendingDates: Args<'payrollPendingDates'>
+  payrollWageGross: Args<'payrollWageGross'>
   poDelete_desk: Args<'poDelete'>
   poGet_desk: Args<'poGet'>
   poLastSuppliers_desk: Args<'poLastSuppliers'>
@@ -739,16 +739,16 @@ export interface Endpoints {
   routeDelete_desk: Args<'routeDelete'>
   routeList_desk: Args<'routeList'>
   routeSave_desk: Args<'routeSave'>
-  runPayrollAutoFill_desk: Unknown
+  runPayrollAutoFill_desk: Args<'runPayrollAutoFill'>
   saveCreditorPayment_desk: { exp_id: Args<'saveCreditorPayment'>['exp_id']; per_id: Args<'saveCreditorPayment'>['per_id']; in_credit: Args<'saveCreditorPayment'>['in_credit']; in_cash: Args<'saveCreditorPayment'>['in_cash']; in_bank: Args<'saveCreditorPayment'>['in_bank']; org_bank_id: Args<'saveCreditorPayment'>['org_bank_id']; bank_ref_no: Args<'saveCreditorPayment'>['bank_ref_no']; entry_date: Args<'saveCreditorPayment'>['entry_date']; group_id: Args<'saveCreditorPayment'>['group_id']; remarks: Args<'saveCreditorPayment'>['remarks'] }
   saveDC: { data: Args<'generate-DC-save'> }
   saveDebtorPayment_desk: { acc_id: Args<'saveDebtorPayment'>['acc_id']; cus_id: Args<'saveDebtorPayment'>['cus_id']; discount: number; in_cash: Args<'saveDebtorPayment'>['in_cash']; in_bank: Args<'saveDebtorPayment'>['in_bank']; org_bank_id: Args<'saveDebtorPayment'>['org_bank_id']; bank_ref_no: Args<'saveDebtorPayment'>['bank_ref_no']; entry_date: Args<'saveDebtorPayment'>['entry_date']; group_id: Args<'saveDebtorPayment'>['group_id']; remarks: Args<'saveDebtorPayment'>['remarks'] }
   saveDepositType_desk: Args<'saveDepositType'>
   saveEinvoiceDetails: Args<'save-einvoice-details'>
-  saveEmpDepartment_desk: Args<'saveEmpDepartment'>
-  saveEmpDesignation_desk: Args<'saveEmpDesignation'>
-  saveEmpType_desk: Args<'saveEmpType'>
-  saveEmployeeJob_desk: Args<'saveEmployeeJob'>
+  saveEmpDepartment: Args<'saveEmpDepartment'>
+  saveEmpDesignation: Args<'saveEmpDesignation'>
+  saveEmpType: Args<'saveEmpType'>
+  saveEmployeeJob: Args<'saveEmployeeJob'>
   saveEwayDetails: Args<'save-eway-details'>
   saveFeeFullSettlement_desk: Args<'saveFeeFullSettlement'>
   saveFeePayment_desk: { in_cash: Args<'saveFeePayment'>['in_cash']; in_bank: Args<'saveFeePayment'>['in_bank']; org_bank_id: Args<'saveFeePayment'>['org_bank_id']; group_id: Args<'saveFeePayment'>['group_id']; remarks: Args<'saveFeePayment'>['remarks'] } & Omit<Args<'saveFeePayment'>, 'in_cash' | 'in_bank' | 'org_bank_id' | 'group_id' | 'remarks'>
@@ -852,7 +852,7 @@ export interface Endpoints {
   updateOrganisation_desk: { data: Args<'updateOrganisation'> }
   updateOtherIncome_desk: { data: Args<'updateOtherIncome'> }
   updateParticular_desk: Args<'updateParticular'>
-  updatePayrollPayment_desk: Args<'updatePayrollPayment'>
+  updatePayrollPayment: Args<'updatePayrollPayment'>
   updatePerMasAmount_desk: Args<'updatePerMasAmount'>
   updateProductBatch_desk: { batch: Args<'updateProductBatch'> }
   updateProduct_desk: { product: Args<'updateProduct'> }

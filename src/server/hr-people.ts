@@ -9,6 +9,7 @@ import { holds, isRole, roleOfType, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
 import { firstSettings, settingFault } from '../hr/rules/settings.ts'
 import { managers, superAdmin } from '../organisation/rules/lists.ts'
+import { isOtherWage, type Raise, raisedFrom } from '../payroll/rules/raise.ts'
 import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem, type User } from './answers.ts'
@@ -90,6 +91,8 @@ export async function employeeOf(db: Database, id: unknown) {
   if (!found) throw new Refusal('This employee no longer exists')
   return found
 }
+
+export const raisesOf = ({ raises }: { raises: string }): Raise[] => (raises ? JSON.parse(raises) : [])
 
 /** Changes the profile in part; the first change makes one. */
 export async function keepProfile(db: Database, emp_id: number, changes: object) {
@@ -177,7 +180,7 @@ async function link(db: Database, emp_id: number, user_id: number) {
 
 export const hrPeople: Subsystem = {
   tables: {
-    emp_profile: columnsFor(profileFields as never, { whole: 'emp_id user_id' }),
+    emp_profile: columnsFor(profileFields as never, { whole: 'emp_id user_id', text: 'raises' }),
     harlo_role: columns({ whole: 'user_type', text: 'role' }),
     harlo_setting: columns({ text: 'name value' }),
     harlo_document: columns({ entered: true, whole: 'emp_id', text: 'doc_type doc_name doc_no issue_date expiry_date remarks file_name file_b64' }),
@@ -247,7 +250,11 @@ export const hrPeople: Subsystem = {
         if (others.length > 0) throw new Refusal(`Employee code ${taken.emp_code} is ${others[0]!.emp_name}’s`)
       }
       const [known] = await db.find('emp_profile', { emp_id: id, del_flag: 0 })
-      if (known) await keepOwn(db, id, known, taken)
+      if (known) {
+        await keepOwn(db, id, known, taken)
+        const now = { ...known, ...taken }
+        if (isOtherWage(known, now)) taken.raises = JSON.stringify(raisedFrom(raisesOf(known), known, now, profile.wage_from))
+      }
       await keepProfile(db, id, taken)
       return done()
     },

@@ -245,7 +245,7 @@ export const payrollBooks: Subsystem = {
 
     getPayrollByDate: async ({ date }, { db }) => done(await wagesOn(db, dayOf(date))),
     getPayroll: async (_request, { db }) => done(await db.query('SELECT *, pay_date AS date FROM payroll WHERE del_flag = 0 ORDER BY pay_date, emp_id')),
-    payrollWageGross_desk: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
+    payrollWageGross: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
     async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
       await needOpenYear(db, dayOf(date_d))
       await recover(db, Number(emp_id), toPaise(Number(rfd_amt) || 0))
@@ -265,13 +265,13 @@ export const payrollBooks: Subsystem = {
       const payment = { ...received(sent, user.id), emp_id: Number(sent.emp_id), payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
       return done({ id: await payWages(db, payment) })
     },
-    getPayrollPayments_desk: async ({ emp_id, payroll_date }, { db }) =>
+    getPayrollPayments: async ({ emp_id, payroll_date }, { db }) =>
       done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', Number(emp_id), dayOf(payroll_date))),
-    async updatePayrollPayment_desk(sent, { db, user }) {
+    async updatePayrollPayment(sent, { db, user }) {
       await changePayment(db, Number(sent.id), { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
       return done()
     },
-    async deletePayrollPayment_desk({ id }, { db }) {
+    async deletePayrollPayment({ id }, { db }) {
       await deletePayment(db, Number(id))
       return done()
     },
@@ -280,7 +280,7 @@ export const payrollBooks: Subsystem = {
       return done(bank?.id ?? null)
     },
 
-    async payrollAutoInfo_desk(_request, { db }) {
+    async payrollAutoInfo(_request, { db }) {
       const settings = await settingsOf(db)
       const now = today(new Date())
       const [latest] = await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE jv_id = 0 AND opening = 0 AND del_flag = 0')
@@ -304,7 +304,7 @@ export const payrollBooks: Subsystem = {
         wage_count: wages!.count,
       })
     },
-    async payrollAutoSettingsSave_desk({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
+    async payrollAutoSettingsSave({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
       if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
       await db.remove('payroll_auto', {})
       await db.insert('payroll_auto', { enabled, frequency, week_day: Number(week_day), month_day: Number(month_day), start_date: start_date || '' })
@@ -316,7 +316,7 @@ export const payrollBooks: Subsystem = {
       }
       return done()
     },
-    payrollPendingDates_desk: async (_request, { db }) =>
+    payrollPendingDates: async (_request, { db }) =>
       done(
         await db.query(
           `SELECT date, ROUND(SUM(open), 2) AS pending, MAX(auto) AS auto FROM (

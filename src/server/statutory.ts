@@ -91,7 +91,7 @@ export const statutoryBooks: Subsystem = {
       await saveDue(db, { pay_date: String(date), statutory_id: Number(statutory_id), net: Number(net) || 0 }, lines, user.id)
       return done()
     },
-    async getStatutoryKey_desk({ id }, { db }) {
+    async getStatutoryKey({ id }, { db }) {
       const [due] = await db.find('payable_mas', { id: Number(id) || 0, del_flag: 0 })
       return done(due ? { date: due.pay_date, statutory_id: String(due.statutory_id) } : null)
     },

@@ -13,6 +13,8 @@ export interface Profile
     Record<'dept_id' | 'desig_id' | 'branch_id' | 'reports_to' | 'shift_id' | 'emp_stat' | 'wage_rate' | 'ctc_annual', number> {
   /** Null: as the company has it. */
   week_off: string | null
+  /** Earlier wages with their last days, where a server keeps from when on a new one holds. */
+  raises?: string
 }
 
 export interface EmployeeForm {
@@ -88,6 +90,9 @@ export const employeeFields: readonly EmployeeField[] = [
   { name: 'curr_address', label: 'Current address', wide: 12, longest: 200 },
   { name: 'perm_address', label: 'Permanent address', wide: 12, longest: 200 },
 ]
+
+/** Asked when the wage of somebody changes. */
+export const wageFrom: EmployeeField = { name: 'wage_from', label: 'New wage holds from', kind: 'date', required: true, wide: 4 }
 
 /** The fields of the profile. */
 export const profileFields = employeeFields.filter(({ kind, master }) => kind !== 'section' && !master)

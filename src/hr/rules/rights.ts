@@ -161,6 +161,7 @@ export function decidesFor(who: Who, staff: Staff, departments: Departments, oth
 export const confidential = [
   'wage_type',
   'wage_rate',
+  'raises',
   'ctc_annual',
   'bank_name',
   'bank_acc',

@@ -106,23 +106,27 @@ test('a new employee whose answer got lost is completed, and not entered twice',
   expect(stored).toEqual([{ emp_code: 'E041' }])
 })
 
-test('another wage says for which months it counts, unless its revision says that', async () => {
+test('another wage is asked about the day from which it holds, unless its revision says that', async () => {
   const { page, cloud } = await open('hr_employees', owner)
   const [{ emp_id }] = (await cloud.books('NIVRA2').query("SELECT id AS emp_id FROM emp_mas WHERE emp_name = 'Rekha Bhat'")) as [{ emp_id: number }]
   await cloud.books('NIVRA2').insert('harlo_salary_struct', { emp_id, eff_from: monthStart(today(new Date())), basic: 25_000 })
   await page.locator('tr[data-rk] ::-p-text(Rekha Bhat)').click()
   await page.locator('.profile button ::-p-text(Edit)').click()
-  const note = () => page.$eval('#wageNote', place => place.textContent)
-  await page.waitForSelector('#wageNote')
-  expect(await note()).toBe('')
-  for (const [wage, says] of [
-    ['24000', "Counts for all wages that aren't entered yet. Enter those of last month first."],
-    ['25000', ''],
+  const isAsked = () => page.$eval('.record-popup [name=wage_from]', box => (box as HTMLElement).offsetParent !== null)
+  await page.waitForSelector('.record-popup [name=wage_from]')
+  expect(await isAsked()).toBe(false)
+  for (const [wage, asks] of [
+    ['25000', false],
+    ['24000', true],
   ] as const) {
     await page.$eval('.record-popup [name=wage_rate]', box => (box as HTMLInputElement).select())
     await page.type('.record-popup [name=wage_rate]', wage)
-    expect(await note()).toBe(says)
+    expect([wage, await isAsked()]).toEqual([wage, asks])
   }
+  await press(page, 'Control+Enter')
+  await page.waitForSelector('.record-popup', { hidden: true })
+  const [profile] = await cloud.books('NIVRA2').find('emp_profile', { emp_id })
+  expect(JSON.parse(profile!.raises)).toMatchObject([{ from: today(new Date()) }])
 })
 
 test('what is typed into a framed page is asked about, and its ways out lead back to its beginning', async () => {

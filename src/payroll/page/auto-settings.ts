@@ -117,8 +117,8 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     const settings = main()
     const missing = (text: string) => ui.alert('Start date needed', text)
     if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.')
-    const isKnown = state !== null && Array.isArray(state.employees)
     const schedules = [...own.values()]
+    const isKnown = state !== null && (state.employees !== null || schedules.length > 0)
     const undated = isKnown && ownOnes(schedules).find(({ start_date }) => !start_date)
     if (undated) {
       const name = employees.find(({ id }) => Number(id) === undated.emp_id)?.emp_name ?? 'the employee'

@@ -15,18 +15,18 @@ export interface WageRow {
   pf2: number
   net: number
 }
-/** As they are stored: some go by other names there, and amounts may come as text. */
+/** As they are stored: some go by other names there. */
 export interface StoredWages {
   id?: number
   date?: Day
   emp_id: number
-  gross_salary: number | string
-  pf: number | string
-  esi: number | string
-  rfd: number | string
-  lwf: number | string
-  other_pf: number | string
-  net_wages: number | string
+  gross_salary: number
+  pf: number
+  esi: number
+  rfd: number
+  lwf: number
+  other_pf: number
+  net_wages: number
 }
 
 export const deductions = ['pf', 'esi', 'rfd', 'lwf', 'pf2'] as const

@@ -108,7 +108,7 @@ test('days that are due fill themselves in once, as they were paid last', async 
   const settings = { enabled: true, frequency: 'weekly', week_day, month_day: 1, start_date: addDays(now, -11) }
   const own = { emp_id: 3, mode: 'daily', week_day: 0, month_day: 1, start_date: now }
   await db.update('emp_profile', {}, { wage_rate: 0 }) // else attendance says what they earn
-  await must('payrollAutoSettingsSave_desk', { ...settings, employees: [own] })
+  await must('payrollAutoSettingsSave', { ...settings, employees: [own] })
   const run = async () => {
     const { created, emp_created } = (await must('runPayrollAutoFill_desk', { today: now })).data
     return [created.map(({ date }: { date: string }) => date), emp_created.map(({ date }: { date: string }) => date)]
@@ -119,6 +119,6 @@ test('days that are due fill themselves in once, as they were paid last', async 
   const paid = async (date: string) =>
     (await must('getPayrollByDate', { date })).data.map((row: Record<string, number>) => [row.emp_id, row.gross_salary, row.net_wages])
   expect([...(await paid(second)), ...(await paid(now))]).toEqual(await paid(monthStart(now)))
-  expect((await must('payrollAutoInfo_desk')).data.log).toMatchObject([{ payroll_date: second, emp_count: 2 }, { payroll_date: first }])
+  expect((await must('payrollAutoInfo')).data.log).toMatchObject([{ payroll_date: second, emp_count: 2 }, { payroll_date: first }])
   expect(await disagreements(db)).toEqual([])
 })

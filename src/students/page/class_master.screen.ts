@@ -1,22 +1,21 @@
 // The classes of a school.
+
+import type { SchoolClass } from '../../masters/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { ClassRow } from '../operations.ts'
-
-type Boxes = ClassRow & { descr: string }
 
 show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span></div>
   <div id="classes"></div>`)
 
-const classes = recordList<ClassRow, Boxes>(the('#classes'), {
+const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
   id: 'class',
   word: 'Class',
   title: 'Classes',
   search: the<HTMLInputElement>('#classSearch'),
-  form: recordForm<Boxes>(
+  form: recordForm<SchoolClass>(
     [
       { name: 'id', id: 'class_id', label: '', kind: 'hidden', start: 0, blank: true },
       { name: 'class_name', label: 'Class Name', wide: 4 },

@@ -155,13 +155,13 @@ async function load() {
     shownFor = wanted
     plan = edu_bill_id ?? 0
     students = data.map(row => ({
-      edu_stud_id: row.edu_stud_id ?? 0,
-      student_id: Number(row.student_id ?? row.id) || 0,
-      student_name: row.student_name ?? row.cus_name ?? '',
-      fees: row.fees?.length ? row.fees : [newFee()],
-      concession_amt: row.concession_amt ?? 0,
-      concession_per: row.concession_per ?? 0,
-      note: row.note ?? '',
+      edu_stud_id: row.edu_stud_id,
+      student_id: row.student_id || row.id || 0,
+      student_name: row.student_name || row.cus_name || '',
+      fees: row.fees.length > 0 ? row.fees : [newFee()],
+      concession_amt: row.concession_amt,
+      concession_per: row.concession_per,
+      note: row.note,
     }))
     draw()
   } catch (error) {

@@ -1,7 +1,7 @@
 // The fees of a class, student by student: what a row comes to, and what a concession in percent is in rupees.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
-import type { ClassBill, FeeColumn, Student } from '../operations.ts'
+import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
 /** What stands in a row's boxes: a text for each fee, by its id, and these. */
 export type FeeTexts = Record<string, string>
@@ -40,7 +40,7 @@ export function concession(texts: FeeTexts, name: string, fees: readonly FeeColu
 }
 
 /** Who has a fee above 0. */
-export const toBill = (rows: readonly [student: Student, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
+export const toBill = (rows: readonly [student: Pick<Classmate, 'id'>, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
   rows.flatMap(([{ id }, texts]) => {
     const items = fees.map(fee => ({ prod_id: fee.prod_id, amt: amountIn(texts[feeBox(fee)]) })).filter(({ amt }) => amt > 0)
     const { gross, concession, net } = sumsOf(texts, fees)

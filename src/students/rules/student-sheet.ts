@@ -1,8 +1,9 @@
 // Students of a class and batch who come in from a workbook: its columns, and what is asked of each row.
+import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { sameStudent } from '../../masters/rules/student.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine, textIn } from '../../toolkit/rules/sheet-import.ts'
-import type { Student, StudentRow } from '../operations.ts'
+import type { StudentRow } from '../operations.ts'
 
 export const isMail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
@@ -44,7 +45,7 @@ export interface StudentLine extends SheetLine {
 export function studentLines(
   cells: readonly SheetCell[][],
   into: { class_id: number; batch_id: number },
-  known: readonly Student[],
+  known: readonly Pick<Student, 'cus_name' | 'roll_no' | 'class_id'>[],
 ): StudentLine[] | undefined {
   const before: StudentRow[] = []
   return recordsIn(studentSheet, cells)?.flatMap(({ row, cells }) => {
