@@ -53,6 +53,7 @@ export function readTold(operations) {
     if (only(StringLike)) return kinds.every(isDay) ? 'day' : 'text'
     if (only(NumberLike | BooleanLike)) return 'number'
     const [type, ...others] = kinds
+    if (type?.getAliasSymbol()?.name === 'Kept') return 'any'
     if (!type || others.length > 0 || !(type.isObjectType() || type.isIntersectionType())) return 'any'
     if (checker.isArrayType(type)) return `[${formOf(checker.getTypeArguments(type)[0], place)}]`
     return checker.isTupleType(type) ? 'any' : recordOf(type, place)

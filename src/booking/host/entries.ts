@@ -6,7 +6,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
-import { both } from '../../toolkit/rules/operations.ts'
+import { answerOf, both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
@@ -66,9 +66,10 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
     const after = lost || reply.status === undefined ? await read() : undefined
     const { [id]: _told, ...others } = kept.read() ?? {}
     kept.write(others)
-    if (!after) return both(reply) ? booking.hotelBookingKot.answer(reply) : { success: false, message: reply.message ?? '' }
+    const refused: Ticket = { success: false, message: reply.message ?? '' }
+    if (!after) return answerOf(booking.hotelBookingKot, reply, refused)
     const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: toThousandths(qty - (before[name] ?? 0)) } : []))
-    return items.length > 0 || both(reply) ? { success: true, items } : { success: false, message: reply.message ?? '' }
+    return items.length > 0 || both(reply) ? { success: true, items } : refused
   }
 }
 
