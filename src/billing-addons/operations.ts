@@ -23,9 +23,9 @@ export const billingAddons = {
   /** The newest first. */
   getWalkinContacts: local<WalkinContact[]>('read', []),
   /** `since`: its bills are all from that day on. */
-  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }>('getPartyBuyHistory_desk', {
+  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
     done: both,
-    answer: ({ summary, products, bills }) => ({ summary: summary ?? {}, products: products ?? [], bills: bills ?? [] }) as BuyHistory,
+    answer: ({ summary, products, bills }) => ({ summary, products, bills }),
     otherwise: { summary: {}, products: [], bills: [] },
   }),
   /** By product. */
