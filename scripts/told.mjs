@@ -56,11 +56,16 @@ export function readTold(operations) {
     if (only(StringLike)) return kinds.every(isDay) ? 'day' : 'text'
     if (only(NumberLike | BooleanLike)) return 'number'
     const [type, ...others] = kinds
+    if (type?.getAliasSymbol()?.name === 'Kept') return 'any'
     if (!type || !kinds.every(kind => kind.isObjectType() || kind.isIntersectionType())) return 'any'
     if (others.length > 0) {
       const forms = kinds.map((kind, at) => formAmong([kind], `${place}#${at}`))
       const form = inOne(forms, place)
-      for (const [at, { id }] of kinds.entries()) if (`${place}#${at}` in records) names.delete(id), delete records[`${place}#${at}`] // it has no other place
+      for (const [at, { id }] of kinds.entries()) {
+        if (!(`${place}#${at}` in records)) continue
+        names.delete(id) // it has no other place
+        delete records[`${place}#${at}`]
+      }
       return form
     }
     if (checker.isArrayType(type)) return `[${formOf(checker.getTypeArguments(type)[0], place)}]`

@@ -809,7 +809,7 @@ export interface Endpoints {
   setLowStockLimit_desk: Args<'setLowStockLimit'>
   setTaxActive_desk: Args<'setTaxActive'>
   shopRegister_desk: Unknown
-  shopStatus_desk: Unknown
+  shopStatus_desk: Args<'shopStatus'>
   shopTakeover_desk: Unknown
   soCancel_desk: Args<'soCancel'>
   soGet_desk: Args<'soGet'>

@@ -110,7 +110,7 @@ export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}
       if (master !== true) return master
       const { success, message } = await ask('harloProfileSave', {
         emp_id: id,
-        profile: { ...profileOf(record), ...(isRaise && { wage_from: record.wage_from! }) },
+        profile: { ...profileOf(record), ...(isRaise && { wage_from: String(record.wage_from) }) },
       })
       return success || message || 'The profile could not be saved'
     },
