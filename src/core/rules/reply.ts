@@ -20,7 +20,7 @@ const putEach = (list: unknown[], form: Form) => {
 function put(holder: Holder, name: string | number, form: Form) {
   const { kind, mayBeNull, of, fields } = form
   const value = holder[name]
-  if (value === null && mayBeNull) return
+  if ((value ?? null) === null && mayBeNull) return
   switch (kind) {
     case 'number':
       if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
