@@ -8,7 +8,6 @@ import {
   type ApiReply,
   type ArgsOf,
   both,
-  isUnknown,
   looksSaved,
   type Operation,
   type Outcome,
@@ -57,7 +56,7 @@ export function dispatcher(
       answer: typeof row.otherwise === 'function' ? saidTwice(row.otherwise(failed, reply)) : row.otherwise,
       failed,
       refusedWith: reply.status === 401 || reply.status === 403 ? reply.status : undefined,
-      ...(isUnknown(reply) && { isUnknown: true }),
+      ...(reply.status === 404 && { isUnknown: true }), // what was refused may be answered later
     })
     try {
       const own = Object.hasOwn(work, name) && work[name]

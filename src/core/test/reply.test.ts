@@ -10,9 +10,11 @@ test('what servers tell in other forms is read as one, and what people have type
     success: true,
     data: [{ id: 7, prod_name: '500.00', hsn_code: '0902', cgst: 2.5, barcode: '8901234567890', batch_id: null, uom: '' }],
   })
+  const evening = { to_dt: '2027-03-31T20:15:00.000Z' } // entered then: the day is its own
+  expect(read('getActiveFy_desk', { success: true, data: evening })?.data).toEqual({ to_dt: '2027-03-31' })
   const note = { id: 1, stick_date: '2026-12-23T18:30:00.000Z', is_owner: '0', assignees: null }
   expect(read('getStickyNotes_desk', { success: true, data: [note] })?.data).toEqual([{ id: 1, stick_date: '2026-12-24', is_owner: false, assignees: [] }])
-  expect(read('getProducts_desk', { success: true, data: null })?.data).toEqual([])
+  expect(read('getProducts_desk', { status: '200', success: 1, data: null })).toEqual({ status: 200, success: true, data: [] })
 })
 
 test('a reason without a status is a refusal, and a page is no reply', () => {
