@@ -32,4 +32,4 @@ export const registeredAs = (saved: SavedInvoice): Registered => ({
 
 /** The transport details that are kept with a bill, under their own names. */
 const savedTransport = (bill: SavedInvoice) =>
-  Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] ?? none])) as unknown as Transport
+  Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] || none])) as unknown as Transport
