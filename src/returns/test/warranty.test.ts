@@ -64,8 +64,9 @@ test('a return is saved where its server says no more than that', async () => {
 test('a return whose answer got lost is made once, and its goods leave once; one that was cancelled since is made again only by the user', async () => {
   const { cloud, db, must, host, openSaves } = await openTill()
   const day = today(new Date())
-  const [{ inv_id: invoiceId }] = (await db.query<{ inv_id: string }>('SELECT inv_id FROM waranty_return_mas ORDER BY id DESC LIMIT 1')) as [{ inv_id: string }]
-  const bought = await host.must(returns.getInvoiceForWarrantyReturn, { invoiceId, customerId: 0 })
+  const [newest] = await host.must(returns.getAllWarrantyReturns, undefined)
+  const { mas } = (await host.must(returns.getWarrantyReturnDetail, newest!.id))!
+  const bought = await host.must(returns.getInvoiceForWarrantyReturn, { invoiceId: mas.inv_id, customerId: 0 })
   const [of] = returnLines(bought!.items).filter(({ most }) => most >= 2) as [ReturnLine]
   const { prod_id, prod_name: name, pieces = 1 } = of.of
   const asked = returnRecord([{ ...of, ...asPriced.back(of, 1) }], { date: day, sold: day }, asPriced.totals)
