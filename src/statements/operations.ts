@@ -3,8 +3,8 @@
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type ApiReply, local, read } from '../toolkit/rules/operations.ts'
-import type { AnalysisRow, Averages, Period as ChartPeriod, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
+import { type ApiReply, local, read, type Tells } from '../toolkit/rules/operations.ts'
+import type { Account, AnalysisRow, Averages, Period as ChartPeriod, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
 import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
 
 /** A financial year, or a part of it. */
@@ -27,6 +27,8 @@ export interface TradingRow extends StatementRow {
   per_amt: number
   stat: number
 }
+/** These mark the rows of trial balance and ledger list. */
+type NotInStatements = 'id' | 'status' | 'is_block' | 'is_student'
 export interface OtherIncomeRow {
   income_name: string
   total_amt: number
@@ -39,12 +41,16 @@ const nothing = { currentAssets: 0, currentLiab: 0, ratio: 0 }
 export const statements = {
   /** What the stock was worth when the period began and ended. */
   getStockPLData: read<StockPLData, Period | number>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
-  getTradingPL: read<TradingRow[], Period | number>('getTradingPL_desk', { send, otherwise: [] }),
+  getTradingPL: read<TradingRow[], Period | number, Tells<Omit<TradingRow, NotInStatements>[]>>('getTradingPL_desk', { send, otherwise: [] }),
   getOtherIncomePL: read<OtherIncomeRow[], Period | number>('getOtherIncomePL_desk', { send, otherwise: [] }),
   /** Gain and loss on fixed assets that were sold. */
   getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period>('getBlockProfitLoss_desk', { send, otherwise: [] }),
   /** Every line of both sides up to a day; the result of the year before goes into capital or reserves. */
-  getBalanceSheet: read<StatementRow[], (Period & { previous: NetResult }) | [fy_id: number, profit: number, loss: number]>('getBalanceSheet_desk', {
+  getBalanceSheet: read<
+    StatementRow[],
+    (Period & { previous: NetResult }) | [fy_id: number, profit: number, loss: number],
+    Tells<Omit<StatementRow, NotInStatements>[]>
+  >('getBalanceSheet_desk', {
     send(asked) {
       const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] } } : asked
       return { netProfitValue: previous.profit, netLossValue: previous.loss, ...send(period) }
@@ -58,9 +64,9 @@ export const statements = {
   // ---- ratios of the active year
 
   /** The stock that is left is valued here. */
-  getCurrentRatio: read<Liquidity & { stock: number }>('getCurrentRatioRaw', {
+  getCurrentRatio: read<Liquidity & { stock: number }, void, Tells<CurrentParts | null>>('getCurrentRatioRaw', {
     ...counted,
-    answer: ({ data }) => currentRatio(data as CurrentParts),
+    answer: ({ data }) => (data ? currentRatio(data) : { ...nothing, stock: 0 }),
     otherwise: { ...nothing, stock: 0 },
   }),
   getQuickRatio: read<Liquidity>('getQuickRatio', { ...counted, otherwise: nothing }),
@@ -81,7 +87,7 @@ export const statements = {
   /** The largest first. */
   getAnalyticsData: read<AnalysisRow[], Choices>('getAnalyticsData', { ...counted, otherwise: [] }),
   getTrendData: read<TrendRow[], Choices>('getTrendData', { ...counted, otherwise: [] }),
-  getKPIData: read<Partial<Record<'sales' | 'purchase' | 'expense', Averages>>, Choices>('getKPIData', { ...counted, otherwise: {} }),
+  getKPIData: read<Partial<Record<Account, Averages>>, Choices, Tells<Record<Account, Averages>>>('getKPIData', { ...counted, otherwise: {} }),
   getTopCustomers: read<{ name: string; total: number }[], { period: ChartPeriod }>('getTopCustomers', { ...counted, otherwise: [] }),
   getTopProducts: read<{ name: string; total_qty: number }[], { period: ChartPeriod }>('getTopProducts', { ...counted, otherwise: [] }),
   getStateHeatmapData: read<StateRow[], { type: 'sales' | 'purchase'; period: ChartPeriod }>('getStateHeatmapData', { ...counted, otherwise: [] }),

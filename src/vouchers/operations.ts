@@ -3,7 +3,7 @@
 import type { Journal, JournalLine } from '../books/journals.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
-import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import { settledSince } from '../trade/operations.ts'
 
 /** What a voucher adds to a ledger head, in the financial year that holds its day. */
@@ -42,6 +42,9 @@ export interface AdvanceRow extends Pick<Advance, 'adv_date' | 'description' | '
   id: number
   name: string | null
 }
+
+/** What was paid in advance towards a head. */
+export type OpenAdvance = Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'>
 
 /** Who or what an advance can be paid to. */
 export interface Payee {
@@ -98,6 +101,7 @@ export interface OtherIncome extends MoneySplit, Taxed {
   income_name?: string | null
   cus_name?: string | null
 }
+export type SavedIncome = OtherIncome & { id: number }
 export interface IncomeType {
   id: number
   income_name: string
@@ -158,7 +162,16 @@ export interface JournalBill {
   inv_date: Day
   pending: number
 }
-type JournalSaved = { success: true; id: number; vch_no: string; warning?: string } | { success: false; message: string }
+export interface OpenToJournal {
+  data: JournalBill[]
+  can_settle: boolean
+}
+export interface SavedAs {
+  id: number
+  vch_no: string
+  warning?: string
+}
+type JournalSaved = ({ success: true } & SavedAs) | { success: false; message: string }
 
 /** A ledger head. */
 export interface ParticularHead {
@@ -177,7 +190,7 @@ export interface ParticularRecord {
   sub_items: { id: string | null; name: string }[]
 }
 export interface SingleParticular {
-  data: ParticularHead | null
+  data: Required<ParticularHead> | null
   sub: { id: number; per_sub_name: string }[]
 }
 export interface UnmappedExpense {
@@ -190,6 +203,7 @@ export interface UnmappedExpense {
 /** As its master shows it. */
 export type KeptIncomeType = IncomeType & Named
 export type KeptTypes = NameAnswer<{ types: KeptIncomeType[] }>
+export type TellsTypes<More = object> = Tells<{ types: KeptIncomeType[] } & More, 'used_text' | 'active'>
 
 export interface Period {
   from_date: Day
@@ -227,63 +241,67 @@ export const vouchers = {
   getCustomersadvance: read<{ id: number; cus_name: string; roll_no?: string; class_name?: string }[]>('getCustomersadvance_desk', { otherwise: [] }),
   searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { send: text => ({ text }), otherwise: [] }),
   getAdvances: read<AdvanceRow[], number>('getAdvances_desk', { send: per_sub_id => ({ per_sub_id }), otherwise: [] }),
-  getAdvanceById: read<Advance | null, number>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),
-  addAdvanceFull: write<Accepted & { insertId?: number }, Advance>('addAdvanceFull_desk', {
+  getAdvanceById: read<Advance | null, number, Tells<Advance | null, 'emp_id'>>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),
+  addAdvanceFull: write<Accepted & { insertId?: number }, Advance, { insertId: number }>('addAdvanceFull_desk', {
     send: data => ({ data }),
-    answer: ({ insertId }) => ({ success: true, insertId: Number(insertId) }),
+    answer: ({ insertId }) => ({ success: true, insertId }),
     otherwise: told,
   }),
   updateAdvanceFull: write<Accepted, Advance>('updateAdvanceFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
-  getAdvanceByName: read<Advance | null, string>('getAdvanceByName_desk', { send: name => ({ name }), otherwise: null }),
+  getAdvanceByName: read<OpenAdvance | null, string, Tells<OpenAdvance | null>>('getAdvanceByName_desk', { send: name => ({ name }), otherwise: null }),
 
   searchCustomers: read<{ id: number; cus_name: string }[], string>('searchCustomers', { send: text => ({ text }), done: both, otherwise: [] }),
-  searchParticular: read<Particular[], string>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
-  searchSpecial: read<Particular[], string>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
+  searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
+  searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
   getPerMasById: cached<(ParticularHead & Pick<Expense, 'exp_sign'>) | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
-  getExpenses: read<ExpenseRow[], Period>('getExpenses_desk', { otherwise: [] }),
-  getExpenseById: read<Expense | null, number>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
-  addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
+  getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),
+  getExpenseById: read<Expense | null, number, Tells<Expense | null, 'exp_sign'>>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
+  addExpenseFull: write<Accepted, Expense, { data: number }>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
   updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
   deleteExpense: write<Accepted, number>('deleteExpense_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
   checkexpenseAdjusted: settledSince<number>('checkExpenseAdjusted', true),
 
   getIncomeTypes: read<IncomeType[]>('getIncomeTypes_desk', { otherwise: [] }),
-  getOtherIncome: read<(OtherIncome & { id: number })[]>('getOtherIncome_desk', { otherwise: [] }),
-  getOtherIncomeById: read<OtherIncome | null, number>('getOtherIncomeById_desk', { send: id => ({ id }), otherwise: null }),
-  addOtherIncome: write<Accepted, OtherIncome>('addOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  getOtherIncome: read<SavedIncome[], void, Tells<SavedIncome[]>>('getOtherIncome_desk', { otherwise: [] }),
+  getOtherIncomeById: read<OtherIncome | null, number, Tells<OtherIncome | null, 'income_name'>>('getOtherIncomeById_desk', {
+    send: id => ({ id }),
+    otherwise: null,
+  }),
+  /** Not every server tells the number of a new one. */
+  addOtherIncome: write<Accepted, OtherIncome, { data?: number }>('addOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   deleteOtherIncome: write<Accepted, number>('deleteOtherIncome_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
   checkotherAdjusted: settledSince<number>('checkOtherIncomeAdjusted', true),
 
-  getContras: read<Contra[]>('getContras_desk', { otherwise: [] }),
+  getContras: read<Contra[], void, Tells<Contra[]>>('getContras_desk', { otherwise: [] }),
   getOrgBanks: read<{ id: number; org_bank_name: string }[]>('getOrgBanks_desk', { otherwise: [] }),
   addContra: write<Accepted, ContraEntry>('addContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   updateContra: write<Accepted, ContraEntry>('updateContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   deleteContra: write<Accepted, number>('deleteContra_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 
-  jvLedgers: read<Ledger[]>('jvLedgers_desk', { otherwise: [] }),
+  jvLedgers: read<Ledger[], void, Tells<Ledger[]>>('jvLedgers_desk', { otherwise: [] }),
   jvList: read<JournalRow[], { fromDate: Day; toDate: Day }>('jvList_desk', { done: both, otherwise: [] }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
-  jvPartyBills: read<{ success: boolean; data: JournalBill[]; can_settle?: boolean }, { cus_id: number; side: number; jv_id: number }>('jvPartyBills_desk', {
+  jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
-    answer: ({ data, can_settle }) => ({ success: true, data: (data ?? []) as JournalBill[], can_settle: can_settle === true }),
-    otherwise: { success: false, data: [] },
+    answer: ({ data, can_settle }) => ({ success: true, data, can_settle }),
+    otherwise: { success: false, data: [], can_settle: false },
   }),
   jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),
   jvStudents: read<{ id: number; name: string }[]>('jvStudents_desk', { otherwise: [] }),
-  jvSave: write<JournalSaved, Journal>('jvSave_desk', {
+  jvSave: write<JournalSaved, Journal, Tells<SavedAs>>('jvSave_desk', {
     done: both,
-    answer: ({ data }) => ({ success: true, ...(data as { id: number; vch_no: string }) }),
+    answer: ({ data }) => ({ success: true, ...data }),
     otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
   }),
   jvDelete: write<Accepted, number>('jvDelete_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 
   getParticulars: read<ParticularHead[]>('getParticulars_desk', { otherwise: [] }),
-  getSingleParticular: read<SingleParticular, number>('getSingleParticular_desk', {
+  getSingleParticular: read<SingleParticular, number, SingleParticular>('getSingleParticular_desk', {
     send: id => ({ id }),
-    answer: ({ data, sub }) => ({ data: (data ?? null) as ParticularHead | null, sub: (sub ?? []) as SingleParticular['sub'] }),
+    answer: ({ data, sub }) => ({ data, sub }),
     otherwise: { data: null, sub: [] },
   }),
   checkParticularExist: read<string | false, Pick<ParticularRecord, 'id' | 'p_name' | 'sub_items'>>('checkParticularExist_desk', {
@@ -302,9 +320,9 @@ export const vouchers = {
     otherwise: refused,
   }),
 
-  getIncomeTypeMaster: read<KeptTypes>('getIncomeTypeMaster_desk', keptNames),
-  saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }>('saveIncomeType_desk', keptNames),
-  deleteIncomeType: write<KeptTypes, { id: number }>('deleteIncomeType_desk', keptNames),
+  getIncomeTypeMaster: read<KeptTypes, void, TellsTypes<{ can_manage: boolean }>>('getIncomeTypeMaster_desk', keptNames),
+  saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }, TellsTypes<{ id: number }>>('saveIncomeType_desk', keptNames),
+  deleteIncomeType: write<KeptTypes, { id: number }, TellsTypes>('deleteIncomeType_desk', keptNames),
 
   deleteAdvance: write<Accepted, number>('deleteAdvance_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 }

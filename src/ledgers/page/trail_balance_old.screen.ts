@@ -44,7 +44,7 @@ const list = ledgerList({
   },
   open: row =>
     openAccount(
-      refOf(row, ({ per_id, ord_id }) => per_id ?? ord_id),
+      refOf(row, ({ per_id, ord_id }) => per_id || ord_id),
       { from: boxes[0].value, to: boxes[1].value },
       '→',
       'byAmount',

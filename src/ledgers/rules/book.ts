@@ -20,7 +20,7 @@ const inOrder = (rows: readonly LedgerEntry[]) => {
 
 /** `days` are the period as the line below the title writes it. */
 export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTotal }: LedgerTransactions, days: string, today: string): Book {
-  const total = Number(maxTotal) || Math.max(debitTotal, creditTotal)
+  const total = maxTotal || Math.max(debitTotal, creditTotal)
   const [debit, credit] = [inOrder(debitRows), inOrder(creditRows)]
   const difference = toPaise(debitTotal - creditTotal)
   const balance = (particulars: string): LedgerEntry => ({ date: today, particulars, amount: Math.abs(difference), isBalance: true })
@@ -32,8 +32,8 @@ export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTota
 
 /** The older form: the largest entry first, above it the balance on both sides. */
 export function bookByAmount({ debitRows, creditRows }: LedgerTransactions, days: string): Book {
-  const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => Number(other.amount) - Number(one.amount))
-  const sum = (rows: readonly LedgerEntry[]) => toPaise(rows.reduce((total, { amount }) => total + Number(amount), 0))
+  const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => other.amount - one.amount)
+  const sum = (rows: readonly LedgerEntry[]) => toPaise(rows.reduce((total, { amount }) => total + amount, 0))
   const [debits, credits] = [sum(debitRows), sum(creditRows)]
   const amount = toPaise(Math.abs(debits - credits))
   const balance = (isLighter: boolean): LedgerEntry[] =>

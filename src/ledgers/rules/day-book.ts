@@ -38,7 +38,7 @@ export interface DayBookEntry {
 }
 
 const all = 'ALL'
-const dayOf = ({ date }: DayBookRow) => String(date ?? '').slice(0, 10)
+const dayOf = ({ date }: DayBookRow) => date.slice(0, 10)
 
 /** `text` is compared as typed: a blank belongs to it. */
 function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: string) {
@@ -48,7 +48,7 @@ function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: 
     (!to || day <= to) &&
     (type === all || row.txn_type === type) &&
     (user === all || String(row.created_usr ?? '') === user) &&
-    (!text || [row.name, row.narration, row.ref_no].some(value => Boolean(value) && String(value).toLowerCase().includes(text)))
+    (!text || [row.name, row.narration, row.ref_no].some(value => value?.toLowerCase().includes(text)))
   )
 }
 
@@ -56,16 +56,16 @@ const partsOf = { cash: 'cash_amt', bank: 'bank_amt', due: 'credit_amt' } as con
 const parts = Object.keys(partsOf) as (keyof typeof partsOf)[]
 
 /** In when more stands on the credit side, out when more on the debit side. */
-const direction = ({ debit, credit }: DayBookRow) => Math.sign((Number(credit) || 0) - (Number(debit) || 0))
+const direction = ({ debit, credit }: DayBookRow) => Math.sign(credit - debit)
 
 const headOf = (row: DayBookRow) => ({
   type: row.txn_type,
   sub: row.sub_type ?? '',
-  ref: String(row.ref_no ?? ''),
+  ref: row.ref_no ?? '',
   name: row.name ?? '',
   narration: row.narration ?? '',
-  pass: Number(row.pass_id) || 0,
-  isWhole: Number(row.full_set) === 1,
+  pass: row.pass_id ?? 0,
+  isWhole: row.full_set === 1,
 })
 
 export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilter): DayBookEntry[] {
@@ -74,7 +74,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
   const entries: DayBookEntry[] = []
   for (const row of rows) {
     if (!passes(row, filter, text)) continue
-    const group = Number(row.group_id) || 0
+    const group = row.group_id ?? 0
     let entry = group ? groups.get(String(group)) : undefined
     if (!entry) {
       entry = { ...headOf(row), date: dayOf(row), group, count: 0, debit: 0, credit: 0, cash: null, bank: null, due: null }
@@ -82,12 +82,12 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
       if (group) groups.set(String(group), entry)
     }
     entry.count++
-    entry.debit = toPaise(entry.debit + (Number(row.debit) || 0))
-    entry.credit = toPaise(entry.credit + (Number(row.credit) || 0))
+    entry.debit = toPaise(entry.debit + row.debit)
+    entry.credit = toPaise(entry.credit + row.credit)
     if (row.document) (entry.whole ??= []).push(row)
     for (const part of parts) {
       const amount = row[partsOf[part]]
-      if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * Number(amount))
+      if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * amount)
     }
     // A purchase and the advance that its payment left over are one line, which shows the purchase.
     if (row.txn_type === records.purchase.called && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
@@ -102,7 +102,7 @@ export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credi
   const amounts = entries.map(({ whole, [side]: amount }) => {
     if (!whole) return amount
     const fresh = whole.filter(({ document }) => !counted.has(document!) && counted.add(document!))
-    return sumOf(fresh.map(row => Number(row[side]) || 0))
+    return sumOf(fresh.map(row => row[side]))
   })
   return sumOf(amounts)
 }

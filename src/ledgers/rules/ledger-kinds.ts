@@ -43,9 +43,9 @@ export type KeyOf = (row: StatementRow) => number | undefined
 
 export function refOf(row: StatementRow, keyOf: KeyOf): LedgerRef {
   const name = row.p_name ?? ''
-  if (row.is_ownerfund) return { id: Number(row.owner_fund_id) || 0, name, categ: 'ownerfund' }
-  const kind = marks.find(mark => kinds[mark].flags.some(flag => Number(row[flag]) === 1))
-  return { id: Number(keyOf(row)) || 0, name, kind, categ: row.categ ?? '' }
+  if (row.is_ownerfund) return { id: row.owner_fund_id ?? 0, name, categ: 'ownerfund' }
+  const kind = marks.find(mark => kinds[mark].flags.some(flag => row[flag] === 1))
+  return { id: keyOf(row) ?? 0, name, kind, categ: row.categ ?? '' }
 }
 
 export type EntriesOperation = (typeof kinds)[Mark]['operation'] | 'getParticularTransactionsl' | 'getOwnerFundLedger' | 'getDepositLedger'
@@ -76,7 +76,7 @@ const rollups: [RegExp, Rollup][] = [
 /** Whether a line is many accounts added together. Cash at Bank is one where the screen knows its accounts. */
 export function rollupOf(row: StatementRow, opensBanks: boolean): Rollup | undefined {
   const isHead = !row.is_blk && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_ownerfund
-  if (opensBanks && isHead && Number(row.ord_id) === 2) return 'bank'
+  if (opensBanks && isHead && row.ord_id === 2) return 'bank'
   const name = (row.p_name ?? '').toLowerCase()
   return rollups.find(([words]) => words.test(name))?.[1]
 }
@@ -114,7 +114,7 @@ export interface Category {
 }
 
 /** Rows by category, in the order of its number; within one they stay as they are. */
-export function byCategory(rows: readonly StatementRow[], keyOf = (row: StatementRow) => Number(row.categary_order) || 99): Category[] {
+export function byCategory(rows: readonly StatementRow[], keyOf = (row: StatementRow) => row.categary_order || 99): Category[] {
   const found = new Map<number, StatementRow[]>()
   for (const row of rows) found.set(keyOf(row), [...(found.get(keyOf(row)) ?? []), row])
   return [...found].sort(([one], [other]) => one - other).map(([key, rows]) => ({ key, title: categories[key] ?? (rows[0]!.main_head || 'Other'), rows }))

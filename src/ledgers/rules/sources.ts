@@ -27,7 +27,7 @@ export function sourceOf(line: Line): Source | undefined {
   if (kind) {
     const id = kind === 'other_income' ? 0 : (idIn(paid, line) ?? 0)
     const named = kind === 'expense' || kind === 'other_income' ? '' : ref
-    return { kind: paid, settlement: { kind, id, ref: named, group_id: Number(line.pay_group_id) || 0, date: line.sort_date || '', amount } }
+    return { kind: paid, settlement: { kind, id, ref: named, group_id: line.pay_group_id ?? 0, date: line.sort_date || '', amount } }
   }
   const record = tradeOf(line) ?? kindFrom(source)
   const pass = record && idIn(record, line)

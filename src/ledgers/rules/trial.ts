@@ -16,15 +16,15 @@ export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
 
 /** A balance below 0 lies on the other side. */
 export function onSides(row: StatementRow): TrialLine {
-  const amount = Number(row.per_amt) || 0
-  const isDebit = (Number(row.status) === 1) === amount >= 0
+  const amount = row.per_amt ?? 0
+  const isDebit = (row.status === 1) === amount >= 0
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
 
 /** The older form: it stays where it grows, with its sign. */
 export function onOwnSide(row: StatementRow): TrialLine {
-  const amount = Number(row.per_amt) || 0
-  return Number(row.status) === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
+  const amount = row.per_amt ?? 0
+  return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
 }
 
 const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => toPaise(lines.reduce((sum, line) => sum + line[side], 0))
@@ -32,8 +32,8 @@ export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 
 
 /** The file goes by categories whatever the screen shows; sales and purchases have theirs even when the server names none. */
 function fileCategory({ categary_order, ord_id }: StatementRow) {
-  const key = Number(categary_order) || 99
-  return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[Number(ord_id)] ?? key)
+  const key = categary_order || 99
+  return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[ord_id ?? 0] ?? key)
 }
 
 export function trialModel(lines: readonly TrialLine[], period: Period): TrialModel {

@@ -20,13 +20,13 @@ const byKey = (rows: OpenEntry[]) =>
 function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final_credit, open_now, doc_date, doc_created_at }: OwedExpense): OpenEntry {
   const party = (exp_party || party_name || '').trim()
   return {
-    id: Number(exp_id),
-    whose: Number(per_sub_id),
+    id: exp_id,
+    whose: per_sub_id,
     key: String(per_sub_id),
     name: exp_descr || party_name || '-',
     title: exp_descr || '-',
     about: party ? html`<i class="bi bi-person"></i> <b>${party}</b> · Pending Collection` : 'Pending Collection',
-    due: Number(final_credit),
+    due: final_credit,
     now: open_now,
     doc_date,
     doc_created_at,
@@ -35,13 +35,13 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
   }
 }
 const provisionOf = ({ exp_id, per_sub_id, exp_descr, party_name, final_provision, open_now, doc_date, doc_created_at }: OpenProvision): OpenEntry => ({
-  id: Number(exp_id),
-  whose: Number(per_sub_id),
+  id: exp_id,
+  whose: per_sub_id,
   key: String(per_sub_id),
   name: party_name || exp_descr || 'Unknown',
   title: exp_descr || '-',
   about: 'Pending Provision',
-  due: Number(final_provision),
+  due: final_provision,
   now: open_now,
   doc_date,
   doc_created_at,
@@ -131,13 +131,13 @@ const provisions: PendingKind = {
 
 const payablesOf = async (asked: Asked) =>
   (await must('getStatutoryPayables', period(asked))).map(({ id, pay_date, name, amount, open_now }) => ({
-    id: Number(id),
+    id,
     whose: 0,
     key: '',
     name,
     title: name,
     about: '',
-    due: Number(amount),
+    due: amount,
     now: open_now,
     doc_date: pay_date,
   }))

@@ -8,13 +8,13 @@ import { receivables, receiving } from './receivables.ts'
 
 const asked = (cus_id: number | null, fd = '', td = '') => ({ cus_id, fd: fd || '1970-01-01', td: td || today(new Date()) })
 const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, open_now, doc_date, doc_created_at }: OpenIncome) => ({
-  id: Number(oi_id),
-  whose: Number(cus_id),
+  id: oi_id,
+  whose: cus_id,
   key: cus_name,
   name: cus_name,
   title: income_name,
   about: inc_descr || 'Pending Collection',
-  due: Number(final_credit),
+  due: final_credit,
   now: open_now,
   doc_date,
   doc_created_at,

@@ -53,7 +53,7 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
   if (!isMeant) return
   const { success, message, data } = await ask('applyPartySetOff', { side, inv_id: invId, amount, entry_date: invDate })
   if (!success) return ui.alert('Set-off failed', message || 'Please try again.', 'error')
-  const done = Number(data?.amount) || 0
+  const done = data?.amount ?? 0
   if (done <= 0) return
   const { owes, owed } = figures(side, info, myPending)
   const left = (sum: number) => rupees(Math.max(toPaise(sum - done), 0))

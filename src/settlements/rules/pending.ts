@@ -37,18 +37,18 @@ const creditName = ({ returned = true }: Pick<ReturnCredit, 'returned'>) => (ret
 function lessText({ final_credit, less_credit }: PendingBill) {
   if (!less_credit) return
   const { amount, nums } = less_credit
-  return `${money(Number(final_credit) + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
+  return `${money(final_credit + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
 }
 
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
-  id: Number(bill.acc_id),
-  whose: Number(bill.cus_id),
+  id: bill.acc_id,
+  whose: bill.cus_id,
   key,
   name: bill.cus_name || '-',
   place: placeOf(bill),
   title: bill.inv_num || '-',
   about: ['Pending Collection', placeOf(bill)].filter(Boolean).join(' · '),
-  due: Number(bill.final_credit),
+  due: bill.final_credit,
   now: bill.open_now,
   less: lessText(bill),
   doc_date: bill.doc_date,
@@ -87,8 +87,8 @@ export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCred
     const { cus_name, credit, inv_nums } = held
     const card = cardOf(cus_name, cus_name)
     card.called = creditName(held)
-    card.credit += Number(credit)
-    card.net -= Number(credit)
+    card.credit += credit
+    card.net -= credit
     card.returned = [card.returned, inv_nums].filter(Boolean).join(', ')
   }
   for (const card of cards.values()) card.net = toPaise(card.net)

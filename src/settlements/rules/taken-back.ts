@@ -17,23 +17,23 @@ function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }:
   if (isGone) return
   if (!success || !data) throw new Error('The server did not say what became of it. Save it once more.')
   const held = read(data)
-  if (sumOf([held.advance, ...held.bills.map(({ due }) => due)]) > 0) return { ...held, isMatched: Number(data.match_stat) === 1 }
+  if (sumOf([held.advance, ...held.bills.map(({ due }) => due)]) > 0) return { ...held, isMatched: data.match_stat === 1 }
 }
 
 export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
   heldIn(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
-    const paid = sumOf([Number(in_cash), Number(in_bank), Number(discount)])
-    return paid > 0 ? { bills: [{ number, due: Number(due) }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
+    const paid = sumOf([in_cash, in_bank, discount])
+    return paid > 0 ? { bills: [{ number, due }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
   })
 
 export const heldByMany = (saved: Group<SettlementGroupData>) =>
   heldIn(saved, ({ total_amount, payments, discounts = [] }) => {
     const bills = new Map<number, { number: string; due: number }>()
     for (const { acc_id, amount, inv_num, exp_descr, original_credit } of [...payments, ...discounts]) {
-      const due = original_credit ?? sumOf([bills.get(acc_id)?.due ?? 0, Number(amount)])
-      bills.set(acc_id, { number: inv_num ?? exp_descr ?? '', due })
+      const due = original_credit ?? sumOf([bills.get(acc_id)?.due ?? 0, amount])
+      bills.set(acc_id, { number: inv_num || exp_descr || '', due })
     }
-    return { bills: [...bills.values()], advance: Math.max(sumOf([Number(total_amount), ...payments.map(({ amount }) => -amount)]), 0) }
+    return { bills: [...bills.values()], advance: Math.max(sumOf([total_amount, ...payments.map(({ amount }) => -amount)]), 0) }
   })
 
 /** `entry`: what a document is called before its number. */

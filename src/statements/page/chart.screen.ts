@@ -215,7 +215,7 @@ const loadCustomers = panelOf(
   [customers],
   ({ period }) => must('getTopCustomers', { period }),
   rows => {
-    const [names, values] = [rows.map(({ name }) => name), rows.map(({ total }) => Number(total))]
+    const [names, values] = [rows.map(({ name }) => name), rows.map(({ total }) => total)]
     legend(customers, names, values)
     draw(canvasOf(customers), chart('doughnut', { names, values, told: value => ` Rs ${money(value)}` }))
   },
@@ -225,10 +225,7 @@ const loadProducts = panelOf(
   [products],
   ({ period }) => must('getTopProducts', { period }),
   rows =>
-    draw(
-      canvasOf(products),
-      chart('bar', { names: rows.map(({ name }) => wrapLabel(name)), values: rows.map(({ total_qty }) => Number(total_qty)), label: ifAny }),
-    ),
+    draw(canvasOf(products), chart('bar', { names: rows.map(({ name }) => wrapLabel(name)), values: rows.map(({ total_qty }) => total_qty), label: ifAny })),
 )
 
 const loadKPICharts = panelOf(

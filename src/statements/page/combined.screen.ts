@@ -71,7 +71,7 @@ function open(opens: Opens) {
   if ('category' in opens) return pages.openCategory(opens.category.title, opens.category.rows)
   if ('head' in opens) return
   const ledger = 'account' in opens ? opens.account : refOf(opens.ledger, keyOf)
-  if ('ledger' in opens && segment === 'sectionPL' && Number(opens.ledger.ord_id) === FEES && isEducation) return openFees(bar)
+  if ('ledger' in opens && segment === 'sectionPL' && opens.ledger.ord_id === FEES && isEducation) return openFees(bar)
   return hasPages ? pages.openLedger(ledger) : openAccount(ledger, period())
 }
 const views = {

@@ -21,7 +21,7 @@ const parts = sales.then(({ fy_id }) => resultParts({ fy_id }))
 
 async function debtToEquity() {
   const [debt, years] = await Promise.all([must('getDebtEquityData'), must('getFinancialYears')])
-  const year = years.find(({ id }) => id === Number(debt.fy_id))
+  const year = years.find(({ id }) => id === debt.fy_id)
   return oldDebtGauge(debt, year ? await previousResult(periodOf(year).to, years) : { profit: 0, loss: 0 })
 }
 
@@ -29,10 +29,10 @@ showGauges(
   [
     [
       'Current Ratio',
-      must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: Number(ratio) || 0, unit: ' %' }, [red, yellow, blue, green])),
+      must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: ratio, unit: ' %' }, [red, yellow, blue, green])),
       'ratio',
     ],
-    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: Number(ratio) || 0, unit: ' %' })), 'quickRatio'],
+    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio, unit: ' %' })), 'quickRatio'],
     ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
     [
       'Net Profit Ratio',

@@ -16,7 +16,7 @@ export function stateMap(into: HTMLElement, outlines: Outlines) {
   const states = L.geoJSON(outlines as unknown as Parameters<typeof L.geoJSON>[0], {
     style: rest,
     onEachFeature(outline: Outline, layer) {
-      const total = () => Number(rows.find(({ state_name }) => isState(outline, state_name))?.total) || 0
+      const total = () => rows.find(({ state_name }) => isState(outline, state_name))?.total ?? 0
       layer.on('mouseover', () => (layer as L.Path).setStyle({ color: '#37b38a', weight: 2 }).bringToFront())
       layer.on('mouseout', () => (layer as L.Path).setStyle(rest))
       layer.bindTooltip(() => html`${stateName(outline)}<br><b>₹ ${money(total())}</b>`.text, { sticky: true })

@@ -9,7 +9,7 @@ export interface PairLine {
   cells: string[]
 }
 
-const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 const written = (amount: number) => toPaise(amount).toFixed(2)
 const cellsOf = (row?: StatementRow) => (row ? [row.p_name ?? '', amountOf(row) === 0 ? '' : written(amountOf(row))] : ['', ''])
 const onSide = (rows: readonly StatementRow[], stat: 0 | 1) => rows.filter(row => row.stat === stat)
@@ -41,11 +41,11 @@ export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
 const [BEFORE, TRADING, RESULT] = [1, 2, 3]
 
 export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
-  const before = rows.filter(({ acc_mn_id }) => Number(acc_mn_id) === BEFORE)
+  const before = rows.filter(({ acc_mn_id }) => acc_mn_id === BEFORE)
   /** The gross result, above 0 a profit. */
   let carried = 0
   return [...groupsOf(rows, ({ main_title }) => main_title ?? '')].flatMap(([title, own]) => {
-    const account = Number(own[0].acc_mn_id)
+    const account = own[0].acc_mn_id
     const [debits, credits] = [onSide(own, 0), onSide(own, 1)]
     let [left, right] = [total(debits), total(credits)]
     const onLeft = (text: string, amount: number): PairLine => {

@@ -16,9 +16,9 @@ const noData: OldRow[] = [{ cells: ['No data'] }]
 const [TRADING, RESULT] = [2, 3]
 const figure = (amount: number) => toPaise(amount).toFixed(2)
 const unlessNone = (amount: number) => (toPaise(amount) === 0 ? '' : figure(amount))
-const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 const nameOf = ({ p_name = '' }: StatementRow) => p_name.replace(/\s+/g, ' ').trim()
-const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ stat }) => Number(stat) === side)
+const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ stat }) => stat === side)
 const pairs = <Item>(left: readonly Item[], right: readonly Item[]) =>
   Array.from({ length: Math.max(left.length, right.length) }, (_, place) => [left[place], right[place]] as const)
 
@@ -29,13 +29,13 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
 }
 
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
-  const [opening, closing] = [Number(stockData.opening) || 0, Number(stockData.closing) || 0]
+  const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
   if (rows.length === 0 && opening === 0 && closing === 0) return noData
 
   const groups = groupedBy(rows, 'main_title')
   const kindOf = (group: StatementRow[]) => Number(group[0]!.acc_mn_id)
-  const has = (kind: number) => rows.some(({ acc_mn_id }) => Number(acc_mn_id) === kind)
+  const has = (kind: number) => rows.some(({ acc_mn_id }) => acc_mn_id === kind)
   const empty = (acc_mn_id: number, main_title: string): StatementRow[] => [{ acc_mn_id, main_title, stat: 0 }]
   if (!has(TRADING) && (opening > 0 || closing > 0)) {
     const result = groups.findIndex(group => kindOf(group) === RESULT)
@@ -68,10 +68,10 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
     for (const [left, right] of pairs(onSide(group, 0), onSide(group, 1))) add(sides(left), sides(right))
     if (kind === TRADING) credit('Closing Stock', closing, 'profit')
     if (kind === RESULT) {
-      for (const { income_name, total_amt } of otherIncome) credit(income_name, Number(total_amt))
+      for (const { income_name, total_amt } of otherIncome) credit(income_name, total_amt)
       for (const { block_name, total_profit, total_loss } of blockPL) {
-        credit(`Profit on ${block_name}`, Number(total_profit), 'profit')
-        debit(`Loss on ${block_name}`, Number(total_loss), 'loss')
+        credit(`Profit on ${block_name}`, total_profit, 'profit')
+        debit(`Loss on ${block_name}`, total_loss, 'loss')
       }
     }
     if (kind === TRADING || kind === RESULT) {

@@ -35,7 +35,7 @@ export interface Statement extends TwoSidedModel {
   sections: Section[]
 }
 
-const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 
 // ---- the balance sheet
 
@@ -49,11 +49,11 @@ const isHead = ({ is_blk, is_block, is_otherincome, is_prepaid, is_ownerfund }: 
   !is_blk && !is_block && !is_otherincome && !is_prepaid && !is_ownerfund
 
 export function onRightSide(row: StatementRow): StatementRow {
-  const other = isHead(row) && amountOf(row) < 0 ? turned[Number(row.ord_id)] : undefined
+  const other = isHead(row) && amountOf(row) < 0 ? turned[row.ord_id ?? 0] : undefined
   return other ? { ...row, ...other, categary_order: other.stat === 0 ? 3 : 6, per_amt: -amountOf(row) } : row
 }
 
-const isCashAtBank = (row: StatementRow) => isHead(row) && Number(row.ord_id) === 2
+const isCashAtBank = (row: StatementRow) => isHead(row) && row.ord_id === 2
 
 function partLines(parts: readonly NamePart[]): Line[] {
   return parts.flatMap(part => (part.amount !== undefined && toPaise(part.amount) === 0 ? [] : { kind: 'sub' as const, text: partText(part), part }))
@@ -73,7 +73,7 @@ function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
 }
 
 function categoryLines({ title, rows }: Category, banks: readonly BankBalance[]): Line[] {
-  const ordered = [...rows].sort((one, other) => (Number(one.sort_id) || 0) - (Number(other.sort_id) || 0))
+  const ordered = [...rows].sort((one, other) => (one.sort_id ?? 0) - (other.sort_id ?? 0))
   return [
     { kind: 'group', text: title, outer: sumOf(rows.map(amountOf)), opens: { category: { title, rows: ordered } } },
     ...ordered.flatMap(row => ledgerLines(row, banks)),
@@ -82,7 +82,7 @@ function categoryLines({ title, rows }: Category, banks: readonly BankBalance[])
 
 export function balanceSheet(given: readonly StatementRow[], banks: readonly BankBalance[], { profit, loss }: NetResult, period: Period): Statement {
   const rows = given.map(onRightSide)
-  const side = (stat: number) => byCategory(rows.filter(row => Number(row.stat) === stat)).flatMap(category => categoryLines(category, banks))
+  const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))
   const [left, right] = [side(0), side(1)]
   const result = toPaise(profit - loss)
   if (result !== 0) {
@@ -144,9 +144,9 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
   const sections = [...ids]
     .sort((one, other) => one - other)
     .flatMap((id): Section[] => {
-      const own = rows.filter(row => Number(row.acc_mn_id) === id && amountOf(row) !== 0)
+      const own = rows.filter(row => row.acc_mn_id === id && amountOf(row) !== 0)
       const plain = (text: string, outer: number, kind: Line['kind'] = 'ledger'): Line[] => (outer > 0 ? [{ kind, text, outer }] : [])
-      const debits = own.filter(({ stat }) => Number(stat) === 0)
+      const debits = own.filter(({ stat }) => stat === 0)
       if (id === RESULT) debits.sort((one, other) => byLetters.compare(splitName(one.p_name).text, splitName(other.p_name).text))
       const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: toPaise(total_profit - total_loss) }))
       const left = [
@@ -157,11 +157,11 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       ]
       const right = [
         ...(id === RESULT ? plain('Gross Profit b/f', carried, 'special') : []),
-        ...own.filter(({ stat }) => Number(stat) === 1).flatMap(tradingLines),
+        ...own.filter(({ stat }) => stat === 1).flatMap(tradingLines),
         ...(id === TRADING ? plain('Closing Stock', closing) : []),
         ...(id === RESULT
           ? [
-              ...otherIncome.flatMap(({ income_name, total_amt }) => plain(income_name, Number(total_amt))),
+              ...otherIncome.flatMap(({ income_name, total_amt }) => plain(income_name, total_amt)),
               ...sold.flatMap(({ block_name, net }) => plain(`Profit on ${block_name}`, net)),
             ]
           : []),

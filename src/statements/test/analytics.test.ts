@@ -18,7 +18,7 @@ test('names take lines of 12 characters, and amounts are short', () => {
 })
 
 test('five are shown, the others together; each part of a period has its value', () => {
-  const rows = [9, 8, 7, 6, 5, 4, 3].map(amount => ({ name: `P${amount}`, amount: String(amount) }))
+  const rows = [9, 8, 7, 6, 5, 4, 3].map(amount => ({ name: `P${amount}`, amount }))
   expect(largest(rows).at(-1)).toEqual({ name: 'Others', value: 7 })
   expect(largest(rows.slice(0, 5))).toHaveLength(5)
   const given = [

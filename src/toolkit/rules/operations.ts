@@ -106,6 +106,19 @@ export const document = <Answer, Args = void>(otherwise: Common<Answer>['otherwi
   stamped: true,
 })
 
+type Whole<Told, Own extends string> = Told extends string
+  ? Told
+  : Told extends readonly (infer One)[]
+    ? Whole<One, Own>[]
+    : Told extends object
+      ? { [Field in keyof Told as Exclude<Field, Own>]-?: Whole<Told[Field], Own> } & { [Field in keyof Told as Field & Own]: Told[Field] }
+      : Told
+/**
+ * The `data` of a server that leaves a field out only where there is nothing to tell, as an entry names its bill when it has one: a question mark then
+ * doesn't say that a server may not know it. `Own`: what only Nivra's own servers tell.
+ */
+export type Tells<Data, Own extends string = never> = { data: Whole<Data, Own> }
+
 /** What a question carries, by name; or as a list in the order of the names. */
 export type Named<Args> = Args | unknown[]
 export const named = <Args extends object>(args: Named<Args>, ...names: (keyof Args)[]): Args =>

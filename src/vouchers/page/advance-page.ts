@@ -142,7 +142,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       editing = advance.id
       showType(typeOf(per_sub_id))
       void page.reload()
-      dateBox('adv_date').value = advance.adv_date.slice(0, 10)
+      dateBox('adv_date').value = advance.adv_date
       the<HTMLInputElement>('#adv_descr').value = description ?? ''
       the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
       const name = advance.adv_name || page.lists[0]!.rows().find(({ id }) => id === advance.id)?.name || ''

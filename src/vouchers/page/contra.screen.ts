@@ -52,7 +52,7 @@ const form: Editor<Contra, ContraEntry> = {
   },
   fill({ id, contra_date, contra_stat, from_bank, to_bank, contra_amt, contra_desc, bank_ref_no }) {
     editing = id
-    dateBox('contra_date').value = contra_date.slice(0, 10)
+    dateBox('contra_date').value = contra_date
     select('contra_stat').value = String(contra_stat)
     select('contra_stat').disabled = true // it stays of its kind
     showKind()
@@ -143,10 +143,10 @@ const page = voucherPage<Contra, ContraEntry>({
     ],
     record: ({ id }) => `contra:${id}`,
   },
-  days: { of: ({ contra_date }) => contra_date, amount: ({ contra_amt }) => Number(contra_amt), totalAt: 'contra_amt' },
+  days: { of: ({ contra_date }) => contra_date, amount: ({ contra_amt }) => contra_amt, totalAt: 'contra_amt' },
   async load() {
     const { from_date, to_date } = period.now()
-    return (await must('getContras')).filter(({ contra_date }) => contra_date.slice(0, 10) >= from_date && (!to_date || contra_date.slice(0, 10) <= to_date))
+    return (await must('getContras')).filter(({ contra_date }) => contra_date >= from_date && (!to_date || contra_date <= to_date))
   },
   read: async id => (await must('getContras')).find(contra => contra.id === id) ?? null,
   save: async (contra, isNew) => whyNot(await ask(isNew ? 'addContra' : 'updateContra', contra)),

@@ -131,20 +131,20 @@ const form: Editor<Expense> = {
   async fill(expense) {
     editing = expense
     head = expense.per_sub_id || UNMAPPED
-    dateBox('exp_date').value = expense.exp_date.slice(0, 10)
+    dateBox('exp_date').value = expense.exp_date
     spentOn.put(expense.exp_descr)
     void showHead()
     box('party_name').value = expense.party_name ?? ''
     box('exp_amt').value = String(expense.exp_amt || '')
     party.put(expense.cus_id, expense.exp_cus_name || expense.cus_name || '')
     fileBox.put(expense.invoice_doc)
-    const used = expense.adv_id ? Number(expense.adv_inv_amt) || 0 : 0
+    const used = expense.adv_id ? expense.adv_inv_amt : 0
     showAdvance(used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined, used)
     await Promise.all([tax.put(expense), part.fill(expense)])
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
     // Its own part is free for it again.
-    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: toPaise(Number(found.rem_adv_amt) + used) }, applied)
+    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: toPaise((found.rem_adv_amt ?? 0) + used) }, applied)
   },
   reset() {
     const day = dateBox('exp_date').value

@@ -89,7 +89,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
     /** What a bill has put there follows the next one: arrows and letters lead past others to the one that is meant. */
     let offered = 0
     const offer = ({ pending }: JournalBill) => {
-      if (!amount() || amount() === offered) setAmount((offered = toPaise(Number(pending))))
+      if (!amount() || amount() === offered) setAmount((offered = toPaise(pending)))
     }
     const rule = () => (ledger && ledger.src !== 'party' ? headReferences[ledger.id] : undefined)
     /** Then the oldest is meant; of what is anybody's the user says which. */
@@ -123,7 +123,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       text: ({ name }) => name,
       key: ({ id }) => id,
       pick({ id }, leaving) {
-        person = Number(id)
+        person = id
         if (rule()?.settles && Number(type.value) === refTypes.against) {
           chosen.bill = false
           refresh()
@@ -140,7 +140,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
     owner.addEventListener('blur', () => person || owners.settle(''))
     async function showPerson(id: number) {
       person = id
-      const found = (await people()).find(one => Number(one.id) === id)
+      const found = (await people()).find(one => one.id === id)
       if (person === id) owners.settle(found?.name ?? '')
     }
 
@@ -278,13 +278,13 @@ export function journalLines({ journal, changed, done }: { journal: () => number
           no: no.value,
           owner: owner.hidden ? 0 : person,
           isUnnamed,
-          bill: found && { id: found.acc_id, label: found.inv_num || `Bill ${found.acc_id}`, pending: Number(found.pending) },
+          bill: found && { id: found.acc_id, label: found.inv_num || `Bill ${found.acc_id}`, pending: found.pending },
           made,
         }
         return { dr_cr, ledger, amount: amount(), ...(keepsReferences(ledger) && { ref }) }
       },
       fill(saved) {
-        const known = ledgers.find(({ src, id }) => src === saved.led_src && Number(id) === Number(saved.led_id))
+        const known = ledgers.find(({ src, id }) => src === saved.led_src && id === saved.led_id)
         chosen.type = true
         setLedger(known ?? { src: saved.led_src, id: saved.led_id, name: saved.led_name, group: '' }, known ? undefined : '(ledger not found)')
         setAmount(saved.amount)
@@ -294,7 +294,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
         if (saved.ref_type === refTypes.against) keeps = saved.ref_date || String(saved.ref_acc_id)
         if (saved.ref_type === refTypes.newRef) made = saved.ref_acc_id
         isUnnamed = !saved.ref_party_id && Number(type.value) === refTypes.onAccount
-        if (saved.ref_party_id) void showPerson(Number(saved.ref_party_id))
+        if (saved.ref_party_id) void showPerson(saved.ref_party_id)
         refresh()
       },
     }

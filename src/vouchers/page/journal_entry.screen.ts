@@ -53,7 +53,7 @@ const form: Editor<JournalVoucher, Typed> = {
   },
   fill(journal) {
     editing = journal
-    dateBox('jv_date').value = journal.jv_date.slice(0, 10)
+    dateBox('jv_date').value = journal.jv_date
     the('#jv_no_label').textContent = journal.vch_no
     narration().value = journal.narration
     lines.show(journal.lines)
@@ -122,7 +122,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     record: ({ id }) => `journal:${id}`,
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
-  days: { of: ({ jv_date }) => jv_date, amount: ({ tot_dr }) => Number(tot_dr) || 0, totalAt: 'tot_dr' },
+  days: { of: ({ jv_date }) => jv_date, amount: ({ tot_dr }) => tot_dr, totalAt: 'tot_dr' },
   load: () => {
     const { from_date, to_date } = period.now()
     return must('jvList', { fromDate: from_date, toDate: to_date })

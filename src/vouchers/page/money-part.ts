@@ -66,8 +66,8 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     /** Writes the whole amount, or what the others leave, into one box. */
     put,
     async fill(voucher: Fields<W>) {
-      put(Object.fromEntries(boxes.names.map(way => [way, Number(voucher[field[way]]) || 0])))
-      const ways = boxes.names.filter(way => Number(voucher[field[way]]) > 0)
+      put(Object.fromEntries(boxes.names.map(way => [way, voucher[field[way]]])))
+      const ways = boxes.names.filter(way => voucher[field[way]] > 0)
       boxes.tick(ways.length === 1 ? ways[0] : undefined)
       BankRef.set(bank(), voucher.bank_ref_no)
       const usual = await banks.usual()

@@ -53,7 +53,7 @@ const form: Editor<Whole, ParticularRecord> = {
     form.reset()
     box('per_id').value = String(id)
     box('p_name').value = p_name
-    box(Number(status) === 0 ? 'credit' : 'debit').checked = true
+    box(status === 0 ? 'credit' : 'debit').checked = true
     the<HTMLSelectElement>('#acc_map_id').value = String(acc_map_id)
     for (const { id, per_sub_name } of sub) addSub(id, per_sub_name)
   },
@@ -104,7 +104,7 @@ const page = recordPage<Whole, ParticularRecord>({
   list: {
     columns: [
       { name: 'p_name', head: 'Name', wide: true },
-      { name: 'status', head: 'Nature', value: ({ status }) => (Number(status) === 0 ? 'Credit' : 'Debit') },
+      { name: 'status', head: 'Nature', value: ({ status }) => (status === 0 ? 'Credit' : 'Debit') },
     ],
     record: ({ id }) => `particular:${id}`,
   },

@@ -70,12 +70,12 @@ export const printIncome = (id: number) =>
         { label: 'Credit', amount: in_credit, always: true },
       ]),
     ])
-    const type = types.find(({ id }) => String(id) === String(inc_id))?.income_name ?? ''
+    const type = types.find(({ id }) => id === inc_id)?.income_name ?? ''
     const facts = [
       ['Income', `${type}${inc_descr ? ` - ${inc_descr}` : ''}`],
       ['Party', other_cus_name || cus_name || ''],
     ] as const
-    const total = toPaise(Number(other_amt) + Number(cgst) + Number(sgst))
+    const total = toPaise(other_amt + cgst + sgst)
     const paper = { document: 'Receipt', title: 'Other Income Voucher', company, number: ['Receipt No', id], day: other_date, facts, total, payments } as const
     return { page: voucherPaper(paper) }
   })

@@ -64,8 +64,8 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     /** Without a tax amount an entry shows as one without tax, whatever else it holds. */
     async put({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
       await ready
-      const isTaxed = Number(cgst) > 0 || Number(sgst) > 0
-      offer(tax_id, Number(cgst) + Number(sgst))
+      const isTaxed = cgst > 0 || sgst > 0
+      offer(tax_id, cgst + sgst)
       type().value = isTaxed ? String(tax_type) : ''
       rate().value = isTaxed ? String(tax_id) : ''
       type().disabled = !isRegistered || isTaxed

@@ -33,7 +33,7 @@ const list = listTable<UnmappedExpense>({
   columns: [
     { name: 'exp_date', head: 'Date', kind: 'date' },
     { name: 'exp_descr', head: 'Description', rest: true },
-    { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => Number(exp_amt).toFixed(2), sum: 'main' },
+    { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => exp_amt.toFixed(2), sum: 'main' },
   ],
   actions: [{ name: 'map', label: 'Map', act: map }],
   empty: 'No Unmapped Records',

@@ -68,14 +68,10 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const byDay =
     ({ of, amount, totalAt }: NonNullable<typeof days>) =>
     (rows: readonly Row[]) =>
-      grouped(
-        rows,
-        row => of(row).slice(0, 10),
-        (_day, [first, ...others]) => ({
-          text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
-          cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
-        }),
-      )
+      grouped(rows, of, (_day, [first, ...others]) => ({
+        text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
+        cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
+      }))
   /** The entry as it was read, until a save of this page may have changed it. */
   let opened: { id: number; text: string } | undefined
   /** False when another PC has changed it since, and the user leaves it at that. */

@@ -97,7 +97,7 @@ export function collected(typed: readonly TypedLine[]) {
   return lines.map(({ dr_cr, ledger, amount, ref }) => ({
     dr_cr,
     led_src: ledger!.src,
-    led_id: Number(ledger!.id),
+    led_id: ledger!.id,
     amount: toPaise(amount),
     ref_type: ref?.type ?? null,
     ref_no: !ref || ref.type === refTypes.onAccount ? null : ref.type === refTypes.against ? ref.bill!.label : ref.no.trim(),
@@ -109,10 +109,7 @@ export function collected(typed: readonly TypedLine[]) {
 
 export const referenceText = (type: number | null, no: string | null) => (type ? [refNames[type], no].filter(Boolean).join(' — ') : '')
 export const billText = ({ inv_num, acc_id, inv_date, pending }: { inv_num: string; acc_id: number | string; inv_date: string; pending: number }) =>
-  `${inv_num || `Bill ${acc_id}`} — ${String(inv_date ?? '')
-    .split('-')
-    .reverse()
-    .join('/')} — pending ₹ ${grouped(toPaise(pending).toFixed(2))}`
+  `${inv_num || `Bill ${acc_id}`} — ${inv_date.split('-').reverse().join('/')} — pending ₹ ${grouped(toPaise(pending).toFixed(2))}`
 
 /** Names that begin with the text, then those that hold it, or whose group does. */
 export function ledgersLike(ledgers: readonly (Ledger & { low: string })[], typed: string) {
