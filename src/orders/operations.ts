@@ -206,8 +206,9 @@ export interface FoundPlace {
 
 export interface MadeChallan {
   invoiceId: number
-  respNum: string
-  invNum?: string
+  invNum: string
+  /** With some servers in place of it. */
+  respNum?: string
 }
 export interface MadeOrder {
   id: number

@@ -1130,7 +1130,7 @@ export const records: Record<string, string> = {
   Login: 'id number, username text, name text, user_type number, user_type_name text, emp_id number, can_unlink? number, can_move? number',
   LoginOtp: 'kind text, name text, email_id text, mobile text, status number, last_login_at text?, login_otp text?, login_otp_at text?',
   LowProduct: 'prod_id number, prod_name text, available number, limit number, uom text',
-  MadeChallan: 'invoiceId number, respNum text, invNum? text',
+  MadeChallan: 'invoiceId number, invNum text, respNum? text',
   MadeOrder: 'id number, po_num text',
   MadeProducts: 'created [any], skipped [any], images yes',
   MadeProforma: 'invoiceId number, respNum text, invNum_pass text',

@@ -1,7 +1,7 @@
 // A saved purchase back on the screen.
-import { sharedParts } from '../../books/shared-discount.ts'
+import { type Booked, type SharingLine, sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
@@ -31,16 +31,25 @@ export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   items: saved.items.map(line => ({ ...line, productDiscount: line.productDiscount || line.discount_prod || 0 })),
 })
 
+/** Where only the tax is known, it is lower by that of a shared discount. One rate tells how much was shared; of several, it was all. */
+export function taxableOf(lines: readonly SharingLine[], { tax, discount }: Omit<Booked, 'taxable'>) {
+  const whole = sumOf(lines.map(({ amount }) => amount))
+  const saved = lines.reduce((sum, { rate, amount }) => sum + (amount * rate) / 100, 0) - tax
+  if (tax === 0 || saved < 0.02) return whole
+  const [rate, ...others] = new Set(lines.map(({ rate }) => rate))
+  return toPaise(whole - (others.length === 0 ? Math.min((saved * 100) / rate!, discount) : discount))
+}
+
 /** What each line was given of the discounts that lines of one rate share. */
-const sharedIn = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) =>
-  sharedParts(
-    items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
-      rate: tax_percent ?? 0,
-      amount: tot_price ?? lines[place]!.amount,
-      shared: groupDiscount,
-    })),
-    { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) || 0 },
-  )
+function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) {
+  const tax = tot_cgst + tot_sgst
+  const sharing = items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
+    rate: tax_percent ?? 0,
+    amount: tot_price ?? lines[place]!.amount,
+    shared: groupDiscount,
+  }))
+  return sharedParts(sharing, { taxable: tot_amt ?? taxableOf(sharing, { tax, discount }), tax, discount })
+}
 
 /** Without a catalogue it is the purchase as it was made. */
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {

@@ -3,7 +3,7 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import type { Product } from '../../masters/operations.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
-import { asBill, purchaseFromSaved } from '../rules/saved-purchase.ts'
+import { asBill, purchaseFromSaved, taxableOf } from '../rules/saved-purchase.ts'
 
 const lines = (shared: (number | null)[] = [], rates = [18, 5, 18]) => rates.map((rate, at) => ({ rate, amount: [100, 200, 300][at]!, shared: shared[at] }))
 
@@ -25,6 +25,12 @@ test.each([
 ])('of three rates whose discounts were not kept, %s', (_name, booked, parts) => {
   expect(sharedParts(lines([], [5, 12, 18]), booked)).toEqual(parts)
 })
+
+test.each([
+  ['of one rate, by how much less it is', [18, 18, 18], { tax: 99, discount: 80 }, 550],
+  ['of several', [18, 5, 18], { tax: 73.8, discount: 60 }, 540],
+  ['that nothing was shared', [18, 5, 18], { tax: 82, discount: 60 }, 600],
+])('where only the tax is known, it tells what lines share: %s', (_name, rates, booked, taxable) => expect(taxableOf(lines([], rates), booked)).toBe(taxable))
 
 test('a purchase opened again comes to what it came to, also where lines were kept without their discount, or the rate of a product has changed', () => {
   const products = [5, 18].map((rate, at) => ({ id: at + 1, cgst: rate / 2, sgst: rate / 2 }) as Product)

@@ -61,9 +61,9 @@ test.each([
 })
 
 test('a return over several bills is one row; looked for by one of them, it shows what came back of that one', () => {
-  const row = (id: number, group_id: number | string, inv_num: string, grand_tot_amt: number) =>
+  const row = (id: number, group_id: number, inv_num: string, grand_tot_amt: number) =>
     ({ id, group_id, inv_id: id + 10, inv_num, grand_tot_amt, salesrt_date: '2026-12-10', cus_name: 'Ravi Shankar' }) as ReturnRow
-  const rows = [row(1, '0', 'A1', 5), row(4, '0', 'C2', 7), row(2, 2, 'A1', 10), row(3, 2, 'B7', 20)]
+  const rows = [row(1, 0, 'A1', 5), row(4, 0, 'C2', 7), row(2, 2, 'A1', 10), row(3, 2, 'B7', 20)]
   const all = { fromDate: '', toDate: '', party: 'rs', search: '' }
   const shown = (search: string) =>
     listedReturns(rows, { ...all, search }).map(({ against, inv_num, grand_tot_amt, ids }) => [against, inv_num, grand_tot_amt, ids])

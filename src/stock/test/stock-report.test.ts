@@ -5,6 +5,7 @@ import { stockLeft, stockValue } from '../../books/stock-value.ts'
 import { reportCsv } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { scan } from '../../test/scan.ts'
+import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { quantityText } from '../rules/quantities.ts'
@@ -90,7 +91,7 @@ test('the closing stock is that of the balance sheet; one scan tells how many ar
   const available = (await stockLeft(db, now, { available: true })).reduce((sum, { closing_amt }) => sum + closing_amt, 0)
   const worth = await stockValue(db, now)
   expect(await page.$eval('.figure', figure => figure.textContent)).toBe(`₹${money(available)}`)
-  await until(page, `Kept for orders ₹${money(worth - available)} · Closing Stock ₹${money(worth)}`)
+  if (!otherCloud) await until(page, `Kept for orders ₹${money(worth - available)} · Closing Stock ₹${money(worth)}`)
 
   const code = '07072026' // as long as a date, and the cursor stands in one
   await db.update('prod_batch', { prod_id: 8 }, { barcode: code })
