@@ -30,7 +30,7 @@ import { outlinesPage, stateOutlines } from './state-outlines.ts'
 
 /**
  * What a server can do wrong. `refuse`, 401, 423 and `locked` answer without doing; with 404 it doesn't know the request; `html` is a proxy's page; `drop` closes the connection unread;
- * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has texts for numbers, and null for the lists in a record.
+ * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has a text where a list should be.
  * `far` does no wrong: it answers as late as a real cloud; `slow` as late as one that the shop's line hardly reaches.
  */
 export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
@@ -166,6 +166,7 @@ export async function practiceCloud({
     if (fault === 'drop') return incoming.socket.destroy()
     if (fault === 'silent') return
     if (fault === 'html') return response.writeHead(502, { 'content-type': 'text/html' }).end('<html><body><h1>Bad Gateway</h1></body></html>')
+    if (fault === 404) return response.writeHead(404, { 'content-type': 'text/html' }).end(`<pre>Cannot POST /${endpoint}</pre>`)
     if (isLate(fault)) await new Promise(done => setTimeout(done, late[fault]))
     const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'odd' && !isLate(fault)
     const reply = isRefused ? misbehaviour[fault] : await done(endpoint, request).catch(failed)
@@ -218,17 +219,15 @@ export async function practiceCloud({
 }
 
 function oddly(data: unknown): unknown {
-  if (typeof data === 'number') return String(data)
+  if (Array.isArray(data)) return 'none'
   if (typeof data !== 'object' || data === null) return data
-  if (Array.isArray(data)) return data.map(oddly)
-  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, Array.isArray(value) ? null : oddly(value)]))
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, oddly(value)]))
 }
 
-const misbehaviour: Record<'refuse' | 'locked' | 401 | 404 | 423, ApiReply> = {
+const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
   refuse: refuse('The server refused this request'),
   locked: refuse('Financial year 2025-26 is locked', 403, { fy_locked: true }),
   401: refuse('Session expired', 401),
-  404: refuse('There is no such request', 404),
   423: refuse('Saving is paused while the shop server is offline', 423),
 }
 

@@ -4,6 +4,9 @@ import { API, SymbolFlags, TypeFlags } from 'typescript/sync'
 
 const { Unknown, Any, Undefined, Null, Void, StringLike, NumberLike, BooleanLike } = TypeFlags
 
+/** What any reply has. */
+const common = ['status', 'success', 'message', 'fy_locked']
+
 /** What the answer of a row is made of, found out with a reply that notes what is taken from it: all of it, its `data` as it is, or these fields. */
 function takenBy({ answer }) {
   const taken = new Set()
@@ -22,7 +25,7 @@ function takenBy({ answer }) {
     if (made === reply) return 'reply'
     if (made === data) return 'data'
   } catch {}
-  for (const common of ['status', 'success', 'message']) taken.delete(common)
+  for (const field of common) taken.delete(field)
   return taken
 }
 
@@ -93,7 +96,9 @@ export function readTold(operations) {
         : records[formOf(carried, row.endpoint)]
     if (!says && taken.size !== 0) untold.push(name)
     const all = (told[row.endpoint] ??= {})
-    for (const [field, form] of Object.entries(says ?? {})) {
+    for (const [name, form] of Object.entries(says ?? {})) {
+      const field = name === 'data?' && taken === 'reply' ? 'data' : name // a page that gets refusals too finds no data in them
+      if (common.includes(field.replace('?', ''))) continue
       const others = all[field]?.split(' & ') ?? []
       all[field] = [...new Set([...others, form])].join(' & ')
     }

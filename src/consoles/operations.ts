@@ -1,5 +1,5 @@
 // What the consoles of the support team, auditors and owners ask for. Who is signed in there is `as`: the host adds the token, and tells a page nothing of it.
-import type { Registration, RegistrationSent } from '../core/operations.ts'
+import type { Founded, Registration, RegistrationSent, Sent } from '../core/operations.ts'
 import type { Managed, PermissionSet, PermissionsToSave } from '../organisation/operations.ts'
 import type { ConsoleKind } from '../toolkit/rules/consoles.ts'
 import { type Accepted, type ApiReply, type Asking, local, read, refused, write } from '../toolkit/rules/operations.ts'
@@ -8,17 +8,21 @@ import type { Client } from './rules/clients.ts'
 import type { OtpList } from './rules/otp-list.ts'
 import type { ShopEvent, ShopRow } from './rules/shop-servers.ts'
 import type { Summary } from './rules/summary.ts'
-import type { VoiceChoice, VoiceUsage } from './rules/voice-usage.ts'
+import type { VoiceChoice, VoiceTold, VoiceUsage } from './rules/voice-usage.ts'
 
 /** A reply as the page reads it: a `status` of 401 says that the session has ended. */
 export interface Reply<Data = unknown> extends ApiReply {
   data?: Data
 }
-/** Goes with the one-time password that was sent. `otp` is told to the support team only. */
-export interface Challenged extends ApiReply {
-  challenge?: string
+/** Goes with the one-time password that was sent. */
+export interface Challenge {
+  challenge: string
   email_id?: string
-  otp?: string
+}
+export type Challenged = ApiReply & Partial<Challenge & Seen>
+/** The support team sees the one-time password of whoever it helps. */
+export interface Seen {
+  otp: string
 }
 export interface ConsoleLogin {
   loggedIn: boolean
@@ -55,7 +59,7 @@ const named = <Mode extends ConsoleKind, Rows extends object>(mode: Mode, rows: 
 
 const everyConsole = (mode: ConsoleKind) => ({
   getSession: local<ConsoleLogin>('read', { loggedIn: false, name: '', email_id: '', expiresAt: 0 }),
-  login: write<Challenged, { email_id: string; password: string }>(`${mode}_login`, whole('nobody')),
+  login: write<Challenged, { email_id: string; password: string }, Challenge>(`${mode}_login`, whole('nobody')),
   verifyLoginOtp: local<ApiReply & { name?: string; email_id?: string }, Answer>('write', (message: string): ApiReply => ({ success: false, message })),
   myActivity: read<Reply<ConsoleEvent[]>>(`${mode}_myActivity`, whole(mode)),
   logout: local<null>('write', null),
@@ -63,13 +67,15 @@ const everyConsole = (mode: ConsoleKind) => ({
 
 /** Whoever has no login yet makes one, and a forgotten password is replaced. */
 const ownAccount = (mode: ConsoleKind) => ({
-  registerSendOtp: write<Challenged, NewAccount>(`${mode}_registerSendOtp`, whole('nobody')),
+  registerSendOtp: write<Challenged, NewAccount, Challenge>(`${mode}_registerSendOtp`, whole('nobody')),
   registerVerify: write<Reply, Answer>(`${mode}_registerVerify`, whole('nobody')),
-  forgotSendOtp: write<Challenged, string>(`${mode}_forgotSendOtp`, { ...whole('nobody'), send: email_id => ({ email_id }) }),
+  forgotSendOtp: write<Challenged, string, Challenge>(`${mode}_forgotSendOtp`, { ...whole('nobody'), send: email_id => ({ email_id }) }),
   resetPassword: write<Reply, Answer & { new_password: string }>(`${mode}_resetPassword`, whole('nobody')),
 })
 
-const clientList = local<Reply<Client[]>, { refresh: boolean }>('read', message => ({ message }))
+/** `Own`: what this console's server tells of each beside the rest. */
+const clientList = <Own extends keyof Client = never>(mode: ConsoleKind, endpoint: string) =>
+  read<Reply<Client[]>, { refresh: boolean }, { data: (Client & Required<Pick<Client, Own>>)[] }>(endpoint, whole(mode))
 const opening = local<Opened, string>('write', message => ({ success: false, message }))
 
 const permissions = (mode: ConsoleKind) => {
@@ -80,8 +86,8 @@ const permissions = (mode: ConsoleKind) => {
     otherwise: refused as (message: string) => Managed<PermissionSet>,
   }
   return {
-    accessPermGet: read<Managed<PermissionSet>, WithCode<{ target_type: number | undefined }>>(`${mode}_accessPermGet`, managed),
-    accessPermSave: write<Managed<PermissionSet>, WithCode<PermissionsToSave>>(`${mode}_accessPermSave`, managed),
+    accessPermGet: read<Managed<PermissionSet>, WithCode<{ target_type: number | undefined }>, { data: PermissionSet }>(`${mode}_accessPermGet`, managed),
+    accessPermSave: write<Managed<PermissionSet>, WithCode<PermissionsToSave>, { data: PermissionSet }>(`${mode}_accessPermSave`, managed),
   }
 }
 
@@ -97,30 +103,33 @@ export const consoles = {
   ...named('auditor', { ...everyConsole('auditor'), ...ownAccount('auditor') }),
   ...named('owner', { ...everyConsole('owner'), ...ownAccount('owner'), ...permissions('owner') }),
 
-  supportListTenants: clientList,
-  auditorListClients: clientList,
-  ownerListClients: clientList,
+  supportListTenants: clientList<'available' | 'error' | 'self_registered'>('support', 'support_listTenants'),
+  auditorListClients: clientList<'locked'>('auditor', 'auditor_listClients'),
+  ownerListClients: clientList('owner', 'owner_listClients'),
   supportOpenTenant: opening,
   auditorOpenClient: opening,
   ownerOpenClient: opening,
   /** Opens a company that was just created, for its first setup. */
   supportSetupNewOrg: opening,
 
-  ownerClientSummary: read<Reply<Summary>, string>('owner_summary', { ...whole('owner'), send: secure_code => ({ secure_code }) }),
+  ownerClientSummary: read<Reply<Summary>, string, { data: Required<Summary> }>('owner_summary', { ...whole('owner'), send: secure_code => ({ secure_code }) }),
 
-  supportCreateOrgSendOtp: write<RegistrationSent & { otp?: string }, Registration>('support_createOrgSendOtp', whole('support')),
-  supportCreateOrgResendOtp: write<Challenged, string>('support_createOrgResendOtp', { ...whole('support'), send: reg_token => ({ reg_token }) }),
-  supportCreateOrgVerify: write<ApiReply & { secure_code?: string }, { reg_token: string; otp: string }>('support_createOrgVerify', whole('support')),
-  supportCreateLoginSendOtp: write<Challenged, NewAccount & { kind: LoginKind }>('support_createLoginSendOtp', whole('support')),
-  supportCreateLoginResendOtp: write<Challenged, { kind: LoginKind; challenge: string }>('support_createLoginResendOtp', whole('support')),
+  supportCreateOrgSendOtp: write<RegistrationSent & Partial<Seen>, Registration, Sent & Seen>('support_createOrgSendOtp', whole('support')),
+  supportCreateOrgResendOtp: write<Challenged, string, Seen>('support_createOrgResendOtp', { ...whole('support'), send: reg_token => ({ reg_token }) }),
+  supportCreateOrgVerify: write<ApiReply & Partial<Founded>, { reg_token: string; otp: string }, Founded>('support_createOrgVerify', whole('support')),
+  supportCreateLoginSendOtp: write<Challenged, NewAccount & { kind: LoginKind }, Challenge & Seen>('support_createLoginSendOtp', whole('support')),
+  supportCreateLoginResendOtp: write<Challenged, { kind: LoginKind; challenge: string }, Challenge & Seen>('support_createLoginResendOtp', whole('support')),
   supportCreateLoginVerify: write<Reply, Answer & { kind: LoginKind }>('support_createLoginVerify', whole('support')),
 
   /** It looks into the books of every client. */
-  supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }>('support_otpManagement', { ...whole('support'), patience: 120_000 }),
+  supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }, { data: Required<OtpList> }>('support_otpManagement', {
+    ...whole('support'),
+    patience: 120_000,
+  }),
   supportShopList: read<Reply<ShopRow[]>>('support_shopList', whole('support')),
   supportShopLog: read<Reply<ShopEvent[]>, Target>('support_shopLog', whole('support')),
   supportShopAllow: write<Reply, Target & { allowed: 0 | 1 }>('support_shopAllow', whole('support')),
   supportShopTakeover: write<Reply, Target>('support_shopTakeover', whole('support')),
   supportShopReset: write<Reply, Target>('support_shopReset', whole('support')),
-  supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice>('support_voiceUsage', whole('support')),
+  supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice, { data: VoiceTold }>('support_voiceUsage', whole('support')),
 }

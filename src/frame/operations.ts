@@ -8,45 +8,42 @@ export interface WidgetAccessRow {
   widg_id: number
   stat: number
 }
-/** Home's figures: amounts in rupees, and counts. A missing one counts as 0. */
-export type DashboardStats = Partial<
-  Record<
-    | 'total_sales'
-    | 'daily_sales'
-    | 'expenses'
-    | 'daily_expense'
-    | 'total_purchase_amt'
-    | 'total_daily_purchase_amt'
-    | 'adv_received_rem'
-    | 'adv_paid_rem'
-    | 'outstandingamt'
-    | 'credamt'
-    | 'debtamt'
-    | 'cashRows'
-    | 'bankRows'
-    | 'daily_fees'
-    | 'total_fees'
-    | 'daily_otherincome'
-    | 'total_otherincome'
-    | 'products'
-    | 'customers'
-    | 'suppliers'
-    | 'stud'
-    | 'susp'
-    | 'empCnt'
-    | 'invest'
-    | 'withdrawal',
-    number
-  >
+/** Home's figures: amounts in rupees, and counts. */
+type Figures = Record<
+  | 'total_sales'
+  | 'daily_sales'
+  | 'expenses'
+  | 'daily_expense'
+  | 'total_purchase_amt'
+  | 'total_daily_purchase_amt'
+  | 'adv_received_rem'
+  | 'adv_paid_rem'
+  | 'outstandingamt'
+  | 'credamt'
+  | 'debtamt'
+  | 'cashRows'
+  | 'bankRows'
+  | 'daily_fees'
+  | 'total_fees'
+  | 'daily_otherincome'
+  | 'total_otherincome'
+  | 'products'
+  | 'customers'
+  | 'stud'
+  | 'susp'
+  | 'empCnt',
+  number
 >
+/** A missing one counts as 0. */
+export type DashboardStats = Partial<Figures & Record<'suppliers' | 'invest' | 'withdrawal', number>>
 export interface MonthTotal {
   /** "2026-08" */
   ym: string
   total: number
 }
 export interface MonthlyTrend {
-  sales?: MonthTotal[]
-  purchase?: MonthTotal[]
+  sales: MonthTotal[]
+  purchase: MonthTotal[]
 }
 /** A note of the maker; the first of a list is the latest. */
 export interface ReleaseNote {
@@ -98,12 +95,11 @@ export interface DayRow {
   in: number
   out: number
 }
-export interface PeriodReport {
-  success: boolean
-  message?: string
+export interface Flows {
   /** By the keys that Home's tiles have in the reports. */
-  widgets?: Record<string, DayRow[]>
+  widgets: Record<string, DayRow[]>
 }
+export type PeriodReport = { success: boolean; message?: string } & Partial<Flows>
 export type View = 'day' | 'month'
 /** `k` is a day or a month: "2026-12". */
 export interface Balances {
@@ -155,37 +151,37 @@ export const frame = {
   /** Can the internet be reached? */
   probeNetwork: local<boolean>('read', false),
 
-  getDashboardStats: read<DashboardStats>('getDashboardStats_desk', { otherwise: {} }),
+  getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', { otherwise: {} }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
   /** No rows is not the same as rights that could not be read: ask for them by `must`. */
   getDashboardWidgets: read<WidgetAccessRow[]>('getDashboardWidgets', { done: both, otherwise: [] }),
-  getClosingStock: read<{ stock: number }>('getClosingStock_desk', {
-    answer: ({ data }) => ({ stock: (data as { stock?: number } | null)?.stock ?? 0 }),
+  getClosingStock: read<{ stock: number }, void, { data: { stock: number } | null }>('getClosingStock_desk', {
+    answer: ({ data }) => ({ stock: data?.stock ?? 0 }),
     otherwise: { stock: 0 },
   }),
   /** Empty dates are all dates. */
-  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }>('getDashboardPeriodReport_desk', {
+  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: Flows }>('getDashboardPeriodReport_desk', {
     send: dates,
-    answer: ({ data }) => ({ ...(data as PeriodReport), success: true }),
+    answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unloaded,
   }),
-  getDashboardPeriodBalances: read<PeriodBalances, { from: Day; to: Day; view: View }>('getDashboardPeriodBalances_desk', {
+  getDashboardPeriodBalances: read<PeriodBalances, { from: Day; to: Day; view: View }, { data: Balances }>('getDashboardPeriodBalances_desk', {
     send: ({ view, ...period }) => ({ ...dates(period), view }),
-    answer: ({ data }) => ({ ...(data as Balances), success: true }),
+    answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unloaded,
   }),
   getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { otherwise: { total: 0 } }),
-  getDashboardMonthlyTrend: read<MonthlyTrend>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
+  getDashboardMonthlyTrend: read<Partial<MonthlyTrend>, void, { data: MonthlyTrend }>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
   /** Home asks for them at the same moment as the title bar. */
   getReleaseNotes: cached<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
 
   getStickyNotes: cached<StickyNote[]>('getStickyNotes_desk', { otherwise: [] }),
   /** Everybody whom a note can be given to; the day book offers them too. */
   getStickyAssignableUsers: cached<StickyUser[]>('getStickyAssignableUsers_desk', { otherwise: [] }),
-  addStickyNote: write<NoteSaved, NoteRecord>('addStickyNote_desk', {
+  addStickyNote: write<NoteSaved, NoteRecord, { sticky_id: number }>('addStickyNote_desk', {
     ...note,
     send: data => ({ data }),
-    answer: ({ sticky_id }) => ({ success: true, sticky_id: sticky_id as number }),
+    answer: ({ sticky_id }) => ({ success: true, sticky_id }),
   }),
   updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
   /** Ticked off in the middle of a bill, which isn't saved by it. */

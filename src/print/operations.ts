@@ -1,7 +1,7 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
-import type { InvoiceData } from './rules/document.ts'
+import { type Accepted, both, document, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { InvoiceData, PrintMeta } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
@@ -85,6 +85,40 @@ export interface LabelReply {
   filePath?: string
 }
 
+type Whole<Part extends keyof PrintMeta, Own extends keyof NonNullable<PrintMeta[Part]> = never> = Omit<Required<NonNullable<PrintMeta[Part]>>, Own> | null
+/** What every server tells of a document that is to be printed. */
+export interface ToldMeta
+  extends Required<Pick<PrintMeta, 'settings' | 'created_time' | 'created_by_name' | 'printed_by_name' | 'est_stat' | 'sales_return_amt'>> {
+  org: Required<PrintMeta['org']>
+  user: Whole<'user'>
+  bank: Whole<'bank'>
+  payment: Whole<'payment', 'is_open'> & Pick<NonNullable<PrintMeta['payment']>, 'is_open'>
+  dine_info: Whole<'dine_info'>
+}
+
+/** What the server must know of a document to tell about it; without a kind it is a bill. */
+export interface PrintedRecord {
+  created_usr: number | null
+  inv_pass_num: string
+  /** 1: a school's. */
+  org_new_stat?: number
+  doc_type?: string
+  purInvoiceId?: number
+}
+/** A record by its number or id; none: who is logged in. */
+export interface StampedRecord {
+  doc_type?: string
+  ref_num?: string
+  ref_id?: number
+  org_new_stat?: number
+}
+/** Who made a record and when, and who prints it. */
+export interface DocumentMade {
+  created_at: string
+  created_by_name: string
+  printed_by_name: string
+}
+
 const notMade = (error: string) => ({ success: false, error })
 const printing = document<PrintReply, InvoiceData>(notMade)
 const mailing = document<Accepted, InvoiceData>(refused)
@@ -94,6 +128,9 @@ const setting = local<PrintReply & Partial<PrintSettings>, unknown>('aside', not
 const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
 export const print = {
+  getPrintInvoiceMeta: read<PrintMeta | null, PrintedRecord, { data: ToldMeta }>('getPrintInvoiceMeta', { otherwise: null }),
+  getDocStamp: read<DocumentMade | null, StampedRecord>('getDocStamp_desk', { otherwise: null }),
+
   'print-invoice': printing,
   /** A delivery challan in two copies. */
   'print-dc': printing,

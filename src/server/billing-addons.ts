@@ -43,7 +43,7 @@ function buyHistory(lines: HistoryLine[]): BuyHistory {
   const bills = groupsOf(lines, ({ bill_id }) => bill_id)
   const products = groupsOf(lines, ({ prod_id }) => prod_id)
   return {
-    summary: { bills: bills.size, last_days_ago: lines[0] && daysTo(lines[0].inv_date) },
+    summary: { bills: bills.size, last_days_ago: lines[0] ? daysTo(lines[0].inv_date) : null },
     products: [...products.values()].map(bought => {
       const [last] = bought
       const days = [...new Map(bought.map(({ bill_id, inv_date }) => [bill_id, daysTo(inv_date)])).values()]

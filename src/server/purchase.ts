@@ -14,7 +14,7 @@ import { billSettledBy } from '../books/settled-by.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { stockRows } from '../purchase/rules/stock-rows.ts'
-import { financialYear, startYear } from '../toolkit/rules/calendar.ts'
+import { financialYear, startYear, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
@@ -84,6 +84,9 @@ const shelf = async (db: Database, which: string) => ({
   customers: await db.query(`SELECT * FROM cus_mas WHERE ${canSell} ORDER BY cus_name`),
 })
 
+/** The advance that it names is called as it was sent, too. */
+const asSent = <Header extends { adv_id?: unknown }>(header: Header | null | undefined) => header && { ...header, advId: header.adv_id }
+
 export const purchase: Subsystem = {
   tables: {
     pur_order_mas: columns({
@@ -133,7 +136,7 @@ export const purchase: Subsystem = {
       const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
       return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
     },
-    getLastPurchaseInvoiceNumber_desk: async ({ invDate }, { db }) => done(await nextPurchase(db, invDate)),
+    getLastPurchaseInvoiceNumber_desk: async ({ invDate }, { db }) => done(await nextPurchase(db, invDate || today(new Date()))),
     getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getCustomerspurchase_desk: async (_request, { db }) =>
@@ -184,8 +187,8 @@ export const purchase: Subsystem = {
       return done()
     },
 
-    getpurchaseAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'purchase', inv_id)),
-    getpurAccMasById_desk: async ({ accMasId }, { db }) => done(await findAccounts(db, 'purchase', accMasId)),
+    getpurchaseAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(asSent(await accountsOf(db, 'purchase', inv_id))),
+    getpurAccMasById_desk: async ({ accMasId }, { db }) => done(asSent(await findAccounts(db, 'purchase', accMasId))),
     getOldpurchaseInvoiceDetails_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'purchase', inv_id)),
     insertpurchaseAccMas_desk: async ({ data: { advId, ...sent } }, { db }) =>
       done(undefined, { insertId: await saveAccounts(db, 'purchase', null, { ...sent, adv_id: advId }) }),

@@ -54,7 +54,7 @@ export async function permissions(db: Database, target: unknown, own: number) {
   return {
     types: all.map(({ id, user_type_name }) => ({ id, name: user_type_name, editable: editable(id) })),
     target_type,
-    own_type: target_type === own ? own : undefined,
+    own_type: target_type === own ? own : null,
     menus: menuGroups.flatMap(grp =>
       Object.values(screens).flatMap(({ menu: id, title: label, group }) =>
         id && group === grp ? [{ id, label, grp, stat: Number(forced(id) || menuAccess(id, menus) === 'open'), forced: forced(id) }] : [],

@@ -18,11 +18,12 @@ export interface DetailField {
   multi?: boolean
 }
 export type Details = Record<string, string | number | string[] | null>
-export interface DetailAnswer extends Accepted {
-  fields?: DetailField[]
+export interface AllDetails {
+  fields: Required<DetailField>[]
   /** By the record's id. */
-  rows?: Record<string, Details>
+  rows: Record<string, Details>
 }
+export type DetailAnswer = Accepted & Partial<Omit<AllDetails, 'fields'>> & { fields?: DetailField[] }
 
 /** The server answers no more at a time. */
 const MOST_IDS = 20_000
@@ -90,15 +91,15 @@ export const toolkit = {
   settleAmount: local<Accepted, { name: string; place: number; isMissing: boolean }>('write', refused),
 
   /** When and by whom records of one kind were made. */
-  getCreatedInfo: read<CreatedInfo, { module: string; ids: (string | number)[] }>('getCreatedInfo_desk', {
+  getCreatedInfo: read<CreatedInfo, { module: string; ids: (string | number)[] }, { data: Pick<CreatedInfo, 'rows'> | null }>('getCreatedInfo_desk', {
     send: ({ module, ids }) => ({ module, ids: Array.isArray(ids) ? ids.slice(0, MOST_IDS) : [] }),
-    answer: ({ data }) => ({ success: true, rows: (data as Partial<CreatedInfo> | undefined)?.rows ?? {} }),
+    answer: ({ data }) => ({ success: true, rows: data?.rows ?? {} }),
     otherwise: { success: false, rows: {} },
   }),
   /** Without ids the names of the details alone. */
-  getDeepFilterData: read<DetailAnswer, { module: string; ids: string[] }>('getDeepFilterData_desk', {
+  getDeepFilterData: read<DetailAnswer, { module: string; ids: string[] }, { data: AllDetails }>('getDeepFilterData_desk', {
     send: ({ module, ids }) => ({ module, ids: ids ?? [] }),
-    answer: ({ data }) => ({ success: true, ...(data as object) }),
+    answer: ({ data }) => ({ success: true, ...data }),
     otherwise: message => refused(message || 'Unable to load'),
   }),
 }

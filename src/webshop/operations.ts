@@ -6,7 +6,7 @@ export interface Variant {
   variant_id: number
   name: string
   sku: string
-  stock?: number
+  stock: number
 }
 
 /** What a bill takes of one variant. */
@@ -21,9 +21,9 @@ export interface StockDeduction {
 
 export const webshop = {
   /** Whether the company is linked to a web shop. */
-  getEcomIntegrationEnabled: cached<boolean>('getEcomIntegrationEnabled_desk', { answer: ({ data }) => data === true, otherwise: false }),
-  ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>>('ecomFetchVariants_desk', {
-    answer: ({ data }) => ({ success: true, data: (data as Variant[]) ?? [] }),
+  getEcomIntegrationEnabled: cached<boolean>('getEcomIntegrationEnabled_desk', { otherwise: false }),
+  ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>, { data: Variant[] }>('ecomFetchVariants_desk', {
+    answer: ({ data }) => ({ success: true, data }),
     otherwise: refused,
   }),
   ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { answer: accepted, otherwise: refused }),

@@ -1,14 +1,13 @@
 import { billing } from '../../billing/operations.ts'
-import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { answered } from '../../toolkit/rules/operations.ts'
-import type { billingAddons, WalkinContact } from '../operations.ts'
+import { type ArgsOf, answered, answerOf } from '../../toolkit/rules/operations.ts'
+import { billingAddons as row, type WalkinContact } from '../operations.ts'
 import { adjacent, type Kind, type Listed } from '../rules/adjacent.ts'
 
 /** Every document of a kind, for a server that can't step through them itself. */
 const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk', fee: 'getInvoiceReportedu_desk' }
 
-export const billingAddonsWork = ({ cloud, session }: Host): WorkOf<typeof billingAddons> => {
+export const billingAddonsWork = ({ cloud, session }: Host) => {
   /** From the bills themselves, for a server that keeps no contacts: all of them, so once for each login. */
   let fromBills: Promise<WalkinContact[]> | undefined
   session.onChange(() => void (fromBills = undefined))
@@ -22,14 +21,14 @@ export const billingAddonsWork = ({ cloud, session }: Host): WorkOf<typeof billi
   }
 
   return {
-    async getAdjacentInvoice(step) {
-      const { status, data } = await cloud.userApi('getAdjacentInvoice_desk', step)
-      if (status === 200) return (data as Listed | null) ?? null
+    async getAdjacentInvoice(step: ArgsOf<typeof row.getAdjacentInvoice>) {
+      const reply = await cloud.send(row.getAdjacentInvoice, step)
+      if (row.getAdjacentInvoice.done(reply)) return row.getAdjacentInvoice.answer(reply)
       return adjacent((answered(await cloud.userApi(lists[step.kind])).data ?? []) as Listed[], step)
     },
     async getWalkinContacts() {
-      const { status, data } = await cloud.userApi('getWalkinContacts_desk')
-      if (status === 200 && (data as WalkinContact[] | undefined)?.length) return data as WalkinContact[]
+      const kept = answerOf(row.getWalkinContacts, await cloud.send(row.getWalkinContacts, undefined), [])
+      if (kept.length > 0) return kept
       const found = (fromBills ??= contactsOfBills())
       return found.catch(error => {
         if (fromBills === found) fromBills = undefined

@@ -31,7 +31,7 @@ export interface EarlierBill {
 }
 
 export interface BuyHistory {
-  summary: { bills?: number; last_days_ago?: number }
+  summary: { bills: number; last_days_ago: number | null }
   /** The latest first. */
   products: BoughtProduct[]
   /** The newest 25; all since a day, less what came back, where that is asked for. */
@@ -60,7 +60,7 @@ export const quantityText = (quantity: number) => String(toThousandths(Number(qu
 export function subtitle({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
   if (products.length === 0) return 'No earlier purchases.'
   const due = products.filter(({ due, prod_id }) => due && isListed(prod_id)).length
-  return [counted(summary.bills ?? 0, 'bill'), counted(products.length, 'item'), `last ${daysText(summary.last_days_ago)}`, due > 0 && `${due} due`]
+  return [counted(summary.bills, 'bill'), counted(products.length, 'item'), `last ${daysText(summary.last_days_ago)}`, due > 0 && `${due} due`]
     .filter(Boolean)
     .join(' · ')
 }

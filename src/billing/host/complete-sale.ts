@@ -7,7 +7,7 @@ export const completeSale = (saves: SaleSaves) =>
   completing<SaleToSave, SaleKept, SavedInvoice>({
     ...saves,
     word: 'bill',
-    read: billing.getInvoiceById,
+    read: (cloud, invoiceId) => cloud.must(billing.getInvoiceById, { invoiceId }),
     settled: billing.getOldInvoiceDetails,
     contentOf: contentOfSaved,
     tell: tellBill,

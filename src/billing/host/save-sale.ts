@@ -28,7 +28,7 @@ export interface SaleKept extends TradeKept<SaleToSave> {
 }
 
 /** Hears of a saved bill that its customer is about to lose. What it answers runs once that is over, however it ended. */
-export type Losing = (cloud: UserCloud, bill: SavedInvoice) => () => void
+export type Losing = (cloud: UserCloud, id: number, bill: SavedInvoice) => () => void
 
 /** How sales bills are saved, paid, and brought to their end. */
 export type SaleSaves = ReturnType<typeof openSaleSaves>
@@ -92,7 +92,7 @@ async function saveSale(
     },
   })
   const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
-  const over = isLost ? losing(cloud, before) : undefined
+  const over = isLost ? losing(cloud, invoiceId!, before) : undefined
   const sent: SaleToSave['bill'] = {
     ...bill,
     ...(!invoiceId && { heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }),

@@ -1,11 +1,10 @@
 import type { Consoles } from '../../core/host/consoles.ts'
-import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Work, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
-import type { Answer, consoles as operations, Reply } from '../operations.ts'
-import type { Client } from '../rules/clients.ts'
+import { type Answer, consoles as operations } from '../operations.ts'
 
-export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> => {
+export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
   const getSession = (mode: ConsoleKind) => () => {
     const held = consoles.valid(mode)
     const { name, email_id, expiresAt } = held ?? { name: '', email_id: '', expiresAt: 0 }
@@ -19,9 +18,9 @@ export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<type
     return null
   }
   const clients =
-    (mode: ConsoleKind, endpoint: string) =>
+    (mode: ConsoleKind, { endpoint }: typeof operations.ownerListClients) =>
     ({ refresh }: { refresh: boolean }) =>
-      consoles.clients(mode, endpoint, refresh) as Promise<Reply<Client[]>>
+      consoles.clients(mode, endpoint, refresh)
   const open = (mode: ConsoleKind, endpoint: string, isNew?: true) => (secure_code: string) => consoles.open(mode, endpoint, secure_code, isNew)
 
   return {
@@ -34,9 +33,9 @@ export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<type
     supportLogout: logout('support'),
     auditorLogout: logout('auditor'),
     ownerLogout: logout('owner'),
-    supportListTenants: clients('support', 'support_listTenants'),
-    auditorListClients: clients('auditor', 'auditor_listClients'),
-    ownerListClients: clients('owner', 'owner_listClients'),
+    supportListTenants: clients('support', operations.supportListTenants),
+    auditorListClients: clients('auditor', operations.auditorListClients),
+    ownerListClients: clients('owner', operations.ownerListClients),
     supportOpenTenant: open('support', 'support_openTenant'),
     supportSetupNewOrg: open('support', 'support_openTenant', true),
     auditorOpenClient: open('auditor', 'auditor_openClient'),

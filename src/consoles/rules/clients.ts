@@ -10,7 +10,7 @@ export interface Client {
   locked?: boolean
   /** Whether the support team can reach its books now; `error` says why not. */
   available?: boolean
-  error?: string
+  error?: string | null
   self_registered?: boolean
 }
 

@@ -18,9 +18,9 @@ export interface LoginOtp {
   email_id: string
   mobile: string
   status: number
-  last_login_at?: string | null
-  login_otp?: string | null
-  login_otp_at?: string | null
+  last_login_at: string | null
+  login_otp: string | null
+  login_otp_at: string | null
 }
 export interface RegistrationOtp {
   updated_at: string

@@ -19,3 +19,19 @@ test('a reason without a status is a refusal, and a page is no reply', () => {
   expect(read('getProducts_desk', { success: false, message: 'The year is closed' })).toEqual({ status: 422, success: false, message: 'The year is closed' })
   for (const page of ['<html></html>', '502', 'null']) expect(readReply('getProducts_desk', page)).toBeUndefined()
 })
+
+test('a record may come in a list of its own, and a list of one by itself', () => {
+  const told = { id: '3', to_dt: '2027-03-30T18:30:00.000Z', active: true }
+  const year = { id: 3, to_dt: '2027-03-31', active: 1 }
+  expect(read('getActiveFy_desk', { success: true, data: [told] })?.data).toEqual([year])
+  expect(read('getActiveFY_desk', { success: true, data: told })?.data).toEqual(year)
+})
+
+test('a request that the server doesn’t know is told apart from what it refuses or doesn’t find', () => {
+  const said = (text: string, code: number) => readReply('getGodowns_desk', text, code)?.message
+  const routers = ['<pre>Cannot POST /getGodowns_desk</pre>', '{"statusCode":404,"message":"Cannot POST /getGodowns_desk"}', '{"detail":"Not Found"}']
+  for (const answer of routers) expect(said(answer, 404)).toBe('Your company’s server doesn’t offer this')
+  expect(said('{"success":false,"status":400,"message":"No route getGodowns_desk"}', 200)).toBe('Your company’s server doesn’t offer this')
+  expect(said('{"success":false,"status":404,"message":"This godown is gone"}', 404)).toBe('This godown is gone')
+  expect(said('<h1>Bad Gateway</h1>', 502)).toBeUndefined()
+})

@@ -21,7 +21,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
     complete: completing<SaleToSave, FeeKept, SavedInvoice>({
       ...feeSaves,
       word: 'fee bill',
-      read: fees.getInvoiceById_edu,
+      read: (cloud, invoiceId) => cloud.must(fees.getInvoiceById_edu, { invoiceId }),
       settled: fees.getOldInvoiceDetails_edu,
       contentOf: contentOfSaved,
       tell: (record, now) => record.told('bill', now),

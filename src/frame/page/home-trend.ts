@@ -11,7 +11,7 @@ const REST_MS = 200
 const MARGIN = 8
 
 /** Asked for once, when it is first wanted. */
-let trend: Promise<MonthlyTrend> | undefined
+let trend: Promise<Partial<MonthlyTrend>> | undefined
 
 const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTMLElement) => ({
   left: Math.max(MARGIN, Math.min(tile.left, innerWidth - width - MARGIN)),

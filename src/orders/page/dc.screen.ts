@@ -156,13 +156,13 @@ const save = once(async () => {
 async function reopen(asked: number) {
   const [found, settings] = await Promise.all([must('getDCById', { invoiceId: asked }), must('getSettings')])
   if (!found) return ui.alert('Challan not found', 'It no longer exists.', 'error')
-  if (Number(found.discount_amt) > 0) return ui.alert('This challan has a discount', 'Open it from the list of delivery challans.')
+  if (found.discount_amt > 0) return ui.alert('This challan has a discount', 'Open it from the list of delivery challans.')
   if (found.eway_bill_no) return ui.alert('E-Way Bill Generated', `Cancel the E-Way Bill ${found.eway_bill_no} first to edit this DC.`)
   id = asked
   saved = found
   number.value = found.inv_num
-  date.value = found.inv_date.slice(0, 10)
-  const customer = customers.find(one => Number(one.id) === Number(found.customer_id))
+  date.value = found.inv_date
+  const customer = customers.find(one => one.id === found.customer_id)
   if (customer) setParty(customer)
   const inclusive = challanMode(found, settingsOf(settings).gstPriceMode)
   change(
@@ -170,7 +170,7 @@ async function reopen(asked: number) {
       savedLine(
         item,
         inclusive,
-        products.find(one => one.id === Number(item.prod_id)),
+        products.find(one => one.id === item.prod_id),
       ),
     ),
   )

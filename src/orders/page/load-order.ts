@@ -36,9 +36,9 @@ export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}
   const { party, missing } = await fillBill(bill as never, kinds.salesOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
-      return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
+      return { party: customers.find(({ id }) => id === order.cus_id), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
     },
-    terms: order.gst_price_mode == null ? {} : inOrderMode(bill.now, Number(order.gst_price_mode) === 1),
+    terms: order.gst_price_mode == null ? {} : inOrderMode(bill.now, order.gst_price_mode === 1),
     content() {
       const { estimate, inclusive, note, discountReason, overallDiscount, origins } = bill.now
       const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }

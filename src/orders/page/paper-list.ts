@@ -31,7 +31,7 @@ async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean, fees
       ])
   const content = lists ? saleFromSaved(bill, lists[0], !hasGst(lists[1].org_gst)) : saleFromSaved(bill)
   if (!content.party) return null
-  const billed = { userId: saved.created_usr ?? 0, customerType: Number(content.party.cus_pr_type) || 0, totals: savedTotals(bill, content.lines) }
+  const billed = { userId: saved.created_usr, customerType: Number(content.party.cus_pr_type) || 0, totals: savedTotals(bill, content.lines) }
   const payload = printPayload({ ...content, party: content.party }, billed, { terms: '', soldUnits: true })
   return fees ? { ...payload, org_new_stat: 1, salesType: content.salesType } : payload
 }
@@ -112,7 +112,7 @@ export const paperList = <Row extends PaperRow>({
       bodyId: 'reportTableBody',
       columns,
       record: ({ id }) => `${kind}:${id}`,
-      off: ({ del_flag }) => Number(del_flag) !== 0 && off,
+      off: ({ del_flag }) => del_flag !== 0 && off,
       words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
       name: ({ cus_name }) => cus_name,
       empty,

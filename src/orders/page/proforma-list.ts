@@ -21,7 +21,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
   const cancel = ({ id }: ProformaRow): Promise<unknown> =>
     guardEditDelete(async () => {
       const saved = await must('getPerformaById', { invoiceId: id, ...series })
-      if (Number(saved?.sales_type) === 1) return ui.alert('Cannot Delete', 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.')
+      if (saved?.sales_type === 1) return ui.alert('Cannot Delete', 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.')
       const question = {
         title: 'Are you sure?',
         text: 'Do you really want to delete this invoice?',

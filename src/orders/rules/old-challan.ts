@@ -39,12 +39,12 @@ export function lineOf(product: Product, qty: number, pricing: Pricing): Challan
 export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
 /** A line whose product is gone stays. Where GST or a discount was in its price, it is what came of it before tax. */
-export function savedLine(saved: SavedChallan['items'][number], inclusive: boolean, product?: Product): ChallanLine {
-  const half = Number(saved.tax_percent ?? 0) / 2
+export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
+  const half = (saved.tax_percent ?? 0) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
-  const isPlain = !inclusive && !Number(saved.productDiscount)
-  const qty = Number(saved.qty)
-  const prod_price = isPlain || saved.tot_price == null || !qty ? Number(saved.price) : unitPrice(Number(saved.tot_price) / qty)
+  const { qty, price, productDiscount, tot_price } = saved
+  const isPlain = !inclusive && !productDiscount
+  const prod_price = isPlain || tot_price == null || !qty ? price : unitPrice(tot_price / qty)
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 

@@ -50,9 +50,9 @@ export const orderRecord = (now: BillState & OrderState, totals: BillTotals, tax
   })),
 })
 
-const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_prod }) => sum + (Number(discount_prod) || 0), 0)
+const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_prod }) => sum + discount_prod, 0)
 /** Of an order's discount what isn't on its lines. */
-export const overallOf = (discount_amt: unknown, items: readonly OrderItem[]) => Math.max(toPaise((Number(discount_amt) || 0) - onLines(items)), 0)
+export const overallOf = (discount_amt: number, items: readonly OrderItem[]) => Math.max(toPaise(discount_amt - onLines(items)), 0)
 
 /** As saved bills are opened. `usual`: whether the company's prices include GST, for orders that don't tell. */
 export const asBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
@@ -74,7 +74,7 @@ export const asBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
 /** What an open order keeps for its customer. */
 const heldBy = (items: readonly OrderItem[]) => {
   const held = new Map<number, number>()
-  for (const { prod_id, qty } of items) held.set(prod_id, toThousandths((held.get(prod_id) ?? 0) + Number(qty)))
+  for (const { prod_id, qty } of items) held.set(prod_id, toThousandths((held.get(prod_id) ?? 0) + qty))
   return held
 }
 
@@ -94,19 +94,19 @@ export function orderFromSaved(saved: SavedOrder, bill: SavedBill, catalogue: Ca
 
 /** The order's line as it was promised, whatever the product costs today. */
 function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLine {
-  const fresh = newLine(product, Number(item.qty), null, pricing)
+  const fresh = newLine(product, item.qty, null, pricing)
   const line = withFigures(
     {
       ...fresh,
-      free_qty: Number(item.free_qty) || 0,
-      prod_price: Number(item.price) || fresh.prod_price,
-      mrp: Number(item.mrp) || fresh.mrp,
-      discPercentage: Number(item.disc_percentage) || 0,
-      productDiscount: Number(item.discount_prod) || 0,
+      free_qty: item.free_qty ?? 0,
+      prod_price: item.price || fresh.prod_price,
+      mrp: item.mrp || fresh.mrp,
+      discPercentage: item.disc_percentage,
+      productDiscount: item.discount_prod,
     },
     pricing,
   )
-  const [amount, cgstAmount, sgstAmount] = [item.tot_price, item.tot_cgst, item.tot_sgst].map(figure => Number(figure) || 0) as [number, number, number]
+  const { tot_price: amount, tot_cgst: cgstAmount, tot_sgst: sgstAmount } = item
   const tax = cgstAmount + sgstAmount
   // Orders of the web shop and of a menu keep the amount with its tax.
   const isGross = pricing.inclusive && tax > 0 && line.qty * line.prod_price - line.productDiscount - amount < tax / 2

@@ -113,9 +113,6 @@ test('a proforma prints with the quotation terms; the bill that is made from it 
 test('whether the lists must help out', () => {
   const items = [{ prod_id: 1, qty: 1, price: 5, prod_name: 'Tea', tot_price: 0 }]
   const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isWhole>[0]
-  expect([isWhole(saved), isWhole({ ...saved, customer: null }), isWhole({ ...saved, items: [{ prod_id: 1, qty: 1, price: 5 }] })]).toEqual([
-    true,
-    false,
-    false,
-  ])
+  const [{ prod_name, ...unnamed }] = saved.items as [(typeof saved.items)[number]]
+  expect([isWhole(saved), isWhole({ ...saved, customer: null }), isWhole({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
 })

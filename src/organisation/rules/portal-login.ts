@@ -8,7 +8,9 @@ export interface StoredLogin {
   username: string
 }
 export type LoginKind = 'ewb' | 'einv'
-export type LoginRow = { org_id?: number } & Partial<Record<LoginKind, StoredLogin>>
+/** One that isn't stored may be missing. */
+export type ToldLogin = { org_id?: number } & Record<LoginKind, StoredLogin | null>
+export type LoginRow = Partial<ToldLogin>
 
 /** To store one, to use the first for both, or to take it away. */
 type Change = { username: string; password: string } | { same_as_ewb: true } | { clear: true }

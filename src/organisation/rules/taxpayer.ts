@@ -1,6 +1,7 @@
 // What the GST portal knows of a GSTIN, and what of it a form takes.
 
 import type { Day } from '../../toolkit/rules/calendar.ts'
+
 export interface Taxpayer {
   gstin?: string
   legal_name?: string

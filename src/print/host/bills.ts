@@ -2,6 +2,7 @@
 import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
+import { print } from '../operations.ts'
 import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { oldCopies } from '../rules/old-copies.ts'
@@ -22,7 +23,7 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org
 
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
-    const { success, message, data } = await cloud.userApi('getPrintInvoiceMeta', {
+    const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
       inv_pass_num: invoiceNo || '',
       org_new_stat,

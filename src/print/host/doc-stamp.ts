@@ -6,6 +6,7 @@ import type { AroundDocument } from '../../core/host/dispatcher.ts'
 import type { Session } from '../../core/host/session.ts'
 import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import { type DocumentMade, print, type StampedRecord } from '../operations.ts'
 import type { PrintMeta } from '../rules/document.ts'
 import { type Dine, dineLine, dineOf, type Hint, type Made, stampLine } from '../rules/stamp.ts'
 
@@ -18,12 +19,6 @@ interface Context {
   dine?: Dine
   /** Worked out once, until the context learns more. */
   stamp?: Promise<string>
-}
-
-interface Stamped {
-  created_at?: string
-  created_by_name?: string
-  printed_by_name?: string
 }
 
 export type DocStamp = ReturnType<typeof openDocStamp>
@@ -40,9 +35,9 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     context.stamp = undefined
   })
 
-  const look = async (record: object, patience?: number): Promise<Stamped> => {
-    const { success, data } = await cloud.userApi('getDocStamp_desk', record, patience)
-    return (success && (data as Stamped | null)) || {}
+  const look = async (record: StampedRecord, patience?: number): Promise<Partial<DocumentMade>> => {
+    const { success, data } = await cloud.send({ ...print.getDocStamp, patience }, record)
+    return (success && (data as DocumentMade | null)) || {}
   }
 
   /** Empty when nobody is logged in, or the server doesn't say. */

@@ -1,13 +1,14 @@
 import { completing } from '../../trade/host/complete.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
 import { contentOfSaved } from './made-purchase.ts'
+import { readPurchase } from './read-purchase.ts'
 import type { PurchaseKept, PurchaseSaves } from './save-purchase.ts'
 
 export const completePurchase = (saves: PurchaseSaves) =>
   completing<PurchaseToSave, PurchaseKept, SavedPurchase>({
     ...saves,
     word: 'purchase',
-    read: purchase.getpurchaseInvoiceById,
+    read: readPurchase,
     settled: purchase.getOldpurchaseInvoiceDetails,
     contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
     tell: (record, now) => record.told('bill', now),

@@ -4,7 +4,7 @@ import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { purchase } from '../operations.ts'
 import type { OrderRecord } from '../rules/purchase-order.ts'
 
-const content = (party: unknown, day: string, lines: readonly { prod_id: number; qty: number | string; price: number | string }[]) =>
+const content = (party: unknown, day: string, lines: readonly { prod_id: number; qty: number; price: number }[]) =>
   JSON.stringify([Number(party), day.slice(0, 10), ...lines.map(({ prod_id, qty, price }) => [prod_id, qty, price].map(Number))])
 
 /** An order to a supplier: one request enters it. */
@@ -20,7 +20,7 @@ export const savePurchaseOrder = (unfinished: Unfinished) =>
       contentOf: ({ customerId, poDate, items }) => content(customerId, poDate, items),
       async like(cloud, { poDate, totals }) {
         const listed = await cloud.must(purchase.poList, { fromDate: poDate, toDate: poDate })
-        return listed.filter(({ grand_tot_amt }) => compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0).map(({ id }) => ({ id }))
+        return listed.filter(({ grand_tot_amt }) => compareMoney(grand_tot_amt, totals.grandTotal) === 0).map(({ id }) => ({ id }))
       },
       async read(cloud, poId) {
         const saved = await cloud.must(purchase.poGet, { poId })

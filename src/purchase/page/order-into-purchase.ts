@@ -20,12 +20,12 @@ export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const { missing } = await fillBill(bill as never, kinds.purchaseOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
-      return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
+      return { party: customers.find(({ id }) => id === order.cus_id), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
     },
-    terms: { inclusive: Number(order.gst_price_mode) === 1 },
+    terms: { inclusive: order.gst_price_mode === 1 },
     content() {
       const { lines, gone } = purchaseLines(order.items, bill.catalogue.products, bill.pricing())
-      const overallDiscount = Number(order.discount_amt) || 0
+      const overallDiscount = order.discount_amt
       return { lines, lost: gone, changes: overallDiscount > 0 ? { overallDiscount, discountReason: order.discount_reason ?? '' } : {} }
     },
   })

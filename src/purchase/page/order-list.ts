@@ -38,7 +38,7 @@ const statusHelp = 'Open = waiting for supplier · Completed = goods received (s
 const statusBox = ({ id, po_status, pur_id, pur_inv_num }: PurchaseOrderRow) =>
   html`<select class="form-select po-status" data-status="${id}" title="${statusHelp}">${statusWords.map(
     (word, status) => html`<option value="${status}"${status === po_status && html` selected`}>${word}</option>`,
-  )}</select>${Number(pur_id) > 0 && html`<span class="second" title="Purchase entry created from this PO">${pur_inv_num || `Purchase #${pur_id}`}</span>`}`
+  )}</select>${pur_id && html`<span class="second" title="Purchase entry created from this PO">${pur_inv_num || `Purchase #${pur_id}`}</span>`}`
 
 const lowStock = html` <span class="badge-soft" title="This order was raised from the Low Stock Alert (it is not the current stock status)">via Low Stock Alert</span>`
 
@@ -85,7 +85,7 @@ export async function openPoList(editing: () => number | null) {
       search: the<HTMLInputElement>('#poListSearch', above),
       words: ({ po_num, cus_name }) => `${po_num}\n${cus_name}`,
       columns: [
-        { name: 'po_num', head: 'PO No', show: ({ po_num, src }) => html`<b>${po_num}</b>${Number(src) === 1 && lowStock}`, words: ({ po_num }) => po_num },
+        { name: 'po_num', head: 'PO No', show: ({ po_num, src }) => html`<b>${po_num}</b>${src === 1 && lowStock}`, words: ({ po_num }) => po_num },
         { name: 'po_date', head: 'Date', kind: 'date' },
         { name: 'cus_name', head: 'Supplier', rest: true },
         { name: 'item_count', head: 'Items', kind: 'count' },

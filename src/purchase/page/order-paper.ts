@@ -19,7 +19,7 @@ async function read(poId: number) {
       ['PO Date:', order.po_date_str],
       ...(order.exp_date_str ? [['Expected Delivery:', order.exp_date_str] as [string, string]] : []),
     ],
-    discount: Number(order.discount_amt) || 0,
+    discount: order.discount_amt,
     note: ['Remarks / Terms:', order.remarks ?? ''],
   })
   return { order, paper }

@@ -36,7 +36,7 @@ export async function printPurchaseInvoiceBarcodes(invoiceId: number, mode: keyo
     return ui.alert('Barcode Printing Disabled', 'Enable Barcode in Settings first to print product barcodes.', 'info')
   }
   if (!saved?.items.length) return ui.alert('No Items', 'This purchase has no items to print barcodes for.')
-  if (Number(saved.purchase_type) === 1) return ui.alert('Not Applicable', "Asset purchases don't have product barcodes to print.", 'info')
+  if (saved.purchase_type === 1) return ui.alert('Not Applicable', "Asset purchases don't have product barcodes to print.", 'info')
   const { verb, run } = ways[mode]
   const items = purchaseLabels(saved, products).filter(({ batch }) => batch.barcode)
   const picked = items.length === 0 ? [] : await pick(items, verb)

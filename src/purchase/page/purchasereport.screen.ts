@@ -64,7 +64,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
     bodyId: 'reportTableBody',
     columns: purchaseColumns,
     record: ({ id }) => `purchase:${id}`,
-    off: ({ del_flag }) => Number(del_flag) !== 0 && 'Cancelled',
+    off: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
     words: purchaseFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',

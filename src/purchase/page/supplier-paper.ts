@@ -20,5 +20,5 @@ export async function downloadSupplierPaper(invoiceId: number) {
     return ui.alert('No invoice uploaded', 'No supplier invoice copy was uploaded for this purchase.', 'info')
   }
   const file = await common(await (await fetch(paper)).blob())
-  download(file, supplierPaperName(saved, file.type), file.type)
+  download(file, supplierPaperName({ ...saved, id: invoiceId }, file.type), file.type)
 }

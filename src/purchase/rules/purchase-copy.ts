@@ -9,7 +9,7 @@ import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
-import type { SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase, SavedPurchase } from '../operations.ts'
 import { groupDiscounts } from './group-discounts.ts'
 import { asBill, purchaseFromSaved } from './saved-purchase.ts'
 
@@ -37,12 +37,12 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
 }
 
 /** As it was saved. Its words have no "and". */
-export function savedCopy(saved: SavedPurchase): InvoiceData {
-  const whole = asBill(saved)
+export function savedCopy(saved: CopiedPurchase): InvoiceData {
+  const whole = asBill({ purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase)
   const bill = purchaseFromSaved(whole)
   // What lines share came off before their tax: the sum has only the rest.
-  const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: Number(saved.discount_amt) || 0 }
-  const copy = purchaseCopy({ ...bill, party: saved.customer! }, saved.created_usr ?? 0, totals)
+  const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }
+  const copy = purchaseCopy({ ...bill, party: saved.customer }, saved.created_usr, totals)
   const amountInWords = `Total Amount in Words: ${numberWords(totals.rounded, { and: false }) || 'Zero'} Rupees Only`
   return { ...copy, totals: { ...copy.totals, amountInWords } }
 }

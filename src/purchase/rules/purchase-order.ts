@@ -62,7 +62,7 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   customer: { ...saved, id: saved.cus_id } as unknown as SavedBill['customer'],
   salesType: 0,
   est_stat: 0,
-  gst_price_mode: Number(saved.gst_price_mode) === 1 ? 1 : 0,
+  gst_price_mode: saved.gst_price_mode === 1 ? 1 : 0,
   cus_pr_type: null,
   discount_amt: saved.discount_amt,
   discount_reason: saved.discount_reason,
@@ -71,7 +71,7 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
 })
 
 export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catalogue: Catalogue) {
-  const party = catalogue.customers.find(({ id }) => Number(id) === Number(saved.cus_id)) ?? bill.customer!
+  const party = catalogue.customers.find(({ id }) => id === saved.cus_id) ?? bill.customer!
   const untaxed = !hasGst(party.gst_num)
   const opened = billFromSaved(bill, catalogue, untaxed)
   /** The saved order knows the rates of a product that is gone. */
@@ -82,10 +82,10 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
   return {
     ...opened,
     lines: opened.lines.map((line, place) => (opened.gone.includes(place) ? ofGone(line, place) : line)),
-    party: { ...party, tax_type: Number(saved.tax_type) || 0 },
+    party: { ...party, tax_type: saved.tax_type },
     expected: saved.exp_date_str ?? '',
-    status: Number(saved.po_status) || 0,
-    source: Number(saved.src) === 1 ? (1 as const) : (0 as const),
+    status: saved.po_status,
+    source: saved.src === 1 ? (1 as const) : (0 as const),
     purchaseId: saved.pur_id || null,
     offered: '',
     held: new Map<number, number>(),
@@ -93,19 +93,19 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
 }
 
 function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, product: Product, pricing: Pricing): BillingItem {
-  const [count, rate, productDiscount] = [Number(qty), Number(price), toPaise(Number(discount_prod) || 0)]
+  const [count, rate, productDiscount] = [qty, price, toPaise(discount_prod)]
   const gross = count * rate
-  const discPercentage = toPaise(Number(disc_percentage) || (gross > 0 ? (productDiscount / gross) * 100 : 0))
+  const discPercentage = toPaise(disc_percentage || (gross > 0 ? (productDiscount / gross) * 100 : 0))
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 
 /** Its lines for a purchase, at the ordered rates, and what is no longer bought. */
 export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
-  const known = new Map(products.map(product => [Number(product.id), product]))
+  const known = new Map(products.map(product => [product.id, product]))
   const lines: BillingItem[] = []
   const gone: string[] = []
   for (const item of items) {
-    const product = known.get(Number(item.prod_id))
+    const product = known.get(item.prod_id)
     if (product) lines.push(bought(item, product, pricing))
     else gone.push(item.prod_name || `#${item.prod_id}`)
   }

@@ -15,23 +15,23 @@ export interface Pick {
 
 /** Goods that are sold loose are missing by the piece, and bought by the box. */
 const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
-  Number(loose_stat) === 1 && loose_count > 0 ? Math.ceil(toThousandths(need / loose_count)) : toThousandths(need)
+  loose_stat === 1 && loose_count > 0 ? Math.ceil(toThousandths(need / loose_count)) : toThousandths(need)
 
 const later = (one: LastPurchase, other: LastPurchase) =>
-  one.inv_date > other.inv_date || (one.inv_date === other.inv_date && Number(one.pur_id) > Number(other.pur_id)) ? one : other
+  one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other
 
 export function restocking(picks: readonly Pick[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
-  const known = new Map(products.map(product => [Number(product.id), product]))
+  const known = new Map(products.map(product => [product.id, product]))
   const bought = picks.flatMap(({ prod_id }) => last[prod_id] ?? [])
   const latest = bought.length > 0 ? bought.reduce((best, one) => later(one, best)) : undefined
-  const supplier = latest && suppliers.find(({ id }) => Number(id) === Number(latest.cus_id))
+  const supplier = latest && suppliers.find(({ id }) => id === latest.cus_id)
 
   const entries = picks.flatMap(({ prod_id, need }) => {
-    const product = known.get(Number(prod_id))
-    return product ? { product, qty: need > 0 ? toBuy(product, need) : 1, rate: Number(last[prod_id]?.price) || undefined } : []
+    const product = known.get(prod_id)
+    return product ? { product, qty: need > 0 ? toBuy(product, need) : 1, rate: last[prod_id]?.price || undefined } : []
   })
-  const gone = picks.filter(({ prod_id }) => !known.has(Number(prod_id))).map(({ prod_id, prod_name }) => prod_name || `#${prod_id}`)
-  const elsewhere = supplier ? bought.filter(({ cus_id }) => Number(cus_id) !== Number(supplier.id)).length : 0
+  const gone = picks.filter(({ prod_id }) => !known.has(prod_id)).map(({ prod_id, prod_name }) => prod_name || `#${prod_id}`)
+  const elsewhere = supplier ? bought.filter(({ cus_id }) => cus_id !== supplier.id).length : 0
   const says = [
     `${entries.length} low stock product${entries.length === 1 ? '' : 's'} added`,
     supplier ? `Supplier: ${supplier.cus_name} (supplied most recently)` : 'No previous supplier found — please select one',

@@ -6,10 +6,24 @@ import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
-import type { SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase, OpenedPurchase, SavedPurchase } from '../operations.ts'
+
+/** A purchase that opens, with what only its copy tells. */
+export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
+  const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined
+  if (!opened || isWhole) return opened && ({ ...opened, id } as SavedPurchase)
+  const copied = await copy()
+  if (!copied) return null
+  const items = opened.items.map((line, place) => ({
+    ...copied.items[place],
+    ...line,
+    productDiscount: line.productDiscount || copied.items[place]?.discount_prod,
+  }))
+  return { ...copied, ...opened, id, customer_id: copied.customer.id, items } as SavedPurchase
+}
 
 /** As saved bills are opened and printed. */
-export const asBill = (saved: SavedPurchase) => ({
+export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   ...saved,
   salesType: saved.purchase_type,
   est_stat: 0,
@@ -21,8 +35,8 @@ export const asBill = (saved: SavedPurchase) => ({
 const sharedIn = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) =>
   sharedParts(
     items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
-      rate: Number(tax_percent) || 0,
-      amount: Number(tot_price ?? lines[place]!.amount),
+      rate: tax_percent ?? 0,
+      amount: tot_price ?? lines[place]!.amount,
       shared: groupDiscount,
     })),
     { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) || 0 },
@@ -30,7 +44,7 @@ const sharedIn = ({ items, tot_amt, tot_cgst, tot_sgst, discount_amt }: ReturnTy
 
 /** Without a catalogue it is the purchase as it was made. */
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
-  const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
+  const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))
   const parts = sharedIn(saved, bill.lines)
   // A product may have another rate by now: what its lines were given goes with them.
@@ -47,7 +61,7 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
-    taxedBy: bill.wasTaxed ? Number(saved.customer_id) : 0,
+    taxedBy: bill.wasTaxed ? saved.customer_id : 0,
     isNot: 0,
   }
 }

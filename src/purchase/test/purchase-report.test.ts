@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import type { SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
 import { purchaseDocument } from '../rules/purchase-list.ts'
 import { supplierPaperName } from '../rules/supplier-paper.ts'
@@ -120,7 +120,7 @@ test('a copy comes to what was saved: a discount that lines share is on the line
     tot_sgst: 9.2,
     grand_tot_amt: 118,
   }
-  const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5, purchase_type: 0, gst_price_mode: 0 } as unknown as SavedPurchase)
+  const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5 } as unknown as CopiedPurchase)
   expect([docType, totals.subtotal, totals.discount, totals.roundingDifference, totals.roundedGrandTotal]).toEqual(['PURCHASE', 100, 0, -0.4, 118])
   expect(items).toMatchObject([{ productDiscount: 10, amount: 100, cgstAmount: 9, sgstAmount: 9 }])
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')

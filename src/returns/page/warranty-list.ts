@@ -6,10 +6,9 @@ import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { WarrantyRow } from '../operations.ts'
-import { dayIn } from '../rules/return-copy.ts'
 import { warrantyPaper } from '../rules/warranty-copy.ts'
 
-const isCancelled = ({ del_flag }: WarrantyRow) => Number(del_flag) === 1
+const isCancelled = ({ del_flag }: WarrantyRow) => del_flag === 1
 
 async function print({ id }: WarrantyRow) {
   const saved = await ui.busy('Please wait...', () => ask('getWarrantyReturnDetail', id))
@@ -48,7 +47,7 @@ export function warrantyList() {
       number: false,
       columns: [
         { name: 'id', head: 'WR No', kind: 'count' },
-        { name: 'waranty_date', head: 'Date', kind: 'date', value: ({ waranty_date }) => dayIn(waranty_date ?? '') },
+        { name: 'waranty_date', head: 'Date', kind: 'date' },
         { name: 'inv_num', head: 'Purchase Invoice' },
         { name: 'cus_name', head: 'Supplier', party: true, rest: true },
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount' },

@@ -35,7 +35,7 @@ const transfer = (unfinished: Unfinished) =>
       },
       async stays(cloud, _sent, _asked, id) {
         const { items } = (await cloud.must(stock.getStockTransferById, id))!
-        const moved = few(items.map(({ prod_name, prod_qty }) => `${Number(prod_qty)} × ${prod_name}`))
+        const moved = few(items.map(({ prod_name, prod_qty }) => `${prod_qty} × ${prod_name}`))
         return `${moved} moved with it already, and a transfer can’t be changed. Enter only what is still to be moved, or move back what was too much.`
       },
     },
@@ -80,7 +80,7 @@ const bags = (unfinished: Unfinished) =>
       like: async (cloud, { prod_id }) =>
         (await cloud.must(stock.getBagDetailsByProduct, prod_id)).map(({ id, b_name, b_date, t_plate, n_bag }) => ({
           id,
-          holds: JSON.stringify([b_name, b_date.slice(0, 10), Number(t_plate), Number(n_bag)]),
+          holds: JSON.stringify([b_name, b_date, t_plate, n_bag]),
         })),
     },
     stock.insertBagEntry,
@@ -100,7 +100,7 @@ const production = (unfinished: Unfinished) =>
       like: async (cloud, { prod_id }) =>
         (await cloud.must(stock.getProductionEntriesByProduct, prod_id)).map(({ id, p_date, tot_prd }) => ({
           id,
-          holds: JSON.stringify([p_date.slice(0, 10), Number(tot_prd)]),
+          holds: JSON.stringify([p_date, tot_prd]),
         })),
       takeBack: (cloud, id, { prod_id, plate_count }) => cloud.send(stock.deleteProductionEntryWithBagAdjust, { id, prod_id, plate_count }),
     },

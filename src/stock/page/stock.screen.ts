@@ -89,7 +89,7 @@ const use = stockTab<UsedProduct>({
   name: ({ prod_name }) => prod_name,
   columns: [
     { name: 'prod_name', head: 'Product', rest: true },
-    { name: 'available_stock', head: 'Available Stock', kind: 'count', show: row => plainNumber(toThousandths(Number(row.available_stock))) },
+    { name: 'available_stock', head: 'Available Stock', kind: 'count', show: row => plainNumber(toThousandths(row.available_stock)) },
   ],
   boxes: { qty: { head: 'Quantity', says: 'Quantity used', start: ({ id }) => String(whole?.get(id) ?? ''), hint: () => '0' } },
   read: day => must('getAllProductsForUse', day),

@@ -28,7 +28,7 @@ import '../../toolkit/page/report-page.css'
 // Only an answer without a place means the main outlet: without an answer nothing can be moved.
 const [mine, places] = await needed(Promise.all([must('getMyStockLocation'), must('getStockLocations')]))
 const here: StockLocation = mine ?? { loc_id: 0, name: 'Main Outlet', loc_type: 'org' }
-const others = places.filter(({ loc_id }) => String(loc_id) !== String(here.loc_id))
+const others = places.filter(({ loc_id }) => loc_id !== here.loc_id)
 
 show(html`<div class="page-head"><h1>Stock Transfer</h1>
     <div class="tabs" role="tablist"><a class="tab active" role="tab" href="#createTransfer">New transfer</a><a class="tab" role="tab" href="#historyTransfer">Transfers so far</a></div>
@@ -215,7 +215,7 @@ function ewayOf({ eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance 
       <div class="ewb-card-g"><span>EWB No</span><b>${eway_bill_no}</b><span>Valid Till</span><b>${shownTime(eway_valid_till) || '-'}</b></div></div>
       <div class="ewb-actions">${eway_pdf && press('download', 'stViewEwbPdf', 'Download E-Way Bill')}${hasPortals && press('cancel', 'stViewEwbCancel', 'Cancel E-Way Bill')}</div>`
   return html`<div class="ewb-actions">${press('openVehicle', 'stViewVehicle', 'Vehicle Details')}${hasPortals && press('generate', 'stViewEwbGen', '🚚 E-Way')}</div>
-    ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${Number(distance) > 0 && ` · ${distance} KM`}</p>`}`
+    ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${distance && ` · ${distance} KM`}</p>`}`
 }
 
 async function view({ id }: TransferRow) {

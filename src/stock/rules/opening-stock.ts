@@ -36,7 +36,7 @@ export const openingTemplate = (products: readonly OpeningStockRow[]) =>
     barcode,
     code,
     unit,
-    ...(has_opening && { current: Number(op_qty) }),
+    ...(has_opening && { current: op_qty }),
   }))
 
 export interface OpeningLine extends SheetLine {

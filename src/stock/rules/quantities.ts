@@ -11,7 +11,7 @@ export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 /** "12.5 Kg"; of goods that are sold loose the pieces, and how many boxes they are: "30 Pcs (2Box 6Pcs)". */
 export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {
   const qty = round2(quantity)
-  if (!(Number(loose_stat) === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()
+  if (!(loose_stat === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()
   const [box, piece] = [uom || 'Box', sales_uom_name || 'Pcs']
   const size = Math.abs(qty)
   const boxes = Math.floor(size / loose_count)

@@ -40,7 +40,7 @@ export function registerProducts({ products, lines }: StockReportNewData): Regis
   return products.map(product => {
     const own = byProduct.get(product.prod_id) ?? []
     const moved = own.reduce((sum, { type, qty }) => sum + (registerColumns[type] ?? 0) * qty, product.opening || 0)
-    return { ...product, lines: own, closing: round3(product.closing ?? moved), closing_amt: Number(product.closing_amt) || 0 }
+    return { ...product, lines: own, closing: round3(product.closing ?? moved), closing_amt: product.closing_amt }
   })
 }
 

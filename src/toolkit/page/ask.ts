@@ -50,11 +50,13 @@ export async function ask<K extends keyof Operations & string>(name: K, ...[args
 export class Unanswered extends Error {
   /** The server says that this user may not ask. */
   isRefused = false
+  /** The server doesn't offer it: nobody is asked to try again. */
+  isUnknown = false
 }
 
 /** Asks the host before something is written: an unanswered request stops the flow, for "failed" is not "empty". */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
-  const { answer, failed, refusedWith } = await post(name, args)
-  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined })
+  const { answer, failed, refusedWith, isUnknown = false } = await post(name, args)
+  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown })
   return answer as AnswerOf<Operations[K]>
 }

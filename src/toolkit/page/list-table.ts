@@ -576,7 +576,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         if (asked !== reading) return false
         if (orNone) list.show([])
         list.unread(error.message)
-        ui.toast(notRead, 'error', error.message)
+        if (!error.isUnknown) ui.toast(notRead, 'error', error.message)
         return false
       }
     },

@@ -4,21 +4,24 @@ import { go } from './go.ts'
 import { known } from './known.ts'
 import { ui } from './ui.ts'
 
+/** Nobody is asked to try again what the server doesn't offer. */
+async function triesAgain(title: string, { message, isUnknown }: Error & Partial<Unanswered>, no: string) {
+  if (isUnknown) return void (await ui.alert(title, message, 'info'))
+  return ui.ask({ title, text: message, yes: 'Try again', no, icon: 'warning' })
+}
+
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
     return await answers
   } catch (error) {
-    if (error instanceof Unanswered) {
-      const isPatient = await ui.ask({ title: 'This screen can’t open now', text: error.message, yes: 'Try again', no: 'Home', icon: 'warning' })
-      isPatient ? location.reload() : go('home')
-    }
+    if (error instanceof Unanswered) (await triesAgain('This screen can’t open now', error, 'Home')) ? location.reload() : go('home')
     throw error
   }
 }
 
 /** For what a screen is of little use without, though it is open already. */
-export async function missed(what: string, { message }: Error) {
-  if (await ui.ask({ title: `${what} could not be loaded`, text: message, yes: 'Try again', no: 'Close', icon: 'warning' })) location.reload()
+export async function missed(what: string, error: Error) {
+  if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**

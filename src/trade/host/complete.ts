@@ -14,7 +14,7 @@ export interface TradeKept<Asked> extends PaymentKept, AnyKept<Asked> {}
 interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
   /** As it stands inside a sentence. */
   word: string
-  read: Forwarded<{ invoiceId: number }, Saved | null>
+  read: (cloud: UserCloud, invoiceId: number) => Promise<Saved | null>
   settled: Forwarded<number, OldInvoiceDetails>
   contentOf(saved: Saved | null, record: SaveRecord<Own>): string
   /** Learns whether a write without an answer has arrived, from what the document holds now. */
@@ -37,7 +37,7 @@ export const completing =
       if (made.title !== 'No Answer') await kind.leave(cloud, record).catch(console.error) // the user may give it up
       return made
     }
-    const [saved, old] = await Promise.all([cloud.must(kind.read, { invoiceId }), cloud.must(kind.settled, invoiceId)])
+    const [saved, old] = await Promise.all([kind.read(cloud, invoiceId), cloud.must(kind.settled, invoiceId)])
     const now = kind.contentOf(saved, record)
     await kind.tell(record, now)
     const { asked, found } = record.now.own
