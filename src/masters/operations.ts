@@ -115,8 +115,7 @@ export interface Product {
 export type BarcodeType = 'auto' | 'manual' | 'none'
 type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
 /** As the list of all products tells it. */
-export type ListedProduct = Product &
-  Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
+export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
 /** As bills are made from it, with what is in stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock'>>
 
@@ -385,7 +384,10 @@ export const masters = {
   readProductSheet: local<{ cells: SheetCell[][]; inUse: string[] }, string>('read', { cells: [], inUse: [] }),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
   /** Newest first: the first is the current one. */
-  getProductBatches: read<Batch[], number, { data: (Batch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', { send: byProduct, otherwise: [] }),
+  getProductBatches: read<Batch[], number, { data: (Batch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', {
+    send: byProduct,
+    otherwise: [],
+  }),
   addProduct: write<SavedProduct, ProductToSave, { data: StoredProduct | null }>('addProduct_desk', {
     send: product => ({ product }),
     answer: ({ data }) => ({ id: null, batch_id: null, barcode: '', ...data, success: true }),
@@ -479,7 +481,10 @@ export const masters = {
   getTaxes: read<Tax[]>('getTaxes_desk', { otherwise: [] }),
   /** At most 1000 products; those whose tax has no name of its own aren't among the answers. */
   getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
-  getTaxMaster: read<TaxAnswer, void, { data: Required<Pick<NonNullable<TaxAnswer['data']>, 'taxes' | 'can_manage' | 'can_delete'>> }>('getTaxMaster_desk', keptNames),
+  getTaxMaster: read<TaxAnswer, void, { data: Required<Pick<NonNullable<TaxAnswer['data']>, 'taxes' | 'can_manage' | 'can_delete'>> }>(
+    'getTaxMaster_desk',
+    keptNames,
+  ),
   saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }, ToldTaxes>('saveTax_desk', keptNames),
   setTaxActive: write<TaxAnswer, { id: number; active: boolean }, ToldTaxes>('setTaxActive_desk', keptNames),
   deleteTax: write<TaxAnswer, { id: number }, ToldTaxes>('deleteTax_desk', keptNames),

@@ -355,14 +355,13 @@ export const pendingAmount = {
 
 export const trade = {
   getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
-  getTotalPlateByProduct: read<
-    StockOnHand,
-    { prod_id: number; inv_date: Day; exclude_so_id?: number; godown_id?: number },
-    Pick<StockOnHand, 'total_plate'>
-  >('getTotalPlateByProduct_desk', {
-    answer: ({ total_plate = 0 }) => ({ success: true, total_plate }),
-    otherwise: { success: false, total_plate: 0 },
-  }),
+  getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: Day; exclude_so_id?: number; godown_id?: number }, Pick<StockOnHand, 'total_plate'>>(
+    'getTotalPlateByProduct_desk',
+    {
+      answer: ({ total_plate = 0 }) => ({ success: true, total_plate }),
+      otherwise: { success: false, total_plate: 0 },
+    },
+  ),
   /** What is left of the advance becomes the size of `amt`. `was`: what was left; refused, once somebody else has used it. Another cloud doesn't ask for that. */
   applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number; was?: number }>('applyAdvanceAmount_desk', {
     send: data => ({ data }),

@@ -22,9 +22,12 @@ export interface StockDeduction {
 export const webshop = {
   /** Whether the company is linked to a web shop. */
   getEcomIntegrationEnabled: cached<boolean>('getEcomIntegrationEnabled_desk', { otherwise: false }),
-  ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>, { data: Variant[] }>('ecomFetchVariants_desk', {
-    answer: ({ data }) => ({ success: true, data }),
-    otherwise: refused,
-  }),
+  ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>, { data: Variant[] }>(
+    'ecomFetchVariants_desk',
+    {
+      answer: ({ data }) => ({ success: true, data }),
+      otherwise: refused,
+    },
+  ),
   ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { answer: accepted, otherwise: refused }),
 }
