@@ -60,7 +60,11 @@ export function readTold(operations) {
     if (others.length > 0) {
       const forms = kinds.map((kind, at) => formAmong([kind], `${place}#${at}`))
       const form = inOne(forms, place)
-      for (const [at, { id }] of kinds.entries()) if (`${place}#${at}` in records) names.delete(id), delete records[`${place}#${at}`] // it has no other place
+      for (const [at, { id }] of kinds.entries()) {
+        if (!(`${place}#${at}` in records)) continue
+        delete records[`${place}#${at}`] // it has no other place
+        names.delete(id)
+      }
       return form
     }
     if (checker.isArrayType(type)) return `[${formOf(checker.getTypeArguments(type)[0], place)}]`
