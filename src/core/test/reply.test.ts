@@ -37,3 +37,8 @@ test('a request that the server doesn’t know is told apart from what it refuse
   expect(said('{"success":false,"status":404,"message":"This godown is gone"}', 404)).toBe('This godown is gone')
   expect(said('<h1>Bad Gateway</h1>', 502)).toBeUndefined()
 })
+
+test('an endpoint that has many lists is read by the names of their fields, and nothing stands for no amount', () => {
+  const asset = { id: '4', purchase_date: '2026-12-23T18:30:00.000Z', asset_value: '' }
+  expect(read('harloList_desk', { success: true, data: [asset] })?.data).toMatchObject([{ id: 4, purchase_date: '2026-12-24', asset_value: 0 }])
+})
