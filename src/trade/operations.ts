@@ -3,7 +3,7 @@
 import type { Party, Product } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import type { Markup } from '../toolkit/rules/html.ts'
-import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, read, refused, type Tells, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { Held } from './rules/balance-deltas.ts'
 import type { Split } from './rules/money-split.ts'
@@ -353,7 +353,9 @@ export const pendingAmount = {
 }
 
 export const trade = {
-  getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
+  getCustomerDetails: read<PartyCard | null, { customerId: number | string }, Tells<PartyCard | null, 'open' | 'state'>>('getCustomerDetails_desk', {
+    otherwise: null,
+  }),
   getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: Day; exclude_so_id?: number; godown_id?: number }, Pick<StockOnHand, 'total_plate'>>(
     'getTotalPlateByProduct_desk',
     {
