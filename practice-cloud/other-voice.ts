@@ -12,7 +12,7 @@ function inForm(value: unknown, { kind, of, fields }: Form): unknown {
   if (kind === 'number' && typeof value === 'number')
     return Number.isInteger(value) ? String(value) : value.toFixed(Math.max(2, String(value).split('.')[1]!.length))
   if (kind === 'day' && isDay(value)) return new Date(`${value}T00:00+05:30`).toISOString()
-  if (kind === 'list' && Array.isArray(value)) return value.length > 0 ? value.map(one => inForm(one, of!)) : null
+  if (Array.isArray(value) && kind !== 'any') return value.length > 0 ? value.map(one => inForm(one, of ?? { kind, fields: fields! })) : null
   if (kind === 'each') return Object.fromEntries(Object.entries(value as object).map(([name, one]) => [name, inForm(one, of!)]))
   if (kind === 'record' && typeof value === 'object') return only(value as Record<string, unknown>, fields!)
   return value
@@ -39,6 +39,7 @@ export function unlike(value: unknown, { kind, mayBeNull, of, fields }: Form, pl
   if (kind === 'day') return isDay(value) || value === '' ? [] : [`${place} day is ${value}`]
   if (kind === 'list') return Array.isArray(value) ? value.slice(0, 50).flatMap(one => unlike(one, of!, `${place}[]`)) : [`${place} no list`]
   if (kind === 'each') return Object.values(value as object).flatMap(one => unlike(one, of!, `${place}{}`))
+  if (kind === 'record' && Array.isArray(value)) return unlike(value, { kind: 'list', of: { kind, fields: fields! } }, place)
   if (kind === 'record')
     return fields!.flatMap(({ name, form, mayLack }) => {
       const one = (value as Record<string, unknown>)[name]

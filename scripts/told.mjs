@@ -56,9 +56,41 @@ export function readTold(operations) {
     if (only(StringLike)) return kinds.every(isDay) ? 'day' : 'text'
     if (only(NumberLike | BooleanLike)) return 'number'
     const [type, ...others] = kinds
-    if (!type || others.length > 0 || !(type.isObjectType() || type.isIntersectionType())) return 'any'
+    if (type?.getAliasSymbol()?.name === 'Kept') return 'any'
+    if (!type || !kinds.every(kind => kind.isObjectType() || kind.isIntersectionType())) return 'any'
+    if (others.length > 0) {
+      const forms = kinds.map((kind, at) => formAmong([kind], `${place}#${at}`))
+      const form = inOne(forms, place)
+      for (const [at, { id }] of kinds.entries()) {
+        if (!(`${place}#${at}` in records)) continue
+        names.delete(id) // it has no other place
+        delete records[`${place}#${at}`]
+      }
+      return form
+    }
     if (checker.isArrayType(type)) return `[${formOf(checker.getTypeArguments(type)[0], place)}]`
     return checker.isTupleType(type) ? 'any' : recordOf(type, place)
+  }
+  /** One form for answers of several kinds, such as an endpoint that has many lists: what a field is goes by its name. Some kinds may be lists of records. */
+  function inOne(forms, place) {
+    const kinds = [...new Set(forms.map(form => form.replace('?', '')))]
+    const end = forms.some(form => form.endsWith('?')) ? '?' : ''
+    if (kinds.length === 1) return kinds[0] + end
+    const inner = kinds.map(kind => kind.replace(/^\[(.*)\]$/, '$1'))
+    if (kinds.every((kind, at) => kind !== inner[at])) return `[${inOne(inner, place)}]${end}`
+    if (!inner.every(kind => kind in records)) return 'any'
+    const found = {}
+    for (const kind of inner) for (const [field, form] of Object.entries(records[kind])) (found[field.replace('?', '')] ??= []).push([field, form])
+    records[place] = Object.fromEntries(
+      Object.entries(found).map(([name, fields]) => [
+        fields.every(([field]) => field.endsWith('?')) ? `${name}?` : name,
+        inOne(
+          fields.map(([, form]) => form),
+          `${place}.${name}`,
+        ),
+      ]),
+    )
+    return place + end
   }
   /** A type without a name of its own is called by where it stands. */
   function recordOf(type, place) {
@@ -99,8 +131,7 @@ export function readTold(operations) {
     for (const [name, form] of Object.entries(says ?? {})) {
       const field = name === 'data?' && taken === 'reply' ? 'data' : name // a page that gets refusals too finds no data in them
       if (common.includes(field.replace('?', ''))) continue
-      const others = all[field]?.split(' & ') ?? []
-      all[field] = [...new Set([...others, form])].join(' & ')
+      all[field] = inOne([all[field] ?? form, form], `${row.endpoint}.${field}`)
     }
   }
   api.close()

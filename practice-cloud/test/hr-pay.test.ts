@@ -42,7 +42,7 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   const hints = (await must('payrollWageGross', { date: monthStart(now) })).data as { emp_id: number; paid_in?: string }[]
   expect(hints.find(({ emp_id }) => emp_id === deepika)).toMatchObject({ paid_in: day })
   const { rows: shares, totals, due } = (await must('harloCompliance_desk', { ym: lastMonth })).data as Compliance
-  expect(shares).toHaveLength(left_out)
+  expect(shares).toHaveLength(left_out!)
   expect(totals.pf).toBeCloseTo(
     shares.reduce((sum, { pf }) => sum + pf, 0),
     2,

@@ -1,6 +1,7 @@
 // The bank's statement, which stays on this PC, and what the server knows of it: which entries are matched.
-import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
-import type { Entry } from './rules/entries.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Accepted, both, local, read, refused } from '../toolkit/rules/operations.ts'
+import type { BankRow, Entry } from './rules/entries.ts'
 import type { Match } from './rules/matching.ts'
 import type { Store } from './rules/store.ts'
 
@@ -24,9 +25,27 @@ export interface Kept {
   isLost: boolean
 }
 
+/** What went through the bank, by kind: bills and what may be paid in several ways have other fields than the rest. */
+const listed = <Fields extends keyof BankRow>(endpoint: string) =>
+  read<BankRow[], { fromDate: Day | null; toDate: Day | null }, { data: Required<Pick<BankRow, 'id' | 'bank_ref_no' | 'match_stat' | 'txn_date' | Fields>>[] }>(
+    endpoint,
+    { done: both, otherwise: [] },
+  )
 const failed = (message: string): Changed => refused(message)
 
 export const bank = {
+  getSales_recon: listed<'in_bank' | 'group_id' | 'cus_name' | 'inv_num'>('getSales_recon'),
+  getAdvance_recon: listed<'in_bank' | 'group_id' | 'label' | 'adv_no' | 'type'>('getAdvance_recon'),
+  getExpenses_recon: listed<'in_bank' | 'exp_descr'>('getExpenses_recon'),
+  getPurchase_recon: listed<'in_bank' | 'cus_name' | 'inv_num'>('getPurchase_recon'),
+  getOtherIncome_recon: listed<'amount' | 'label'>('getOtherIncome_recon'),
+  getInvestment_recon: listed<'amount' | 'label'>('getInvestment_recon'),
+  getWithdrawal_recon: listed<'amount' | 'label'>('getWithdrawal_recon'),
+  getSalesReturn_recon: listed<'amount' | 'label'>('getSalesReturn_recon'),
+  getPurchaseReturn_recon: listed<'amount' | 'label'>('getPurchaseReturn_recon'),
+  getPayroll_recon: listed<'amount' | 'label'>('getPayroll_recon'),
+  getPayable_recon: listed<'amount' | 'label'>('getPayable_recon'),
+
   /** All bank entries of the books: a payment that a period cuts would be another one. */
   getBankEntries: local<Entry[]>('read', []),
   readReconStore: local<Kept | null>('read', null),

@@ -84,9 +84,9 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   /** What the tax office gave it: as an e-invoice, and for the way. */
   irn?: string | null
   ack_no?: string | null
-  ack_date?: Day | null
+  ack_date?: string | null
   ewb_no?: string | null
-  ewb_date?: Day | null
+  ewb_date?: string | null
   /** Where their papers are. */
   einvoice_pdf_url?: string | null
   ewb_pdf_url?: string | null

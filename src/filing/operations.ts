@@ -1,9 +1,9 @@
 // Returns that are filed from Nivra. The server reaches the GST portal: it keeps the portal's login, and a log of every step, from which a page knows how
 // far a return has got.
 import type { Gstr1Return } from '../gst/rules/return-json.ts'
-import { aside, type Forwarded, local } from '../toolkit/rules/operations.ts'
+import { aside, type Forwarded, local, read } from '../toolkit/rules/operations.ts'
 import type { Gstr3bPayload } from './rules/gstr3b.ts'
-import type { Gstr3bSummary, SetOff } from './rules/gstr3b-payment.ts'
+import type { SetOff } from './rules/gstr3b-payment.ts'
 
 export type ReturnName = 'GSTR1' | 'GSTR2B' | 'GSTR3B'
 
@@ -27,17 +27,18 @@ export interface LogRow {
   id: number
   step: string
   ok: number
-  ref_id?: string | null
-  status?: string | null
-  message?: string | null
+  ref_id: string
+  status: string
+  message: string
   created_at: string
-  user_name?: string | null
-  username?: string | null
-  gstin?: string
-  return_type?: string
-  ret_period?: string
+  /** Who did it: by name, or by the login where that has none. */
+  user_name: string
+  username: string
+  gstin: string
+  return_type: string
+  ret_period: string
   /** Only of a row that is asked for by its id. */
-  detail?: string | null
+  detail: string
 }
 export interface Filed {
   ref_id: string
@@ -46,26 +47,26 @@ export interface Filed {
 /** What the portal counted in a section. */
 export interface SummarySection {
   sec_nm: string
-  ttl_rec?: number
-  ttl_val?: number
-  ttl_igst?: number
-  ttl_cgst?: number
-  ttl_sgst?: number
-  ttl_cess?: number
+  ttl_rec: number
+  ttl_val: number
+  ttl_igst: number
+  ttl_cgst: number
+  ttl_sgst: number
+  ttl_cess: number
 }
 export interface Gstr1Summary {
-  gstin?: string
-  ret_period?: string
-  chksum?: string
-  sec_sum?: SummarySection[]
+  gstin: string
+  ret_period: string
+  chksum: string
+  sec_sum: SummarySection[]
 }
 /** The copy of a GSTR-2B that the server keeps. */
 export interface SavedStatement {
   downloaded_at: string
-  user_name?: string | null
-  username?: string | null
-  doc_count?: number
-  gendt?: string
+  user_name: string
+  username: string
+  doc_count: number
+  gendt: string
 }
 
 /** What every step answers: done, or why not, with the portal's code and what the user can do. */
@@ -75,11 +76,11 @@ export interface PortalReply {
   code?: string
   hint?: string
 }
-interface OfPeriod {
+export interface OfPeriod {
   /** MMYYYY */
   ret_period: string
 }
-interface Filing extends OfPeriod {
+export interface Filing extends OfPeriod {
   pan: string
   /** Empty with a DSC. */
   evc_otp: string
@@ -89,14 +90,19 @@ interface Filing extends OfPeriod {
   signatory_name: string
   signatory_desig: string
 }
-type Connected = { session: PortalSession }
+type Connected = { session: Required<PortalSession> | null }
 type Taken = { reference_id: string }
 
 /** The server waits for the portal in turn: what takes longer than usual has not failed. */
 const PORTAL_MS = 180_000
-/** A login of the portal travels with it: it never goes to a server of the shop's own. */
-const step = <Answer, Fields>(endpoint: string): Forwarded<Fields, PortalReply & Partial<Answer>> =>
-  aside(endpoint, { patience: PORTAL_MS, direct: true, answer: reply => reply as never, otherwise: { success: false } as never })
+/** A login of the portal travels with it: it never goes to a server of the shop's own. What the portal itself has written stays as it is: `object`. */
+const step = <Answer, Fields>(endpoint: string) =>
+  aside<PortalReply & Partial<Answer>, Fields, PortalReply & Answer>(endpoint, {
+    patience: PORTAL_MS,
+    direct: true,
+    answer: reply => reply,
+    otherwise: { success: false } as PortalReply & Partial<Answer>,
+  })
 
 /** What can be asked of the portal, by its word. */
 export const portalSteps = {
@@ -105,7 +111,7 @@ export const portalSteps = {
   verify: step<Connected, { otp: string }>('gstVerify_desk'),
   refresh: step<Connected, object>('gstRefresh_desk'),
   logout: step<Connected, object>('gstLogout_desk'),
-  history: step<{ history: LogRow[]; row: LogRow }, OfPeriod | { id: number }>('gstHistory_desk'),
+  history: step<{ history: LogRow[]; row: LogRow }, Partial<OfPeriod> & { id?: number }>('gstHistory_desk'),
   status: step<{ status: StepStatus; error_report: unknown }, OfPeriod & { ref_id: string; for_step: 'SAVE' | 'PROCEED' | 'OFFSET' }>('gstStatus_desk'),
   evcOtp: step<object, OfPeriod & { pan: string }>('gstEvcOtp_desk'),
 
@@ -119,7 +125,7 @@ export const portalSteps = {
 
   gstr3bAutoLiab: step<{ data: object }, OfPeriod>('gstr3bAutoLiab_desk'),
   gstr3bSave: step<Taken, OfPeriod & { payload: Gstr3bPayload }>('gstr3bSave_desk'),
-  gstr3bSummary: step<{ summary: Gstr3bSummary }, OfPeriod & { final: boolean }>('gstr3bSummary_desk'),
+  gstr3bSummary: step<{ summary: object }, OfPeriod & { final: boolean }>('gstr3bSummary_desk'),
   gstr3bOffset: step<Taken, OfPeriod & { payload: SetOff }>('gstr3bOffset_desk'),
   gstr3bFile: step<{ ack: string }, Filing>('gstr3bFile_desk'),
 }
@@ -135,13 +141,27 @@ export interface PdfRequest extends OfPeriod {
   gstin: string
   return_type: ReturnName
 }
+export interface FiledPdf {
+  pdf_base64: string
+  file_name: string
+}
 export type PdfReply = { success: true; filePath: string } | { success: false; canceled?: true; message?: string; hint?: string }
 
+type Steps = { [Word in PortalWord as `gst-${Word}`]: (typeof portalSteps)[Word] }
+
 export const filing = {
+  ...(Object.fromEntries(Object.entries(portalSteps).map(([word, row]) => [`gst-${word}`, row])) as Steps),
   /** A step at the GST portal; the answer is the server's own. */
   gstFiling: local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })),
   /** What the portal's own site is called where users are sent there: "www.gst.gov.in". */
   gstPortalSite: local<string>('cached', ''),
-  /** The copy of a filed return, saved where the user says. */
-  gstFiledPdfSave: local<PdfReply, PdfRequest>('read', message => ({ success: false, message })),
+  /** The copy of a filed return, in Base64. */
+  'gst-filed-pdf': read<FiledPdf, PdfRequest, FiledPdf>('gstFiledPdf_desk', {
+    patience: 60_000,
+    done: ({ success }) => success === true,
+    answer: ({ pdf_base64, file_name }) => ({ pdf_base64, file_name }),
+    otherwise: { pdf_base64: '', file_name: '' },
+  }),
+  /** Saves it where the user says. */
+  gstFiledPdfSave: local<PdfReply, PdfRequest>('read', (message, { hint }) => ({ success: false, message, ...(hint ? { hint: String(hint) } : {}) })),
 }

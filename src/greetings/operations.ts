@@ -2,7 +2,7 @@
 
 import { type Reply, whole } from '../consoles/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A photo or a video; "blank" is a place that is filled later. */
 export interface Media {
@@ -32,8 +32,17 @@ export interface Greeting {
   updated_by_name?: string
 }
 
+/** One that is saved. */
+export interface Published extends Required<Greeting> {
+  media: Required<Media>[]
+}
+export interface Saved {
+  data: Published
+}
+
 /** What stands on a greeting of its company. */
-export type Org = Partial<Record<'org_name' | 'org_logo' | 'org_addr' | 'org_city' | 'org_pin' | 'org_phone' | 'org_email', string | null>>
+type Printed = Record<'org_name' | 'org_logo' | 'org_addr' | 'org_city' | 'org_pin' | 'org_phone' | 'org_email', string | null>
+export type Org = Partial<Printed>
 
 export interface FrameOptions {
   event?: Greeting
@@ -52,12 +61,15 @@ export interface FrameOptions {
   mediaRatio?: number
 }
 
-export interface Greetings {
-  success: boolean
-  message?: string
-  data: Greeting[]
-  org?: Org
+export interface Announced {
+  data: Published[]
+  org: Printed | null
   /** The server's time. */
+  now: string
+}
+export interface Greetings extends Accepted {
+  data: Greeting[]
+  org?: Org | null
   now?: string
   secure_code?: string
   mediaBase?: string
@@ -127,6 +139,12 @@ export interface Kept extends Accepted {
 
 export const greetings = {
   customerEventsList: local<Greetings>('cached', (message: string): Greetings => ({ success: false, message, data: [] })),
+  greetingsOfCompany: read<Announced | null, void, Announced>('event_customerList_desk', {
+    direct: true,
+    done: both,
+    answer: ({ data, org, now }) => ({ data, org, now }),
+    otherwise: null,
+  }),
   /** One after the other. */
   eventsRenderFrame: local<RenderedFrame, FrameOptions>('read', refused as (message: string) => RenderedFrame),
   /** Takes over a file that the page has made, by its blob's address; answers where it is kept. */
@@ -138,14 +156,17 @@ export const greetings = {
 
   // The team that publishes them, at its console.
   /** From one day to another, both included. */
-  eventList: read<Reply<Greeting[]>, { from: Day; to: Day }>('event_list', whole('support')),
+  eventList: read<Reply<Greeting[]>, { from: Day; to: Day }, { data: Published[] }>('event_list', whole('support')),
   /** What stands on the greetings of a customer. */
-  eventOrgPreview: read<Reply<Org>, string>('event_orgPreview', { ...whole('support'), send: secure_code => ({ secure_code }) }),
-  eventSave: write<Reply<Greeting>, Greeting>('event_save', whole('support')),
+  eventOrgPreview: read<Reply<Org | null>, string, { data: Printed | null }>('event_orgPreview', {
+    ...whole('support'),
+    send: secure_code => ({ secure_code }),
+  }),
+  eventSave: write<Reply<Greeting>, Greeting, Saved>('event_save', whole('support')),
   eventDelete: write<Reply, number>('event_delete', { ...whole('support'), send: id => ({ id }) }),
   /** This photo or video becomes the first. */
-  eventMediaCover: write<Reply<Greeting>, number>('event_mediaCover', { ...whole('support'), send: id => ({ id }) }),
-  eventMediaDelete: write<Reply<Greeting>, number>('event_mediaDelete', { ...whole('support'), send: id => ({ id }) }),
+  eventMediaCover: write<Reply<Greeting>, number, Saved>('event_mediaCover', { ...whole('support'), send: id => ({ id }) }),
+  eventMediaDelete: write<Reply<Greeting>, number, Saved>('event_mediaDelete', { ...whole('support'), send: id => ({ id }) }),
   /** Photos and videos of this PC. */
   eventsPickFiles: local<string[]>('read', []),
   /** Where the files are that were dropped on the page last. */

@@ -1,6 +1,6 @@
 // Videos that explain a screen: what companies see, the window that plays them, and the team that keeps them.
 import { type Reply, whole } from '../consoles/operations.ts'
-import { type Accepted, type ApiReply, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A part of Nivra that lessons are about. */
 export interface Module {
@@ -38,6 +38,10 @@ export interface Lesson extends Video {
   updated_at?: string
 }
 
+export interface Catalogued {
+  modules: Module[]
+  data: Lesson[]
+}
 export interface Lessons extends ApiReply {
   modules?: Module[]
   data?: Lesson[]
@@ -80,6 +84,12 @@ const ends = ['tutorialsCustomerList']
 
 export const lessons = {
   tutorialsCustomerList: { ...local<Lessons>('cached', (message: string): Lessons => ({ success: false, message, data: [] })), keeps: KEPT_MS },
+  lessonsOfCompany: read<Catalogued | null, void, Catalogued>('tutorial_customerList_desk', {
+    direct: true,
+    done: both,
+    answer: ({ modules, data }) => ({ modules, data }),
+    otherwise: null,
+  }),
   /** Opens the player, or gives it another list. */
   tutorialPlay: local<Accepted, ToPlay>('aside', refused),
   tutorialPlayerInit: local<Playing | null>('read', null),
@@ -88,8 +98,8 @@ export const lessons = {
   tutorialOpenExternal: local<boolean, string>('aside', false),
 
   // The team, at its console.
-  tutorialList: read<Lessons>('tutorial_list', whole('support')),
-  tutorialLinkInfo: read<Reply<LinkInfo>, string>('tutorial_linkInfo', { ...whole('support'), send: url => ({ url }) }),
+  tutorialList: read<Lessons, void, Catalogued>('tutorial_list', whole('support')),
+  tutorialLinkInfo: read<Reply<LinkInfo>, string, { data: LinkInfo }>('tutorial_linkInfo', { ...whole('support'), send: url => ({ url }) }),
   tutorialSave: write<Reply<Lesson>, ToSave>('tutorial_save', { ...whole('support'), ends }),
   tutorialReorder: write<Reply, { module_key: string; ids: number[] }>('tutorial_reorder', { ...whole('support'), ends }),
   tutorialDelete: write<Reply, number>('tutorial_delete', { ...whole('support'), send: id => ({ id }), ends }),

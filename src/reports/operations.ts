@@ -1,6 +1,8 @@
 // Reports whose figures are worked out here, from what the server knows of movements.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, local, read } from '../toolkit/rules/operations.ts'
+import type { Whole } from '../toolkit/rules/whole.ts'
+import type { AdvanceMovements, PartyMovements } from './rules/advances.ts'
 import type { Particulars } from './rules/versions.ts'
 
 /** One party's advances in a period. */
@@ -64,14 +66,8 @@ export interface DailySalesFor {
 }
 
 /** The company, as the heads of its registers name it. */
-export interface RegisterOrg {
-  org_name?: string | null
-  org_addr?: string | null
-  org_gst?: string | null
-  org_phone?: string | null
-  org_email?: string | null
-}
-interface Register<Row> {
+export type RegisterOrg = Partial<Record<'org_name' | 'org_addr' | 'org_gst' | 'org_phone' | 'org_email', string>>
+export interface Register<Row> {
   org: RegisterOrg
   fromDate?: Day
   toDate?: Day
@@ -80,7 +76,8 @@ interface Register<Row> {
 /** A bill begins with its customer ("dr"); its ledgers follow. */
 export interface TallyExportRow {
   rowType?: string
-  slNo?: number | string
+  slNo?: string
+  /** These two may stand on a bill's first row alone. */
   date?: Day
   refNo?: string
   ledgerDr?: string
@@ -91,20 +88,22 @@ export interface TallyExportRow {
 export type TallyExportAnswer = Register<TallyExportRow>
 export interface AuditorReportRow {
   /** As it is shown: "05/04/2026". */
-  date: Day
+  date: string
   particulars: string
   voucherType: string
   invoiceNo: string
   debit: number
   credit: number
-  /** 0: one of the ledgers against the line above. */
-  tot_stat: number
+  /** The number 0: one of the ledgers against the line above. It stays as it comes: "0" and nothing are no such line. */
+  tot_stat: number | string | null
 }
-export type AuditorReportAnswer = Register<AuditorReportRow> & { reportName?: string }
+
+export type AuditorReportAnswer = Register<AuditorReportRow>
 
 /** What somebody did: a save, a deletion, a login. */
 export interface AuditEntry {
-  id: number
+  /** Not every server tells it. */
+  id?: number
   date: Day
   /** "15:05:30" */
   time: string
@@ -118,10 +117,10 @@ export interface AuditEntry {
   /** "Discount: 5 → 10", or in words. */
   chg: string[]
   /** The record that came of it, and its version then. */
-  rk?: string
-  v?: number
+  rk: string | null
+  v: number | null
   /** "step": booked behind a save. */
-  lvl?: string
+  lvl: string | null
 }
 export interface AuditFor {
   fromDate: Day
@@ -156,21 +155,31 @@ export interface EditLogVersion {
   f: Particulars
 }
 export interface EditLog {
-  title?: string
-  versions?: EditLogVersion[]
+  title: string
+  versions: EditLogVersion[]
 }
 
+export interface Days {
+  fromDate: Day
+  toDate: Day
+}
 const noTrail: AuditTrail = { rows: [], total: 0, modules: [], users: [], fromDate: '', toDate: '', truncated: false }
 
 export const reports = {
   getAuditTrail: read<AuditTrail, AuditFor>('getAuditTrail_desk', { otherwise: noTrail }),
-  getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: {} }),
-  getTallyExport: read<TallyExportAnswer, { fromDate: Day; toDate: Day }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
-  getAuditorReport: read<AuditorReportAnswer, { reportType: string; fromDate: Day; toDate: Day }>('getAuditorReport_desk', {
+  getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: { title: '', versions: [] } }),
+  getTallyExport: read<TallyExportAnswer, Days, { data: Whole<TallyExportAnswer> }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
+  getAuditorReport: read<AuditorReportAnswer, Days & { reportType: string }, { data: Whole<AuditorReportAnswer> }>('getAuditorReport_desk', {
     otherwise: { rows: [], org: {} },
   }),
-  getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor>('getDailySalesStaffWise_desk', { otherwise: [] }),
-  getSalesReport: read<RateSalesRow[], { fromDate: Day; toDate: Day }>('getSalesReport_desk', { otherwise: [] }),
+  getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor, { data: Whole<DailySalesRow>[] }>('getDailySalesStaffWise_desk', { otherwise: [] }),
+  getSalesReport: read<RateSalesRow[], Days>('getSalesReport_desk', { otherwise: [] }),
+  /** The raw movements of all advances, and of one party's. */
+  'get-advance-movements': read<AdvanceMovements | null, void, { data: Whole<AdvanceMovements> }>('getAdvanceReport', { done: both, otherwise: null }),
+  'get-party-movements': read<PartyMovements | null, { party_id: number; category: number }, { data: Whole<PartyMovements> }>('getAdvancePartyDetail', {
+    done: both,
+    otherwise: null,
+  }),
   getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),
   getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: Day; to: Day }>('read', []),
   searchAdvanceParty: read<AdvanceParty[], string>('searchAdvanceParty', { send: query => ({ query }), done: both, otherwise: [] }),

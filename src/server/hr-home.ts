@@ -109,13 +109,8 @@ async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
     birthdays: soon('dob').map(({ years: _years, ...birthday }) => birthday),
     anniversaries: soon('doj').filter(({ years }) => years > 0),
     holidays,
-    ...(isHr && {
-      recruit: await hiringNow(db),
-      payroll: {
-        current: await wagesOfMonth(db, now.slice(0, 7)),
-        previous: await wagesOfMonth(db, addMonths(monthStart(now), -1).slice(0, 7)),
-      },
-    }),
+    recruit: isHr ? await hiringNow(db) : null,
+    payroll: isHr ? { current: await wagesOfMonth(db, now.slice(0, 7)), previous: await wagesOfMonth(db, addMonths(monthStart(now), -1).slice(0, 7)) } : null,
     advances_outstanding: isHr ? (await employeeAdvances(db)).reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0) : 0,
     late_today,
     expiring_docs: due.flatMap(({ emp_id, ...paper }) => (isHr && nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),

@@ -6,10 +6,15 @@ import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
 import { type Day, today } from '../toolkit/rules/calendar.ts'
 
 interface StoredType extends LeaveType {
+  lt_code: string
+  color: string
+  is_paid: number
   /** Days that everybody gets in a year. */
   granted: number
 }
-interface StoredLeave extends LeaveRequest {
+export interface StoredLeave extends LeaveRequest {
+  emp_id: number
+  lt_id: number
   /** Of its days, those in the year in which it ends, where that is another one. */
   days_after: number
 }

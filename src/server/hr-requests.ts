@@ -1,7 +1,7 @@
 // What employees ask for and somebody else decides: leave, and corrections of a day.
 import type { Database } from '../books/database.ts'
 import { leaveDays } from '../hr/rules/days.ts'
-import { type Correction, datesOf, decidedAlready, isOpen, type LeaveRequest, type Waiting } from '../hr/rules/requests.ts'
+import { type Correction, datesOf, decidedAlready, isOpen, type Waiting } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
@@ -12,7 +12,7 @@ import { found, keepDay, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { type Days, daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
-import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
+import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -27,7 +27,7 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 // ---- leave
 
 /** How many working days leave takes, and how many of them in the year after. */
-function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<LeaveRequest, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
+function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(found(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}

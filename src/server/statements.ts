@@ -30,7 +30,7 @@ const marks: Partial<Record<Ledger['kind'], object>> = {
   gain: { is_block: 1, is_blk: 1, categ: 'gain' },
   prepaid: { is_prepaid: 1 },
   deposit: { categ: 'deposit' },
-  fund: { is_ownerfund: 1 },
+  fund: { is_ownerfund: 1, categ: 'ownerfund' },
   stock: { is_stock: 1 },
   surplus: { is_surplus: 1 },
 }

@@ -1,5 +1,5 @@
 // The shop's network: its Shop Server, the PCs that work through it, and bills that this PC keeps while the Shop Server is away.
-import { type Accepted, type ApiReply, local, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { ShopServer } from '../toolkit/rules/told.ts'
 import type { KeptBill, OfflineOrder } from './rules/offline-order.ts'
 import type { OfflineCode, SetupProgress, Standing } from './rules/standing.ts'
@@ -20,7 +20,7 @@ export interface OrderList {
 /** What the cloud says of a company's Shop Server: 0 not set up, 1 setting up, 2 live, 3 the cloud has taken over. */
 export interface CloudWord {
   /** Nivra's support team lets the company have one. */
-  allowed: boolean | number
+  allowed: boolean
   status: 0 | 1 | 2 | 3
   connected: boolean
   server_name: string
@@ -69,6 +69,8 @@ export const offlineOrders = {
 }
 
 export const shopNetwork = {
+  /** The cloud itself is asked, never the Shop Server. */
+  shopStatus: read<CloudWord | null>('shopStatus_desk', { direct: true, done: both, otherwise: null }),
   /** Asks the cloud at once. Pages are told of each change without asking. */
   remoteState: local<ShopServer | null>('read', null),
 

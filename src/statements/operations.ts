@@ -64,9 +64,9 @@ export const statements = {
   // ---- ratios of the active year
 
   /** The stock that is left is valued here. */
-  getCurrentRatio: read<Liquidity & { stock: number }, void, Tells<CurrentParts>>('getCurrentRatioRaw', {
+  getCurrentRatio: read<Liquidity & { stock: number }, void, Tells<CurrentParts | null>>('getCurrentRatioRaw', {
     ...counted,
-    answer: ({ data }) => currentRatio(data),
+    answer: ({ data }) => (data ? currentRatio(data) : { ...nothing, stock: 0 }),
     otherwise: { ...nothing, stock: 0 },
   }),
   getQuickRatio: read<Liquidity>('getQuickRatio', { ...counted, otherwise: nothing }),

@@ -216,6 +216,7 @@ export interface SplitRow extends Split {
 
 export interface PendingBill {
   acc_id: number
+  inv_id?: number
   cus_id: number
   cus_name: string
   /** Of a student. */

@@ -3,7 +3,7 @@ import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/a
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
-import { type assistant, photoSearch } from '../operations.ts'
+import { assistant } from '../operations.ts'
 import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions } from '../rules/photo-terms.ts'
 
 const TOKENS = 8000
@@ -52,12 +52,12 @@ export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
     },
     async menuPhotoOptions({ kind, id, name, category }) {
       const terms = await photoTerms([{ id: 'x', name, category: kind === 'cat' ? sectionOf(name).category : category }])
-      return send(photoSearch.options, { kind, id, name, category, photo_query: terms.get('x') ?? '' })
+      return send(assistant.termedPhotoOptions, { kind, id, name, category, photo_query: terms.get('x') ?? '' })
     },
     async refreshMenuPhotos({ items, categories }) {
       const named = categories.filter(Boolean)
       const terms = await photoTerms([...items.map(({ id, name, category }) => ({ id: String(id), name, category })), ...named.map(sectionOf)])
-      return send(photoSearch.refresh, {
+      return send(assistant.refreshTermedPhotos, {
         items: items.map(({ id }) => ({ id, photo_query: terms.get(String(id)) ?? '' })),
         categories: named.map(category => ({ category, photo_query: terms.get(`cat:${category}`) ?? '' })),
       })

@@ -104,7 +104,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     line.after(own)
     const answer = await ask('menuPhotoOptions', { kind, id, name, category: kind === 'cat' ? '' : category })
     if (!own.isConnected) return
-    const options = answer.success ? (answer.data.options ?? []) : []
+    const options = answer.success ? answer.data.options : []
     const cell = the('td', own)
     if (options.length === 0) {
       cell.textContent = `${answer.success ? 'No photos found for this name.' : answer.message} You can upload your own photo in the product form.`

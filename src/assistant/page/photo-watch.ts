@@ -27,9 +27,10 @@ export function photoWatch(reload: () => Promise<unknown>) {
     const own = ++latest
     let last = -1
     async function look() {
-      const { total = 0, done = 0, found = 0, running } = (await ask('getMenuImageStatus')) ?? {}
+      const job = await ask('getMenuImageStatus')
       if (own !== latest) return
-      if (total === 0) return hide()
+      if (!job?.total) return hide()
+      const { total, done, found, running } = job
       if (!running) {
         show(`🖼 Photos added: ${found} / ${total}`)
         timer = setTimeout(hide, ENDED_MS)

@@ -11,7 +11,7 @@ const posting = 2
 /** Whether every bill still owes what it did. */
 async function isAsSeen(cloud: UserCloud, { cus_id, due }: CollectionOrigin) {
   const open = await cloud.must(billing.getDebtorsList, { cus_id })
-  return open.length === Object.keys(due).length && open.every(({ acc_id, final_credit }) => compareMoney(Number(final_credit), due[acc_id] ?? 0) === 0)
+  return open.length === Object.keys(due).length && open.every(({ acc_id, final_credit }) => compareMoney(final_credit, due[acc_id] ?? 0) === 0)
 }
 
 /** A colleague may have released and posted it meanwhile: with its state and its bills as they were, nobody has. */

@@ -85,7 +85,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
       ) => html`<tr data-place="${place}"><td><select class="form-select" data-no-search="true" data-field="freq_type" aria-label="Frequency">${options(ways, line.freq_type)}</select></td>
         <td>${days(line)}</td><td><select class="form-select" data-no-search="true" data-field="salesman_id" aria-label="Salesman">${options([[0, "Beat's salesman"], ...people], line.salesman_id)}</select></td>
         <td><input type="date" class="form-control" data-field="start_date" aria-label="From" value="${line.start_date}"></td><td><input type="date" class="form-control" data-field="end_date" aria-label="To" value="${line.end_date}"></td>
-        <td><input type="checkbox" class="form-check-input" data-field="active_stat" aria-label="Active"${Boolean(line.active_stat) && html` checked`}></td><td>${icon('remove', 'Remove line', 'bi-x-lg')}</td></tr>`,
+        <td><input type="checkbox" class="form-check-input" data-field="active_stat" aria-label="Active"${line.active_stat !== 0 && html` checked`}></td><td>${icon('remove', 'Remove line', 'bi-x-lg')}</td></tr>`,
     )}${schedules.length === 0 && html`<tr class="nothing"><td colspan="7">No schedule — this beat can still be run as an extra beat from Today's Beat.</td></tr>`}`.text
   }
   const placeOf = (element: EventTarget | null) => Number((element as Element).closest<HTMLElement>('[data-place]')?.dataset.place ?? -1)

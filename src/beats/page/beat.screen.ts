@@ -29,6 +29,7 @@ const names = Object.keys(panes) as Pane[]
 
 const meta = (await needed(must('beatMeta')))!
 const { me, salesmen, today } = meta
+me.poster ??= !me.sales // who may not after all is refused
 show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role="tablist">${names.map(
   name =>
     html`<button type="button" class="tab" role="tab" id="${name}Tab" aria-controls="${name}Pane">${panes[name][0]}<span class="badge-soft warn" hidden></span></button>`,

@@ -114,7 +114,7 @@ export function collections(into: HTMLElement, office: Office) {
       empty: 'No collections.',
       foot(found) {
         const rows = recordsOf(found)
-        const amount = rows.reduce((sum, row) => sum + Number(row.amount), 0)
+        const amount = rows.reduce((sum, row) => sum + row.amount, 0)
         return rows.length === 0 ? html`` : totalRow(columns, { amount }, poster ? 1 : 0)
       },
     },
@@ -135,7 +135,7 @@ export function collections(into: HTMLElement, office: Office) {
           row.cus_name,
           payModes[row.pay_mode] ?? '',
           row.ref_no,
-          Number(row.amount),
+          row.amount,
           wordOf('claim', row.post_stat)[0],
           row.remarks || row.reject_reason,
         ]),

@@ -19,7 +19,7 @@ const product = (line: BillingItem) =>
   <button type="button" class="icon-row remove" data-does="remove" tabindex="-1" title="Remove this line (ALT+R)"><i class="bi bi-x-lg"></i></button></div>`
 const stock = { head: 'Stock', width: 64, show: stockOf } as const
 function stockOf({ available_stock, qty, ledg_stat }: BillingItem) {
-  if (Number(ledg_stat) === 1) return html`<span class="muted">—</span>`
+  if (ledg_stat === 1) return html`<span class="muted">—</span>`
   const there = Number(available_stock) || 0
   return html`<span class="${there < qty && 'short'}">${grouped(toThousandths(there))}</span>`
 }

@@ -16,7 +16,7 @@ export async function viewOrder(so_mas_id: number) {
     content: html`<table class="list order-view"><thead><tr><th>Product</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead>
       <tbody>${items.map(
         ({ prod_name, qty, free_qty, price, tot_price, tot_cgst, tot_sgst }) =>
-          html`<tr><td>${prod_name}</td><td class="amount">${count(qty)}${Number(free_qty) > 0 && ` + ${count(free_qty)}`}</td><td class="amount">${money(price)}</td><td class="amount">${money(sum(tot_price, tot_cgst, tot_sgst))}</td></tr>`,
+          html`<tr><td>${prod_name}</td><td class="amount">${count(qty)}${free_qty > 0 && ` + ${count(free_qty)}`}</td><td class="amount">${money(price)}</td><td class="amount">${money(sum(tot_price, tot_cgst, tot_sgst))}</td></tr>`,
       )}</tbody><tfoot><tr><td colspan="3">Total</td><td class="amount">₹${money(so.grand_tot_amt)}</td></tr></tfoot></table>${so.spec_note && html`<p class="muted">${so.spec_note}</p>`}`,
     read: () => true,
   })

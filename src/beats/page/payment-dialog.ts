@@ -26,7 +26,7 @@ export function paymentDialog(day: Day) {
       if (!(amount > 0)) return missing('Enter the amount', 'amount')
       if (pay_mode !== cash && !ref_no.trim()) return missing('Enter the reference number', 'ref_no')
       const { cus_name, outstanding, visit } = call.shop
-      const owed = Math.max(Number(outstanding) || 0, 0)
+      const owed = Math.max(outstanding || 0, 0)
       const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
       if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' }))) return
       const answer = await ui.busy('Saving...', () => ask('beatCollectionSave', { visit_id: visit!.id, cus_name, amount, pay_mode, ref_no, remarks }))
@@ -49,7 +49,7 @@ export function paymentDialog(day: Day) {
     const { cus_name, outstanding } = at.shop
     const bills = (day.known?.visit ?? day.known?.info)?.facts.pending_bills
     the('#payOwed', modal).innerHTML =
-      html`Outstanding: <b class="${Number(outstanding) > 0 && 'bad'}">₹${money(outstanding)}</b>${Number(bills) > 0 && ` in ${bills} bill(s)`}`.text
+      html`Outstanding: <b class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</b>${Number(bills) > 0 && ` in ${bills} bill(s)`}`.text
     for (const name of ['amount', 'ref_no', 'remarks']) box(name).value = ''
     box('pay_mode').value = String(cash)
     fitMode()

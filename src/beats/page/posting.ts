@@ -73,7 +73,7 @@ export function posting({ changed, markPosted, me }: Around) {
     const due = bills.map(({ acc_id, inv_num, final_credit, doc_date }) => ({
       id: acc_id,
       number: inv_num,
-      due: toPaise(Number(final_credit)),
+      due: toPaise(final_credit),
       date: html`<span class="second">${doc_date}</span>`,
     }))
     const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]

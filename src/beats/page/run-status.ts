@@ -24,7 +24,7 @@ export function runStatus(into: HTMLElement, office: Office) {
   const date = day({ id: 'statusDate', label: 'Date', begins: today })
   const asked = () => date.value() || today
   const times = ({ plan }: DayRun) => plan && [clockOf(plan.started_at), plan.plan_stat === completed && clockOf(plan.completed_at)].filter(Boolean).join(' – ')
-  const stateOf = ({ date, plan }: DayRun) => runState(date, plan && Number(plan.plan_stat), today)
+  const stateOf = ({ date, plan }: DayRun) => runState(date, plan?.plan_stat, today)
   const columns: Column<DayRun>[] = [
     {
       name: 'beat_name',

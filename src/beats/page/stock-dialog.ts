@@ -29,7 +29,7 @@ export function stockDialog() {
         : show(
             html`${found.map(
               product => html`<tr><td>${named(product)}</td><td>${product.uom}</td><td class="amount">${money(product.rate)}</td>
-              <td class="amount">${Number(product.mrp) > 0 ? money(product.mrp) : '—'}</td><td class="amount"><b class="${!(Number(product.stock) > 0) && 'bad'}">${count(product.stock)}</b></td></tr>`,
+              <td class="amount">${product.mrp > 0 ? money(product.mrp) : '—'}</td><td class="amount"><b class="${!(product.stock > 0) && 'bad'}">${count(product.stock)}</b></td></tr>`,
             )}`,
           ),
   )

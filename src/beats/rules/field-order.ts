@@ -10,17 +10,18 @@ export interface FieldOrderState {
 }
 
 /** As the lines of a bill know a product. */
-export const productOf = ({ rate, tax, stock, ...known }: BeatProduct): Product => ({
+export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,
   prod_cat: 0,
   sales_uom_id: 0,
   batch_id: null,
   ...known,
-  prod_price: Number(rate) || 0,
-  cgst: (Number(tax) || 0) / 2,
-  sgst: (Number(tax) || 0) / 2,
-  available_stock: Number(stock) || 0,
+  ledg_stat,
+  prod_price: rate,
+  cgst: tax / 2,
+  sgst: tax / 2,
+  available_stock: stock,
 })
 
 export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, monthStart, today } from '../../toolkit/rules/calendar.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 
@@ -57,7 +58,7 @@ test('collected money is posted once, though the answer got lost; what is left o
   await page.waitForSelector('#fullSettlementModal', { hidden: true })
 })
 
-test('what a colleague has taken meanwhile is not posted a second time, and a window that is left gives it back', async () => {
+test.skipIf(otherCloud)('what a colleague has taken meanwhile is not posted a second time, and a window that is left gives it back', async () => {
   const { page, db, id, claim, open, said, owed } = await collected()
   await open()
   await page.locator('#fullSettlementModal .btn[data-bs-dismiss]').click()

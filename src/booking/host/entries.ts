@@ -6,7 +6,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
-import { both } from '../../toolkit/rules/operations.ts'
+import { answerOf, both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
@@ -14,7 +14,7 @@ import { BILLED, isClosed } from '../rules/stay.ts'
 
 /** No room has two guests in a night: these name one booking. What else it says can be set again. */
 const contentOf = ({ room_id, cus_id, check_in, check_out }: Pick<BookingToSave, 'room_id' | 'cus_id' | 'check_in' | 'check_out'>) =>
-  JSON.stringify([Number(room_id), Number(cus_id), check_in, check_out])
+  JSON.stringify([room_id, cus_id, check_in, check_out])
 
 const saveBooking = (unfinished: Unfinished) =>
   savedOnce<BookingToSave, unknown>(
@@ -44,7 +44,7 @@ const saveBooking = (unfinished: Unfinished) =>
 type Sent = Record<string, number>
 const sentOf = ({ items }: Pick<Booking, 'items'>) => {
   const sent: Sent = {}
-  for (const { item_name, kot_qty } of items) sent[item_name] = toThousandths((sent[item_name] ?? 0) + Number(kot_qty))
+  for (const { item_name, kot_qty } of items) sent[item_name] = toThousandths((sent[item_name] ?? 0) + kot_qty)
   return sent
 }
 
@@ -66,9 +66,10 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
     const after = lost || reply.status === undefined ? await read() : undefined
     const { [id]: _told, ...others } = kept.read() ?? {}
     kept.write(others)
-    if (!after) return both(reply) ? booking.hotelBookingKot.answer(reply) : { success: false, message: reply.message ?? '' }
+    const refused: Ticket = { success: false, message: reply.message ?? '' }
+    if (!after) return answerOf(booking.hotelBookingKot, reply, refused)
     const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: toThousandths(qty - (before[name] ?? 0)) } : []))
-    return items.length > 0 || both(reply) ? { success: true, items } : { success: false, message: reply.message ?? '' }
+    return items.length > 0 || both(reply) ? { success: true, items } : refused
   }
 }
 
@@ -80,7 +81,7 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     const saved = both(reply) ? (reply.data as Booking | null) : undefined
     if (saved && isClosed(saved)) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
     if (!saved) return
-    if (total !== undefined && toPaise(Number(saved.tot_amt)) !== toPaise(total)) {
+    if (total !== undefined && toPaise(saved.tot_amt) !== toPaise(total)) {
       const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
       const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
       record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })

@@ -84,7 +84,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     const { counts, rooms } = board
     for (const button of pane.querySelectorAll<HTMLElement>('.day > *')) {
       const name = (button.dataset.state ?? button.dataset.count) as keyof Board['counts']
-      const count = Number(counts[name]) || 0
+      const count = counts[name] ?? 0
       the('b', button).textContent = String(count)
       if (button.dataset.state) button.ariaPressed = String(looked.state === name)
       if (name === 'overdue') button.classList.toggle('bad', count > 0)

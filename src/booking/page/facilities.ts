@@ -83,15 +83,15 @@ export function showFacilities(desk: Desk) {
 
   const offered = () => {
     const products = desk.hotel.products.filter(({ is_room }) => !is_room)
-    const isService = ({ ledg_stat }: HotelProduct) => Number(ledg_stat) === 1
+    const isService = ({ ledg_stat }: HotelProduct) => ledg_stat === 1
     return [...products.filter(isService), ...products.filter(product => !isService(product))]
   }
   const picker = suggest<HotelProduct>(bill, {
     rows: typed => offered().filter(({ prod_name }) => nameRank(prod_name, typed) > 0).slice(0, MOST), // biome-ignore format: one rule
     text: ({ prod_name }) => prod_name,
     line({ id, prod_name, ledg_stat, cgst, sgst }) {
-      const gst = Number(cgst) + Number(sgst)
-      const isService = Number(ledg_stat) === 1
+      const gst = cgst + sgst
+      const isService = ledg_stat === 1
       return html`<i class="bi ${isService ? 'bi-receipt' : 'bi-box'}"></i> ${prod_name} <small>${trimmedRupees(desk.price(id))}${gst > 0 && ` · GST ${gst}%`}${isService && ' · Service'}</small>`
     },
     key: ({ id }) => id,
@@ -115,7 +115,7 @@ export function showFacilities(desk: Desk) {
     choose(facility?.icon || usualIcon)
     the('#facilityTitle').textContent = facility ? `Edit ${facility.fac_name}` : 'Add Facility'
     name.value = facility?.fac_name ?? ''
-    rate.value = facility ? String(Number(facility.rate_day)) : ''
+    rate.value = facility ? String(facility.rate_day) : ''
     picker.settle(desk.hotel.products.find(({ id }) => id === facility?.prod_id)?.prod_name ?? facility?.prod_name ?? '')
     the('#deleteFacilityBtn').hidden = !facility
     await openModal(modal)

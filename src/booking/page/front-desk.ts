@@ -31,7 +31,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
   const view = photoViewer()
   const drawer = bookingDrawer({
     desk,
-    roomStat: id => Number((board.now?.rooms.find(room => room.id === id) ?? desk.room(id))?.room_stat),
+    roomStat: id => (board.now?.rooms.find(room => room.id === id) ?? desk.room(id))?.room_stat ?? READY,
     edit: (booking, what) => startWizard(() => wizard.edit(booking, what)),
     changed: () => (now() === 'list' ? bookings.load() : board.load()),
   })
@@ -83,7 +83,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     const chosen = await ui.form<number>({
       title: `Room ${room_no} · Housekeeping`,
       content: html`<div class="housekeeping">${[READY, CLEANING, OUT_OF_SERVICE].map(
-        stat => html`<button type="button" class="btn btn-quiet ${stat === Number(room_stat) && 'active'}" data-stat="${stat}">${roomWords[stat!]}</button>`,
+        stat => html`<button type="button" class="btn btn-quiet ${stat === room_stat && 'active'}" data-stat="${stat}">${roomWords[stat!]}</button>`,
       )}</div>`,
       read: (_popup, pressed) => (pressed ? Number(pressed.dataset.stat) : false),
     })
@@ -111,7 +111,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     }
     if (!board.now) await board.load()
     const free = board.now?.rooms.find(({ state }) => state === 'available')
-    book(desk.room(free?.id ?? 0) ?? desk.hotel.rooms.find(({ room_stat }) => Number(room_stat) !== OUT_OF_SERVICE))
+    book(desk.room(free?.id ?? 0) ?? desk.hotel.rooms.find(({ room_stat }) => room_stat !== OUT_OF_SERVICE))
   })
 
   return {

@@ -71,8 +71,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
   // ---- the guest
 
   function pick(guest: Guest) {
-    const type = Number(guest.cus_pr_type) || 0
-    wizard.change(repriced({ ...wizard.now, cus: guest, dirty: true }, id => desk.price(id, type)))
+    wizard.change(repriced({ ...wizard.now, cus: guest, dirty: true }, id => desk.price(id, guest.cus_pr_type)))
     showGuest()
     focusQuietly(input('checkIn'))
   }
@@ -197,7 +196,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     const chosen = desk.room(Number(input('bookingRoom').value))
     if (!chosen) return
     const { rate } = wizard.now
-    edit({ roomId: chosen.id, rate: Number(chosen.rate_day) })
+    edit({ roomId: chosen.id, rate: chosen.rate_day })
     const moved = movedText(wizard.now, rate, today(new Date()))
     if (moved) ui.toast(`Room ${chosen.room_no} has another rate`, 'warning', moved, 8000)
     input('roomRate').value = String(wizard.now.rate)

@@ -45,7 +45,7 @@ export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   }
   function card(room: Room) {
     const photos = desk.photosOf(room.id)
-    const gst = Number(room.cgst) + Number(room.sgst)
+    const gst = room.cgst + room.sgst
     return html`<button type="button" class="sheet card" data-card="${room.id}"><span class="card-photo">${photos[0] ? html`<img src="${photos[0].small}" alt="" loading="lazy">` : html`<i class="bi bi-image"></i>`}</span>
       <b>${room.room_no}</b><span class="badge-soft ${looks[room.room_stat] ?? 'good'}">${roomWords[room.room_stat] ?? roomWords[READY]}</span><strong>${trimmedRupees(room.rate_day)}/day</strong>
       <span class="card-type">${room.room_type}</span><span class="muted">${room.floor_name} <i class="bi bi-person"></i> ${room.max_adults}${photos.length > 0 && html` <i class="bi bi-images"></i> ${photos.length}`}</span>
@@ -137,7 +137,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
     async function isOwn(name: string) {
       if (kept || inDoubt !== name) return false
       const found = (await must('getProducts')).find(product => product.prod_name === name)
-      if (found) kept = { ...found, rate_day: Number(found.prod_price) } as Room
+      if (found) kept = { ...found, rate_day: found.prod_price } as Room
       return found !== undefined
     }
     function say() {
@@ -238,8 +238,8 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
       form.reset()
       form.setOptions('tax_id', ratesFor(rates, room))
       const { tax_id = last?.tax_id ?? 0, hsn_code = '' } = room ?? {}
-      form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room ? Number(room.rate_day) : '', tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
-      choose(Number(room?.room_stat) || READY)
+      form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room?.rate_day ?? '', tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
+      choose(room?.room_stat ?? READY)
       showState()
       await openModal(modal)
     }

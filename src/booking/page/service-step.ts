@@ -22,7 +22,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   const search = the<HTMLInputElement>('#itemSearch')
   const rows = keptRows(the('#orderedItems'))
   const line = (id: number) => wizard.now.items.find(({ prod_id }) => prod_id === id)
-  const customerType = () => Number(wizard.now.cus?.cus_pr_type) || 0
+  const customerType = () => wizard.now.cus?.cus_pr_type
 
   /** Rooms, and what bills a facility, are billed as such. */
   let products: HotelProduct[] = []

@@ -87,15 +87,15 @@ export const newDraft = (room: Room | undefined, { shown, today, now }: { shown:
 function merged(items: Booking['items']) {
   const lines = new Map<number, Ordered>()
   for (const { prod_id, item_name, qty, rate, kot_qty } of items) {
-    const line = lines.get(prod_id) ?? { prod_id, name: item_name, rate: Number(rate), qty: 0, kot_qty: 0 }
-    lines.set(prod_id, { ...line, qty: toThousandths(line.qty + Number(qty)), kot_qty: toThousandths(line.kot_qty + Number(kot_qty || 0)) })
+    const line = lines.get(prod_id) ?? { prod_id, name: item_name, rate, qty: 0, kot_qty: 0 }
+    lines.set(prod_id, { ...line, qty: toThousandths(line.qty + qty), kot_qty: toThousandths(line.kot_qty + kot_qty) })
   }
   return [...lines.values()]
 }
 
 export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   roomId: saved.room_id,
-  rate: Number(saved.room_rate),
+  rate: saved.room_rate,
   cus: guest ?? { id: saved.cus_id, cus_name: saved.cus_name, cus_phone: saved.cus_phone, gst_num: saved.gst_num, cus_addr: saved.cus_addr },
   inDate: saved.check_in,
   outDate: saved.check_out,
@@ -111,7 +111,7 @@ export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
 export const factsOf = (saved: Booking) => ({
   bookStat: saved.book_stat,
   ...(saved.book_stat !== RESERVED && { came: cameOn(saved), left: saved.checked_out_at?.slice(0, 10) }),
-  facRates: saved.facilities.map(({ fac_id, rate_day }): [number, number] => [fac_id, Number(rate_day)]),
+  facRates: saved.facilities.map(({ fac_id, rate_day }): [number, number] => [fac_id, rate_day]),
 })
 
 export function draftOf(saved: Booking, { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest }): Draft {
@@ -123,7 +123,7 @@ export const datesOf = ({ inDate, outDate }: Pick<Draft, 'inDate' | 'outDate'>) 
 
 /** What a facility costs a day on this booking. */
 export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: Pick<Facility, 'id' | 'rate_day'>) =>
-  facRates.find(([agreed]) => agreed === id)?.[1] ?? Number(rate_day)
+  facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
 /** What it comes to; facilities that are gone stay where they were agreed. */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
@@ -174,7 +174,7 @@ export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: 
 
 /** Rooms that can be booked, and the one that is. */
 export const bookable = (rooms: readonly Room[], { roomId }: Pick<Draft, 'roomId'>) =>
-  rooms.filter(({ id, room_stat }) => Number(room_stat) !== OUT_OF_SERVICE || id === roomId)
+  rooms.filter(({ id, room_stat }) => room_stat !== OUT_OF_SERVICE || id === roomId)
 
 // ---- step 2
 
@@ -241,7 +241,7 @@ export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ pro
 export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,
-  cus_id: Number(draft.cus!.id),
+  cus_id: draft.cus!.id,
   check_in: draft.inDate,
   in_time: draft.inTime,
   check_out: draft.outDate,

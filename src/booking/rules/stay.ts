@@ -39,8 +39,7 @@ export interface Held extends Nights {
   checked_in_at?: string | null
 }
 /** Its nights are paid for, or nobody wants them. A stay whose invoice was cancelled can be billed anew. */
-export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: number }) =>
-  book_stat === CANCELLED || (book_stat === BILLED && Number(bill_id) > 0)
+export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: number }) => book_stat === CANCELLED || (book_stat === BILLED && bill_id > 0)
 
 /** The day on which its guest came, or is to come. */
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
@@ -115,6 +114,6 @@ interface Ordered {
 /** Of a stay's room service, what the kitchen has not heard of. */
 export const unsent = <Item extends Ordered>(items: readonly Item[]) =>
   items.flatMap(item => {
-    const more = toThousandths(item.qty - (Number(item.kot_qty) || 0))
+    const more = toThousandths(item.qty - item.kot_qty)
     return more > 0 ? { ...item, qty: more } : []
   })

@@ -8,7 +8,7 @@ import { guestsOf, time } from './words.ts'
 type Term = Exclude<keyof Terms, 'facIds' | 'items'>
 /** What changes as one, and how the user hears of it: a rate is that of its room. */
 const together: [fields: Term[], says: (saved: Booking) => string][] = [
-  [['roomId', 'rate'], ({ room_no, room_rate }) => `Room ${room_no} at ${trimmedRupees(Number(room_rate))}`],
+  [['roomId', 'rate'], ({ room_no, room_rate }) => `Room ${room_no} at ${trimmedRupees(room_rate)}`],
   [['cus'], ({ cus_name }) => `the guest ${cus_name}`],
   [['inDate'], ({ check_in }) => `check-in on ${dashedDay(check_in)}`],
   [['inTime'], ({ in_time }) => `check-in at ${time(in_time)}`],
@@ -29,7 +29,7 @@ export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
   const theirs: string[] = []
   const against: string[] = []
   for (const [fields, says] of together) {
-    const said = (terms: Terms) => JSON.stringify(fields.map(field => (field === 'cus' ? Number(terms.cus?.id) : terms[field])))
+    const said = (terms: Terms) => JSON.stringify(fields.map(field => (field === 'cus' ? terms.cus?.id : terms[field])))
     // What was sent may have arrived, though its answer got lost: then it isn't somebody else's.
     if ([was, tried, draft].some(terms => said(terms) === said(now))) continue
     if (said(draft) !== said(was)) against.push(says(saved))

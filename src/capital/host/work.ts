@@ -6,7 +6,7 @@ import type { Documents } from '../../print/host/documents.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
-import { capital, type ReserveFundTrans } from '../operations.ts'
+import { capital, type TypedFundTrans } from '../operations.ts'
 import { openingTemplate, openingTemplates } from '../rules/opening-template.ts'
 import { ownersEntries } from './owners-entries.ts'
 
@@ -14,7 +14,7 @@ const downloads = join(homedir(), 'Downloads')
 
 /** Amounts that are set aside. */
 const reserve = (unfinished: Unfinished) => {
-  const content = ({ fund_date, fund_id, fund_amt }: ReserveFundTrans) => JSON.stringify([fund_date.slice(0, 10), Number(fund_id), Number(fund_amt)])
+  const content = ({ fund_date, fund_id, fund_amt }: TypedFundTrans) => JSON.stringify([fund_date, Number(fund_id), Number(fund_amt)])
   return savedOnce(
     unfinished,
     'reserveFund',
@@ -23,7 +23,7 @@ const reserve = (unfinished: Unfinished) => {
       screen: 'reserve_fund',
       amount: ({ fund_amt }) => Number(fund_amt),
       contentOf: content,
-      like: async (cloud: UserCloud) => (await cloud.must(capital.getReserveFundTrans, undefined)).map(row => ({ id: Number(row.id), holds: content(row) })),
+      like: async (cloud: UserCloud) => (await cloud.must(capital.getReserveFundTrans, undefined)).map(row => ({ id: row.id, holds: content(row) })),
     },
     capital.addReserveFundTrans,
     { row: capital.updateReserveFundTrans, with: (asked, id) => ({ ...asked, id }) },

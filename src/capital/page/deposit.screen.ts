@@ -8,10 +8,9 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
-import type { Deposit } from '../operations.ts'
+import type { Deposit, SavedDeposit } from '../operations.ts'
 import { amountIn, box, choose, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
 
-type Row = Deposit & { id: number }
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
 const part = moneyPart({
@@ -21,7 +20,7 @@ const part = moneyPart({
   rest: rests.shared,
   due: () => amountIn('deposit_amt'),
 })
-let editing: Deposit | undefined
+let editing: SavedDeposit | undefined
 
 const markup = entryBody([
   html`<div><label for="deposit_type">Deposit type</label><select class="form-select" id="deposit_type"></select></div>
@@ -36,7 +35,7 @@ const offerNames = async () =>
   void (the('#depositorNames').innerHTML = html`${(await ask('getDepositorNames')).map(name => html`<option value="${name}"></option>`)}`.text)
 const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('deposit_amt')))
 
-const form: Editor<Deposit> = {
+const form: Editor<SavedDeposit, Deposit> = {
   markup,
   placed() {
     part.placed()
@@ -55,11 +54,11 @@ const form: Editor<Deposit> = {
     editing = row
     await types
     if (editing !== row) return
-    dateBox('deposit_date').value = row.deposit_date.slice(0, 10)
-    choose('deposit_type', { value: row.deposit_type, text: row.deposit_type_name ?? '' })
+    dateBox('deposit_date').value = row.deposit_date
+    choose('deposit_type', { value: row.deposit_type, text: row.deposit_type_name })
     box('depositor_name').value = row.depositor_name
     putAmount('deposit_amt', row.orig_amt)
-    box('deposit_descr').value = row.deposit_descr ?? ''
+    box('deposit_descr').value = row.deposit_descr
     await part.fill(row)
     showAmount()
   },
@@ -94,7 +93,7 @@ const form: Editor<Deposit> = {
   focus: () => select('deposit_type').focus(),
 }
 
-const page = voucherPage<Row, Deposit, Deposit>({
+const page = voucherPage<SavedDeposit, Deposit>({
   title: 'Deposit',
   ids: { form: 'depositForm', create: 'createDeposit', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
@@ -127,7 +126,7 @@ const page = voucherPage<Row, Deposit, Deposit>({
   },
   // What was taken out of it stands on it.
   fixed: ({ withdraw_count }, doing) =>
-    Number(withdraw_count) > 0
+    withdraw_count > 0
       ? doing === 'edit'
         ? { title: 'Cannot Update', text: taken('Update'), hint: "Withdrawal taken — can't change" }
         : { title: 'Cannot Delete', text: taken('Delete'), hint: "Withdrawal taken — can't delete" }

@@ -8,11 +8,10 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
-import type { Investment } from '../operations.ts'
+import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
 import { amountIn, box, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
 
-type Row = Investment & { id: number }
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
 
@@ -23,7 +22,7 @@ const part = moneyPart({
   rest: rests.shared,
   due: () => amountIn('invest_amt'),
 })
-let editing: Investment | undefined
+let editing: SavedInvestment | undefined
 /** After an entry its date and account are chosen anew. */
 let isFirst = true
 
@@ -44,7 +43,7 @@ function showWho() {
 }
 const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('invest_amt')))
 
-const form: Editor<Investment> = {
+const form: Editor<SavedInvestment, Investment> = {
   markup,
   placed() {
     part.placed()
@@ -75,13 +74,13 @@ const form: Editor<Investment> = {
     editing = row
     await lists
     if (editing !== row) return
-    dateBox('invest_date').value = row.invest_date.slice(0, 10)
+    dateBox('invest_date').value = row.invest_date
     select('invest_type').value = String(row.invest_type)
     select('investor_id').value = String(row.investor_id || '')
     showWho()
-    box('investor_name').value = row.investor_name ?? ''
+    box('investor_name').value = row.investor_name
     putAmount('invest_amt', broughtIn(row))
-    box('invest_descr').value = row.invest_descr ?? ''
+    box('invest_descr').value = row.invest_descr
     await part.fill(row)
     showAmount()
   },
@@ -118,7 +117,7 @@ const form: Editor<Investment> = {
   focus: () => select('invest_type').focus(),
 }
 
-const page = voucherPage<Row, Investment, Investment>({
+const page = voucherPage<SavedInvestment, Investment>({
   title: 'Capital & Loans',
   ids: { form: 'investForm', create: 'createInvest', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
@@ -141,8 +140,8 @@ const page = voucherPage<Row, Investment, Investment>({
       {
         name: 'invest_type_name',
         head: 'Type',
-        show: ({ invest_type_name, is_opening }) => html`<span${Number(is_opening) === 1 && html` title="${atOpenings}"`}>${invest_type_name}</span>`,
-        second: ({ is_opening }) => (Number(is_opening) === 1 ? 'Opening' : ''),
+        show: ({ invest_type_name, is_opening }) => html`<span${is_opening && html` title="${atOpenings}"`}>${invest_type_name}</span>`,
+        second: ({ is_opening }) => (is_opening ? 'Opening' : ''),
       },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },
       { name: 'invest_amt', head: 'Outstanding', kind: 'amount', sum: true },
@@ -152,8 +151,8 @@ const page = voucherPage<Row, Investment, Investment>({
     ],
     record: ({ id }) => `investment:${id}`,
   },
-  isOwn: ({ is_opening }) => Number(is_opening) !== 1,
-  fixed: ({ is_opening }) => (Number(is_opening) === 1 ? { title: 'Opening', text: atOpenings } : undefined),
+  isOwn: ({ is_opening }) => !is_opening,
+  fixed: ({ is_opening }) => (is_opening ? { title: 'Opening', text: atOpenings } : undefined),
   load: () => must('getInvestments'),
   read: async id => (await must('getInvestments')).find(row => row.id === id) ?? null,
   keep: async ({ id }, doing) =>

@@ -38,7 +38,7 @@ const badge = (word: 'Dr' | 'Cr', amount: number, used: number) => {
   const side = word === 'Dr' ? 'Debit' : 'Credit'
   const tip = used ? 'Already used (receipt / payment / adjustment) — cannot be changed' : `Opening already imported — a new ${side} replaces it`
   return (
-    Number(amount) > 0 &&
+    amount > 0 &&
     html`<span class="badge-soft ${Boolean(used) && 'off'}" title="${tip}">${Boolean(used) && html`<i class="bi bi-lock"></i> `}${word} ${money(amount)}</span> `
   )
 }
@@ -72,9 +72,9 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     {
       name: 'existing',
       head: 'Existing Opening',
-      value: ({ op_dr, op_cr }) => Number(op_dr) || -Number(op_cr),
+      value: ({ op_dr, op_cr }) => op_dr || -op_cr,
       show: ({ op_dr, op_cr, op_dr_used, op_cr_used }) =>
-        Number(op_dr) > 0 || Number(op_cr) > 0 ? html`${badge('Dr', op_dr, op_dr_used)}${badge('Cr', op_cr, op_cr_used)}` : html`<span class="muted">—</span>`,
+        op_dr > 0 || op_cr > 0 ? html`${badge('Dr', op_dr, op_dr_used)}${badge('Cr', op_cr, op_cr_used)}` : html`<span class="muted">—</span>`,
     },
     ...(isOpen
       ? [

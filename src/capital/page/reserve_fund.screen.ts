@@ -5,10 +5,10 @@ import { recordForm } from '../../toolkit/page/record-form.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
-import type { ReserveFundTrans } from '../operations.ts'
+import type { ReserveFundTrans, TypedFundTrans } from '../operations.ts'
 import { saveOnEnter } from './entry-form.ts'
 
-type Typed = Pick<ReserveFundTrans, 'id' | 'fund_id' | 'fund_amt'>
+type Typed = Omit<TypedFundTrans, 'fund_date'>
 const noFund = { value: '', text: 'Select Reserve Fund' }
 const form = recordForm<Typed>(
   [
@@ -25,7 +25,7 @@ const form = recordForm<Typed>(
 )
 const funds = ask('getReserveFundMasters')
 
-const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, ReserveFundTrans>({
+const page = voucherPage<ReserveFundTrans, TypedFundTrans>({
   title: 'Reserve Fund',
   ids: { form: 'fundForm', create: 'createFund', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
@@ -49,7 +49,7 @@ const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, Re
     async fill(entry) {
       await funds
       form.fill({ ...entry, fund_amt: grouped(String(entry.fund_amt)) })
-      dateBox('fund_date').value = entry.fund_date.slice(0, 10)
+      dateBox('fund_date').value = entry.fund_date
     },
     reset() {
       form.reset()
@@ -70,8 +70,8 @@ const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, Re
     record: ({ id }) => `reserve:${id}`,
     notRead: 'Failed to load transactions.',
   },
-  load: () => must('getReserveFundTrans') as Promise<(ReserveFundTrans & { id: number })[]>,
-  read: async id => (await must('getReserveFundTrans')).find(entry => Number(entry.id) === id) ?? null,
+  load: () => must('getReserveFundTrans'),
+  read: async id => (await must('getReserveFundTrans')).find(entry => entry.id === id) ?? null,
   async save(entry, isNew) {
     const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', entry)
     return success || message

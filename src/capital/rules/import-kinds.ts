@@ -48,7 +48,7 @@ const numberIn = (cell: SheetCell | undefined) => (typeof cell === 'number' ? ce
 export function importRow(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
   const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(numberIn) as [number, number, number]
   if (![debit, credit, amount].some(figure => figure > 0)) return
-  return { cus_id: record.id, debit, credit, amount, ledger_type: Number(record.ledger_type) || 0, is_bank: Number(record.is_bank) || 0 }
+  return { cus_id: record.id, debit, credit, amount, ledger_type: record.ledger_type ?? 0, is_bank: record.is_bank ?? 0 }
 }
 
 /** Liabilities that are owed for expenses go a way of their own. */
@@ -94,7 +94,7 @@ export function importLines(kind: ImportKind, cells: readonly SheetCell[][], rec
           exp_name: kind === 'expense' ? name : '',
           debit,
           credit,
-          ledger_type: kind === 'liabilities' ? Number(record.ledger_type) || 0 : 0,
+          ledger_type: kind === 'liabilities' ? (record.ledger_type ?? 0) : 0,
         }
       return { row: place + 1, name, debit: cells.debit, credit: cells.credit, faults, ...(item && { item }) }
     })

@@ -2,4 +2,4 @@ import type { Investment } from '../operations.ts'
 
 /** What came in, whatever went out again since. */
 export const broughtIn = ({ orig_amt, in_cash, in_bank, invest_amt }: Pick<Investment, 'orig_amt' | 'in_cash' | 'in_bank' | 'invest_amt'>) =>
-  orig_amt === undefined || orig_amt === null ? Number(in_cash) + Number(in_bank) || Number(invest_amt) : Number(orig_amt) || 0
+  orig_amt ?? (in_cash + in_bank || invest_amt)

@@ -55,4 +55,4 @@ export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: Ledger
 export const withSide = (amount: number, side: string) => `${money(Math.abs(amount))} ${side}`
 /** What is below 0 stands on the other side than the ledger usually does. */
 export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>) => (amount < 0 === (side === 'Cr') ? 'Dr' : 'Cr')
-export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + Number(amount), 0))
+export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))

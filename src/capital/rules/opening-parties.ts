@@ -30,7 +30,7 @@ export interface PartyItem {
   debit: number
   credit: number
 }
-export const hasOpening = ({ op_dr, op_cr }: OpeningParty) => Number(op_dr) > 0 || Number(op_cr) > 0
+export const hasOpening = ({ op_dr, op_cr }: OpeningParty) => op_dr > 0 || op_cr > 0
 
 /** Why a side can't be typed into: one of the two is used already. */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {

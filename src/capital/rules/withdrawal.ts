@@ -9,7 +9,7 @@ export const AT_BANK = 'Cash At Bank'
 /** So it stands on entries of loans. */
 export const LOAN_FROM = 'Cash At BANK'
 
-export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdrawal_id'>) => Number(invest_withdrawal_id) !== CAPITAL
+export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdrawal_id'>) => invest_withdrawal_id !== CAPITAL
 /** What of it lowers the investment. */
 export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withdrawal.in_bank : withdrawal.amt)
 
@@ -28,7 +28,7 @@ export function whyNotReceived(
   const principal = toPaise(amt - interest)
   if (!(amt > 0)) return 'Enter the amount received'
   if (interest < 0 || interest > amt) return 'Interest must be between 0 and the amount received'
-  if (isBank(asset_type) && !Number(org_bank_id)) return 'Please select bank'
+  if (isBank(asset_type) && !org_bank_id) return 'Please select bank'
   if (compareMoney(principal, left) > 0)
     return `Principal ₹${principal.toFixed(2)} is more than the deposit balance ₹${left.toFixed(2)}. Put the extra amount in Interest.`
 }

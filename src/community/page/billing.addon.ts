@@ -11,7 +11,7 @@ receiveBills('purchase_to_sales')
 tradePage.on(({ bill }) => {
   const sale = bill as unknown as SaleBill
   const isShared = () => !sale.now.estimate && !isWalkIn(sale.now.party) && !sale.now.origins.sharedBill
-  const source = (source_ref: number) => ({ cus_id: Number(sale.now.party!.id), direction: 'sales_to_purchase' as const, source_ref })
+  const source = (source_ref: number) => ({ cus_id: sale.now.party!.id, direction: 'sales_to_purchase' as const, source_ref })
 
   sale.saved.first(({ invoiceId }) => {
     if (isShared()) void ask('communityPush', { ...source(invoiceId), ...billToShare(sale.now, sale.pricing(), sale.totals()) })

@@ -176,7 +176,7 @@ const entryPage = ({ direction }: Pick<BillDetail, 'direction'>) => (direction =
 function drawBill(bill: BillDetail, billTo: string) {
   const { mine, status, other_name, party_gstin, payload, source_inv_no, txn_date, grand_total, has_update, update_grand_total, update_at, target_ref } = bill
   const mayEnter = mayOpen(entryPage(bill))
-  const isUpdated = !mine && Number(has_update) === 1
+  const isUpdated = !mine && has_update
   const isOver = !mine && isWithdrawn(bill)
   const isOpen = !mine && mayEnter && (status === 'pending' || (status === 'accepted' && !target_ref && !isOver))
   const heads: [string, string][] = [
@@ -187,7 +187,7 @@ function drawBill(bill: BillDetail, billTo: string) {
   const update =
     isUpdated &&
     html`<div class="bill-update"><b>🔔 ${isOver ? withdrawnWord : 'Your supplier updated this invoice'}</b>
-      <p>New total ${rupees(Number(update_grand_total))} (was ${rupees(grand_total)}) · ${feedTime(update_at, now())}</p>
+      <p>New total ${rupees(update_grand_total ?? 0)} (was ${rupees(grand_total)}) · ${feedTime(update_at, now())}</p>
       ${isOver && target_ref && html`<p>It is in your books: cancel your purchase in the Purchase Report.</p>`}
       <div>${(!isOver || target_ref) && button('acknowledge', "I'll update it myself")}${
         mayEnter && !(isOver && target_ref) && button('update', 'Update my entry', 'btn-primary')
@@ -263,7 +263,7 @@ async function takeUpdate(bill: BillDetail) {
     void ui.toast('Reopened as a new pending entry — check Shared Bills.', 'success')
     return backToBills()
   }
-  handOff.leave({ txn_id, direction, payload: update_payload, ts: Date.now(), grand_total: Number(update_grand_total), update_at }, { entry: target_ref })
+  handOff.leave({ txn_id, direction, payload: update_payload, ts: Date.now(), grand_total: update_grand_total ?? 0, update_at }, { entry: target_ref })
   void ui.toast('Opening your existing entry to update it…', 'info')
   go(entryPage(bill), { edit: target_ref })
 }
@@ -390,7 +390,7 @@ export async function openPanel(counted: () => unknown) {
   void must('communitySync').then(
     ({ secure_code, opt_in }) => {
       find('#communityCode').textContent = secure_code ? `ID: ${secure_code}` : ''
-      if (Number(opt_in) === 1) return enterPanel()
+      if (opt_in === 1) return enterPanel()
       find('#communityTerms').hidden = false
       the('#communityAgree').focus()
     },

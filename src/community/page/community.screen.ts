@@ -280,7 +280,7 @@ choose('partners', true)
 
 try {
   const { opt_in, org_name, gstin, phone } = await must('communitySync')
-  optIn.checked = Number(opt_in) === 1
+  optIn.checked = opt_in === 1
   showOptIn()
   the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
 } catch (error) {

@@ -50,12 +50,12 @@ export interface FeedEntry {
 }
 
 /** In a list, where not every server says how many lines a bill has: then its paper tells. */
-export const isWithdrawnRow = ({ grand_total, item_count }: Pick<ReceivedBill, 'grand_total' | 'item_count'>) => item_count === 0 && Number(grand_total) === 0
+export const isWithdrawnRow = ({ grand_total, item_count }: Pick<ReceivedBill, 'grand_total' | 'item_count'>) => item_count === 0 && grand_total === 0
 
 /** The newest first, and before all those with an update. */
 export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' | 'updates'>, sent: readonly SentBill[]): FeedEntry[] {
-  const updated = new Set(updates.map(({ id }) => Number(id)))
-  const received = (bill: ReceivedBill, when: string | null): FeedEntry => {
+  const updated = new Set(updates.map(({ id }) => id))
+  const received = (bill: ReceivedBill & { status: string }, when: string | null): FeedEntry => {
     const { id, from_code: other_code, status, source_inv_no, grand_total, party_name: name, txn_date = null, target_ref } = bill
     const isWithdrawn = isWithdrawnRow(bill)
     const isUnbooked = status === 'accepted' && target_ref === null && !isWithdrawn // not every server says so in its list
@@ -69,7 +69,7 @@ export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' 
       name,
       txn_date,
       when,
-      hasUpdate: updated.has(Number(id)),
+      hasUpdate: updated.has(id),
       isUnbooked,
       isWithdrawn,
     }

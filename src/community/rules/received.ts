@@ -22,7 +22,7 @@ export interface Received {
 export function receivedBill(payload: SharedBillPayload | null | undefined, grandTotal: number, taxed: boolean): Received {
   const lines = linesOf(payload)
   const inclusive = holdsGst(lines)
-  const total = Number(grandTotal) || Number(payload?.totals?.grandTotal) || 0
+  const total = grandTotal || Number(payload?.totals?.grandTotal) || 0
   const discount = billDiscount(payload, lines, total)
   if (taxed || inclusive) return { lines, inclusive, discount, total }
   const paid = (amount: number, { tax_percent }: SharedBillLine) => toPaise(amount * (1 + tax_percent / 100))

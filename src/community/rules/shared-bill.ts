@@ -38,7 +38,7 @@ export interface SharedBillPayload {
 export interface Versions {
   payload: SharedBillPayload | null
   grand_total: number
-  has_update: boolean | number
+  has_update: boolean
   update_payload: SharedBillPayload | null
   update_grand_total: number | null
 }
@@ -65,7 +65,7 @@ export const linesOf = (payload: SharedBillPayload | null | undefined): SharedBi
 const isEmpty = (payload: SharedBillPayload | null | undefined, total: unknown) => linesOf(payload).length === 0 && amount(total) === 0
 /** Its seller has taken it back: as it is now, it has no lines and comes to nothing. */
 export const isWithdrawn = ({ payload, grand_total, has_update, update_payload, update_grand_total }: Versions) =>
-  Number(has_update) === 1 ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
+  has_update ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
 
 export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSplit | undefined => {
   const { payment } = payload ?? {}

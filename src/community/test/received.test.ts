@@ -100,7 +100,7 @@ test('what differs from the bill, or is only guessed, is said before anything is
 
 test('changed bills come first, then the newest; a friend’s card tells the latest', () => {
   const bill = { source_inv_no: '7', grand_total: 5, txn_date: null, created_at: '', responded_at: null }
-  const got = { ...bill, from_code: 'A', party_name: 'A' }
+  const got = { ...bill, from_code: 'A', party_name: 'A', direction: 'sales_to_purchase' as const, item_count: 1 }
   const feed = feedOf(
     {
       data: [{ ...got, id: 1, status: 'pending', created_at: '2026-05-02T10:00:00Z' }],

@@ -116,7 +116,7 @@ test.each([
 
 test('an e-invoice of someone who isn’t registered, with a service', () => {
   const json = invoiceJson({
-    invoice: { inv_date: '2026-05-09', gst_num: '0', cus_city: '', tot_amt: 95, tot_cgst: 8.55, tot_sgst: 8.55, tax_type: '0' },
+    invoice: { inv_date: '2026-05-09', gst_num: '0', cus_city: '', tot_amt: 95, tot_cgst: 8.55, tot_sgst: 8.55, tax_type: 0 },
     items: [
       {
         hsn_code: '998540',

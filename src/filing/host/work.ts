@@ -5,13 +5,11 @@ import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName, write } from '../../print/host/files.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import { type filing, type PdfReply, portalSteps } from '../operations.ts'
-
-const PATIENCE_MS = 60_000
+import { filing, type PdfReply, portalSteps } from '../operations.ts'
 
 /** A server's name for a file may hold folders. */
-const nameOf = (given: unknown) => {
-  const name = fileName(posix.basename(String(given ?? '').replaceAll('\\', '/')))
+const nameOf = (given: string) => {
+  const name = fileName(posix.basename(given.replaceAll('\\', '/')))
   return /\.pdf$/i.test(name) ? name : name ? `${name}.pdf` : 'GST_Return.pdf'
 }
 
@@ -26,9 +24,11 @@ export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof
   gstPortalSite: () => new URL(process.env.NIVRA_GST_PORTAL ?? 'https://www.gst.gov.in').host,
 
   async gstFiledPdfSave({ gstin, ret_period, return_type }): Promise<PdfReply> {
-    const { success, message, hint, pdf_base64, file_name } = await cloud.userApi('gstFiledPdf_desk', { gstin, ret_period, return_type }, PATIENCE_MS)
-    if (success !== true) return { success: false, message: message || 'No response from server', ...(hint ? { hint: String(hint) } : {}) }
-    const pdf = Buffer.from(String(pdf_base64 ?? ''), 'base64')
+    const copy = filing['gst-filed-pdf']
+    const reply = await cloud.send(copy, { gstin, ret_period, return_type })
+    if (!copy.done(reply)) throw new Refusal(reply.message || 'No response from server', reply)
+    const { pdf_base64, file_name } = copy.answer(reply as never)
+    const pdf = Buffer.from(pdf_base64, 'base64')
     if (pdf.subarray(0, 5).toString('latin1') !== '%PDF-') throw new Refusal('The server did not return a valid PDF')
     const proposal = { name: nameOf(file_name), kind: 'PDF', folder: join(homedir(), 'Downloads'), title: 'Save filed return' }
     const filePath = await documents.save(proposal, write(pdf), async () => true)

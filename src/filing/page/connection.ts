@@ -107,7 +107,8 @@ export function openConnection(
       const reply = await call('verify', { otp: typed })
       onStep()
       if (!reply.success) return showError(reply, 'OTP not accepted')
-      become(reply.session ?? { active: true })
+      // Where the server doesn't say at once how long it lasts, it is asked: the minutes are counted down here.
+      become(reply.session ?? (await call('session', { ret_period: '' })).session ?? { ...session, active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
       onLogin(true)
     })

@@ -16,7 +16,7 @@ import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { FrameOptions, Greeting, Greetings, greetings, MadeFile, Measured } from '../operations.ts'
+import { type FrameOptions, type Greeting, greetings, type MadeFile, type Measured } from '../operations.ts'
 import { frameMarkup } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 import { look } from '../rules/look.ts'
@@ -97,8 +97,7 @@ export function openGreetings(
     async customerEventsList() {
       const secure_code = session.getSecureCode()
       if (!secure_code || !session.getUserDetails()) throw new Refusal('Not logged in')
-      const reply = (await cloud.userApi('event_customerList_desk', {}, undefined, true)) as Partial<Greetings>
-      return { ...reply, success: reply.success === true, data: reply.data ?? [], secure_code, mediaBase: mediaPath }
+      return { success: true, data: [], ...(await cloud.must(greetings.greetingsOfCompany, undefined)), secure_code, mediaBase: mediaPath }
     },
 
     eventsRenderFrame: options =>

@@ -2,13 +2,13 @@
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Greeting, Greetings } from '../operations.ts'
+import type { FrameOptions, Greeting } from '../operations.ts'
 import { frameMarkup, greetingName } from '../rules/frame.ts'
 import { cardWidth, shortDate } from '../rules/season.ts'
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { isSoundOn, keepSound } from './kept.ts'
 
-interface Shown extends Pick<Greetings, 'org' | 'mediaBase'> {
+interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
   greetings: Greeting[]
   view: (id?: number) => void
   closed: () => void

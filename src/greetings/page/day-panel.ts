@@ -154,7 +154,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     if (event) replace(event)
     draw()
   }
-  /** An answer that got lost: what has arrived is there, and isn't sent again. */
+  /** What has arrived is there, and isn't sent again when only the answer got lost. */
   async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
     const event = (await ask('eventList', { from: day, to: day })).data?.find(one => one.id === id)
     return { event, count: (event?.media ?? []).filter(item => !media.some(known => known.id === item.id)).length }
@@ -170,9 +170,9 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     if (fit.length === 0) return ui.toast('Only photos (JPG, PNG, WebP, GIF) and videos (MP4, WebM, MOV)', 'error')
     if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
     const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
-    const arrived = reply.success ? undefined : await arrivedOf(event)
-    take(reply.data ?? arrived?.event)
-    const why = arrived?.count === fit.length ? '' : refusal(reply, 'Upload failed')
+    const arrived = await arrivedOf(event)
+    take(arrived.event)
+    const why = arrived.count === fit.length ? '' : refusal(reply, 'Upload failed')
     if (why) return ui.toast(why, 'error')
     ui.toast(`${fit.length} file(s) uploaded`)
   }

@@ -6,7 +6,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import type { Greeting, Greetings, MadeFile, Media } from '../operations.ts'
+import type { Greeting, MadeFile, Media, Org } from '../operations.ts'
 import { frameMarkup, frameStyles, greetingName, mediaAddress } from '../rules/frame.ts'
 import { isTallRatio } from '../rules/look.ts'
 import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, shareText, shortDate, timeOf } from '../rules/season.ts'
@@ -56,7 +56,8 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   const [stage, rows, choices] = [find('.greet-stage > div'), find('.rows'), find('.choices')]
 
   let list: Listed[] = []
-  let { org = {}, mediaBase = '' }: Partial<Greetings> = {}
+  let org: Org = {}
+  let mediaBase = ''
   let kept = keptFor('')
   let season: Season = 'upcoming'
   let active: Listed | undefined

@@ -65,7 +65,13 @@ async function check(mayAnnounce: boolean) {
   const { openCard } = await import('./card.ts')
   if (closeWindow || !isOn) return
   closeCard?.()
-  const close = openCard({ greetings: announced.map(kept.framed), org, mediaBase, view: open, closed: () => closeCard === close && (closeCard = undefined) })
+  const close = openCard({
+    greetings: announced.map(kept.framed),
+    org: org ?? {},
+    mediaBase,
+    view: open,
+    closed: () => closeCard === close && (closeCard = undefined),
+  })
   closeCard = close
 }
 const quietly = (mayAnnounce: boolean) => void check(mayAnnounce).catch(error => console.error('greetings', error))

@@ -27,7 +27,7 @@ test('in Tally the month comes to what the books hold', async () => {
   })
 })
 
-const party = { id: 5, name: 'ABC Traders', gstin: '29AAACA1111A1Z5', pin: 570_001 }
+const party = { id: 5, name: 'ABC Traders', gstin: '29AAACA1111A1Z5', pin: '570001' }
 const bill = (more: Partial<TallyDocument>): TallyDocument => ({
   id: 7,
   number: ' S/7 ',

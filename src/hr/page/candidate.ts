@@ -25,14 +25,14 @@ export const candidateChoices = ({ candidates }: Board) => ({
   cand_id: [{ value: '', text: 'Select' }, ...candidates.map(({ id, cand_name }) => ({ value: id, text: cand_name }))],
 })
 
-const money = (amount: number) => (Number(amount) ? wholeRupees(amount) : '')
-const counted = (count: number, what: string) => (Number(count) ? `${Number(count)} ${what}` : '')
+const money = (amount: number) => (amount ? wholeRupees(amount) : '')
+const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
 
 /** Opens his view; answers, once it has closed, whether the board must be read anew. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
   const { id, cand_name, stage, resume_file } = candidate
-  const job = board.jobs.find(({ id }) => Number(id) === Number(candidate.job_id))
-  const rounds = board.interviews.filter(({ cand_id }) => Number(cand_id) === Number(id))
+  const job = board.jobs.find(({ id }) => id === candidate.job_id)
+  const rounds = board.interviews.filter(({ cand_id }) => cand_id === id)
   const letter = addressOf({ to: 'hr_documents', query: { tab: 'letters', cand: String(id) } })
   const details: [label: string, value: string][] = [
     ['Phone', candidate.phone],

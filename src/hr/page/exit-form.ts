@@ -40,7 +40,7 @@ export async function exitForm(exit?: Exit) {
   let read: () => ExitForm
   let ticks: HTMLInputElement[] = []
   const clearance = () => items.map(({ task }, place) => ({ task, done: ticks[place]!.checked ? 1 : 0 }))
-  const before = JSON.stringify(items.map(({ done }) => Number(done) === 1))
+  const before = JSON.stringify(items.map(({ done }) => done === 1))
 
   const sent = await popupForm<ExitForm>({
     title: exit ? `Exit — ${exit.emp_name}` : 'New exit',
@@ -78,7 +78,7 @@ export async function exitForm(exit?: Exit) {
         .parentElement!.insertAdjacentHTML(
           'beforebegin',
           html`<div class="col-12 clearance">${items.map(
-            ({ task, done }) => html`<label><input type="checkbox" class="form-check-input"${Number(done) === 1 && html` checked`}> ${task}</label>`,
+            ({ task, done }) => html`<label><input type="checkbox" class="form-check-input"${done === 1 && html` checked`}> ${task}</label>`,
           )}</div>`.text,
         )
       ticks = [...popup.querySelectorAll<HTMLInputElement>('.clearance input')]

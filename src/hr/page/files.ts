@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { EmployeeDocument, FileKind } from '../operations.ts'
+import type { DocumentToSave, FileKind } from '../operations.ts'
 import { documentTypes } from '../rules/employee.ts'
 import { extensionOf, uploadKinds, whyNotUploaded } from '../rules/files.ts'
 
@@ -41,7 +41,7 @@ export async function openFile(kind: FileKind, id: number) {
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')
 }
 
-type Upload = Pick<EmployeeDocument, 'doc_type' | 'doc_name' | 'doc_no' | 'issue_date' | 'expiry_date' | 'remarks'>
+type Upload = Omit<DocumentToSave, 'emp_id' | 'file_b64' | 'file_ext'>
 
 /** Answers whether something was uploaded. */
 export async function uploadDocument(emp_id: number) {

@@ -19,7 +19,7 @@ async function employeeFrom(candidate: Candidate, job: Job | undefined) {
     doj: join_date || today(new Date()),
     dept_id: job?.dept_id ?? 0,
     desig_id: job?.desig_id ?? 0,
-    ctc_annual: Number(offer_ctc) || Number(exp_ctc) || 0,
+    ctc_annual: offer_ctc || exp_ctc || 0,
   }
   const phone = digits(candidate.phone)
   const known = phone ? boot.employees.find(one => digits(one.phone) === phone) : undefined

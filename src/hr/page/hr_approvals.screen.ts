@@ -14,7 +14,7 @@ const said = { approved: 'Approved', rejected: 'Rejected', reject: 'Reject' }
 const stage = {
   name: 'status',
   head: 'Stage',
-  value: ({ status }: { status: number }) => states[Number(status)]?.[0] ?? String(status),
+  value: ({ status }: { status: number }) => states[status]?.[0] ?? String(status),
   show: ({ status }: { status: number }) => statePill(status),
 }
 const names = Object.keys(requests) as RequestName[]

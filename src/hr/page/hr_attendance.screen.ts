@@ -56,7 +56,7 @@ const dayColumns: Column<DayRow>[] = [
     value: ({ status, leave, holiday }) => leave || holiday || (status && codeLabels[status]),
     show: ({ status, leave, holiday, is_regularized }) =>
       html`${codeMark(status)} <small class="muted">${leave || holiday || (status && codeLabels[status])}</small>${
-        Number(is_regularized) === 1 && html` <i class="bi bi-patch-check regular" title="Regularised"></i>`
+        is_regularized === 1 && html` <i class="bi bi-patch-check regular" title="Regularised"></i>`
       }`,
   },
   {

@@ -7,7 +7,7 @@ import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
-import { type LeaveRequest, requests } from '../rules/requests.ts'
+import { inBrief, type WaitingLeave } from '../rules/requests.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, lines, rows, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
@@ -71,8 +71,8 @@ const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashb
     [claims, 'expense claims'],
     [advances, 'advance requests'],
   ] as const
-  const row = (leave: LeaveRequest) =>
-    html`<tr data-leave="${leave.id}"><td><div class="party-name">${circle(leave.emp_name)}<span>${leave.emp_name}</span><span class="second">${requests.leave.brief(leave)}</span></div></td>
+  const row = (leave: WaitingLeave) =>
+    html`<tr data-leave="${leave.id}"><td><div class="party-name">${circle(leave.emp_name)}<span>${leave.emp_name}</span><span class="second">${inBrief(leave)}</span></div></td>
       <td class="row-actions"><button type="button" class="answer yes" title="Approve"><i class="bi bi-check-lg"></i></button> <button type="button" class="answer no" title="Reject"><i class="bi bi-x-lg"></i></button></td></tr>`
   const body = html`${leaves.length > 0 ? html`<table class="list tall" id="waiting"><tbody>${leaves.map(row)}</tbody></table>` : html`<p class="none">No leave waiting for you ✨</p>`}${
     corrections + claims + advances > 0 && html`<p class="also">Also waiting: ${also.map(([count, what]) => `${count} ${what}`).join(' · ')}</p>`

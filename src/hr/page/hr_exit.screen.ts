@@ -36,7 +36,7 @@ async function draw({ into, tools, isOver }: At) {
       { name: 'resign_date', head: 'Resigned', kind: 'date', show: ({ resign_date }) => dayText(resign_date) },
       { name: 'notice_days', head: 'Notice', value: ({ notice_days }) => `${notice_days} d` },
       { name: 'lwd', head: 'Last day', kind: 'date', show: ({ lwd }) => html`<b>${dayText(lwd)}</b>` },
-      { name: 'clearance', head: 'Clearance', value: ({ clearance }) => `${clearance.filter(({ done }) => Number(done) === 1).length}/${clearance.length}` },
+      { name: 'clearance', head: 'Clearance', value: ({ clearance }) => `${clearance.filter(({ done }) => done === 1).length}/${clearance.length}` },
       { name: 'net_settlement', head: 'Net settlement', kind: 'amount' },
       { name: 'status', head: 'Stage', value: exit => stageOf(exit)[0], show: exit => pill(stageOf(exit)[0], stageOf(exit)[1]) },
     ],

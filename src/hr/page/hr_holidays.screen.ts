@@ -35,7 +35,7 @@ import './holidays.css'
 const now = () => today(new Date())
 const free = weekOff({ week_off: null }, boot.settings)
 const branchName = ({ branch_id }: Pick<Holiday, 'branch_id'>) =>
-  Number(branch_id) ? (boot.branches.find(({ id }) => Number(id) === Number(branch_id))?.branch_name ?? '') : 'All branches'
+  branch_id ? (boot.branches.find(({ id }) => id === branch_id)?.branch_name ?? '') : 'All branches'
 const longDay = (day: Day) => new Date(`${day}T00:00Z`).toLocaleDateString('en-IN', { weekday: 'long', timeZone: 'UTC' })
 
 interface Shown {
@@ -168,7 +168,7 @@ const legend = () =>
     ${can('hr') && html`<span class="muted">Click a date to set / edit a holiday</span>`}</div>`
 
 const told = (holiday: Holiday) =>
-  [holiday.hol_name, holidayType(holiday.hol_type).label, Number(holiday.branch_id) ? branchName(holiday) : ''].filter(Boolean).join(' · ')
+  [holiday.hol_name, holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
 
 /** A month as a grid of its days; `cell` says what stands in one. */
 function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly Holiday[]) => Markup, short: boolean) {
@@ -267,7 +267,7 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
     <select class="form-select" aria-label="Year" data-turns="year" data-no-search="true">${years.map(one => html`<option${chosen(one === year)}>${one}</option>`)}</select>
     ${name === 'month' && html`<select class="form-select" aria-label="Month" data-turns="m" data-no-search="true">${monthNames.map((text, place) => html`<option value="${place + 1}"${chosen(place + 1 === month)}>${text}</option>`)}</select>`}
     <button type="button" class="icon-btn" title="Next" data-by="1"><i class="bi bi-chevron-right"></i></button>
-    ${boot.branches.length > 0 && html`<select class="form-select" aria-label="Branch" data-turns="branch" data-no-search="true"><option value="">All branches</option>${boot.branches.map(({ id, branch_name }) => html`<option value="${id}"${chosen(Number(id) === branch)}>${branch_name}</option>`)}</select>`}
+    ${boot.branches.length > 0 && html`<select class="form-select" aria-label="Branch" data-turns="branch" data-no-search="true"><option value="">All branches</option>${boot.branches.map(({ id, branch_name }) => html`<option value="${id}"${chosen(id === branch)}>${branch_name}</option>`)}</select>`}
     <span class="files head-tools"></span>${can('hr') && html`<button type="button" class="btn btn-primary" id="addHoliday" data-kbd="new">Add holiday</button>`}`.text
   for (const box of tools.querySelectorAll<HTMLSelectElement>('[data-turns]'))
     box.addEventListener('change', () => void screen.turn({ [box.dataset.turns!]: box.value }))

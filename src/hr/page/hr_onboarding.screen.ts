@@ -22,14 +22,14 @@ const joiner = (one: Joiner, shown: number) => {
 }
 
 const task = ({ id, task_name, done, done_at, due_date }: OnboardingTask) => {
-  const when = Number(done) ? `Done ${dayText(done_at)}` : due_date && `Due ${dayText(due_date)}`
-  return html`<label><input type="checkbox" class="form-check-input" data-task="${id}" data-no-unsaved${Number(done) === 1 && html` checked`}><span>${task_name}</span>${when && html`<small>${when}</small>`}</label>`
+  const when = done ? `Done ${dayText(done_at)}` : due_date && `Due ${dayText(due_date)}`
+  return html`<label><input type="checkbox" class="form-check-input" data-task="${id}" data-no-unsaved${done === 1 && html` checked`}><span>${task_name}</span>${when && html`<small>${when}</small>`}</label>`
 }
 
 function checklist(emp_id: number, tasks: readonly OnboardingTask[]) {
   const name = employee(emp_id)?.emp_name ?? ''
   const letter = addressOf({ to: 'hr_documents', query: { tab: 'letters', emp: String(emp_id) } })
-  const done = tasks.filter(({ done }) => Number(done) === 1).length
+  const done = tasks.filter(({ done }) => done === 1).length
   return html`<div class="one-head">${circle(name)}<h2>${name}</h2><span class="muted">${done} of ${tasks.length} done</span>
       <span class="does"><button type="button" class="btn btn-quiet" data-does="add">Add task</button> <button type="button" class="btn btn-quiet" data-does="profile">Profile</button>
       <button type="button" class="btn btn-quiet" data-does="login">ESS login</button>${letter && html`<a class="btn btn-quiet" href="${letter}">Appointment letter</a>`}</span></div>

@@ -12,13 +12,13 @@ import { type At, hrScreen } from './screen.ts'
 import './hiring.css'
 
 const board = async () => (await must('harloRecruitBoard'))!
-const jobOf = ({ jobs }: Board, { job_id }: Candidate) => jobs.find(({ id }) => Number(id) === Number(job_id))
+const jobOf = ({ jobs }: Board, { job_id }: Candidate) => jobs.find(({ id }) => id === job_id)
 
 const card = (candidate: Candidate, now: Board) => {
   const { id, cand_name, exp_years, rating } = candidate
-  const about = [jobOf(now, candidate)?.job_title ?? 'General', Number(exp_years) > 0 && `${Number(exp_years)} yrs`].filter(Boolean).join(' · ')
+  const about = [jobOf(now, candidate)?.job_title ?? 'General', exp_years > 0 && `${exp_years} yrs`].filter(Boolean).join(' · ')
   return html`<button type="button" class="sheet" data-candidate="${id}">${circle(cand_name)}<b title="${cand_name}">${cand_name}</b><span class="muted" title="${about}">${about}</span>${
-    Number(rating) > 0 && html`<span class="warn">${stars(rating)}</span>`
+    rating > 0 && html`<span class="warn">${stars(rating)}</span>`
   }</button>`
 }
 
@@ -41,7 +41,7 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
   if (isOver()) return
   const job_id = now.jobs.some(({ id }) => String(id) === view.job) ? Number(view.job) : 0
   tools.innerHTML = html`<select class="form-select" id="job" aria-label="Job" data-no-search="true"><option value="">All jobs</option>${now.jobs.map(
-    ({ id, job_title }) => html`<option value="${id}"${Number(id) === job_id && html` selected`}>${job_title}</option>`,
+    ({ id, job_title }) => html`<option value="${id}"${id === job_id && html` selected`}>${job_title}</option>`,
   )}</select><button type="button" class="btn btn-primary" id="add" data-kbd="new">Add candidate</button>`.text
   const jobs = the<HTMLSelectElement>('#job', tools)
   jobs.addEventListener('change', () => void screen.turn({ job: jobs.value }))
@@ -49,7 +49,7 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
     'click',
     async () => void ((await editEntity('candidate', {}, { first: { job_id, stage: 'applied' }, choices: jobChoices(now) })) && (await screen.reload())),
   )
-  const candidates = now.candidates.filter(candidate => !job_id || Number(candidate.job_id) === job_id)
+  const candidates = now.candidates.filter(candidate => !job_id || candidate.job_id === job_id)
   into.innerHTML = html`<div class="fills pipeline">${Object.entries(stages).map(([stage, [label]]) => {
     const here = candidates.filter(candidate => candidate.stage === stage)
     return html`<section aria-label="${label}"><h2>${label} <span class="muted">${here.length}</span></h2><div>${
@@ -64,7 +64,7 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
   })
 }
 
-const department = (dept_id: number) => boot.departments.find(({ id }) => Number(id) === Number(dept_id))?.dept_name ?? ''
+const department = (dept_id: number) => boot.departments.find(({ id }) => id === dept_id)?.dept_name ?? ''
 
 function drawJobs({ into, tools }: At) {
   into.innerHTML = '<div id="jobs" class="fills"></div>'
@@ -75,7 +75,7 @@ function drawJobs({ into, tools }: At) {
     async read() {
       const { jobs, candidates } = await board()
       return jobs.map(job => {
-        const his = candidates.filter(({ job_id }) => Number(job_id) === Number(job.id))
+        const his = candidates.filter(({ job_id }) => job_id === job.id)
         return { ...job, dept_name: department(job.dept_id), candidates: his.length, hired: his.filter(({ stage }) => stage === 'hired').length }
       })
     },
@@ -89,7 +89,7 @@ async function drawInterviews({ into, tools, isOver }: At) {
   into.innerHTML = '<div id="interviews" class="fills"></div>'
   const listed = ({ interviews, candidates }: Board) =>
     interviews.flatMap(interview => {
-      const candidate = candidates.find(({ id }) => Number(id) === Number(interview.cand_id))
+      const candidate = candidates.find(({ id }) => id === interview.cand_id)
       return candidate ? { ...interview, cand_name: candidate.cand_name, phone: candidate.phone } : []
     })
   let first: Board | undefined = now

@@ -27,7 +27,7 @@ async function drawOwn({ into, isOver }: At) {
   if (isOver()) return
   into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>My trainings</h2></div><div id="mine"></div></section>`.text
   const list = mine.map(({ id, training_id, attend_status, score }) => {
-    const { title = '', trainer = '', mode = '', start_date = '', end_date = '' } = all.find(({ id }) => Number(id) === Number(training_id)) ?? {}
+    const { title = '', trainer = '', mode = '', start_date = '', end_date = '' } = all.find(({ id }) => id === training_id) ?? {}
     return { id, title, trainer, mode: modeOf(mode), dates: start_date && days({ start_date, end_date }), attend_status, score }
   })
   openingList<(typeof list)[number]>({
@@ -55,7 +55,7 @@ async function enrol({ id, title }: Training, there: readonly Enrolment[]) {
     size: 'lg',
     fields: [{ name: 'title', label: '', kind: 'hidden' }],
     values: { title },
-    about: employeePicker(there.map(({ emp_id }) => Number(emp_id))),
+    about: employeePicker(there.map(({ emp_id }) => emp_id)),
     placed(_form, popup) {
       picked = pickedIn(popup)
     },

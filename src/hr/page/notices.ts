@@ -19,7 +19,7 @@ const REST_MS = 600
 const LAST = 'hrBadges'
 
 let told: readonly Notification[] = []
-const isUnread = ({ is_read }: Notification) => Number(is_read) === 0
+const isUnread = ({ is_read }: Notification) => is_read === 0
 
 interface Badges {
   unread: number

@@ -4,17 +4,17 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Allocation, about, typeOf } from '../rules/assets.ts'
+import { about, type OwnAsset, typeOf } from '../rules/assets.ts'
 import { entities } from '../rules/entities.ts'
-import type { Increment } from '../rules/growth.ts'
+import type { OwnIncrement } from '../rules/growth.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEntity } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 
 /** `still`: what is said of what he has. */
-export const assetsOf = (into: HTMLElement, assets: readonly Allocation[], { still, empty }: { still: string; empty: string }) =>
-  listTable<Allocation>({
+export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still, empty }: { still: string; empty: string }) =>
+  listTable<OwnAsset>({
     into,
     record: ({ id }) => `allocation:${id}`,
     number: false,
@@ -37,7 +37,7 @@ interface Increments {
   emp_id: number
   /** What he earns a year now. */
   old_ctc: number
-  increments: readonly Increment[]
+  increments: readonly OwnIncrement[]
   /** One was added. */
   changed: () => unknown
 }
@@ -51,11 +51,11 @@ export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, c
   }</div><div class="own-increments"></div></section>`.text
   into.querySelector('.card-link')?.addEventListener('click', () => void add())
   const shown = ['eff_date', 'inc_type', 'old_ctc', 'new_ctc', 'pct', 'remarks']
-  listTable<Increment>({
+  listTable<OwnIncrement>({
     into: the('.own-increments', into),
     record: ({ id }) => `increment:${id}`,
     number: false,
-    columns: (entities.increment.columns(boot) as Column<Increment>[]).filter(({ name }) => shown.includes(name)),
+    columns: (entities.increment.columns(boot) as Column<OwnIncrement>[]).filter(({ name }) => shown.includes(name)),
     empty: 'No increments recorded',
   }).show(increments)
 }

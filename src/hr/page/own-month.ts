@@ -4,7 +4,8 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { monthWeeks, today, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { codeLabels, codeMark, inMinutes, lasted, type OwnMonth, type PunchRow } from '../rules/attendance.ts'
+import { codeLabels, codeMark, inMinutes, lasted, type PunchRow } from '../rules/attendance.ts'
+import type { Code } from '../rules/days.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import { lines } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
@@ -13,7 +14,7 @@ import './attendance.css'
 
 const now = () => today(new Date())
 
-const calendar = (ym: string, codes: NonNullable<NonNullable<OwnMonth['summary']>['codes']>) =>
+const calendar = (ym: string, codes: readonly Code[]) =>
   html`<div class="month-days">${weekdays.map(day => html`<b>${day}</b>`)}${monthWeeks(`${ym}-01`)
     .flat()
     .map(day => {
@@ -35,12 +36,12 @@ interface Options {
 
 /** Draws the month into an element. */
 export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }: Options) {
-  const { summary = {}, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
-  const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary[name] ?? 0)
+  const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
+  const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary?.[name] ?? 0)
   into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
       <input type="month" class="form-control" aria-label="Month" value="${ym}" required>${
         !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
-      }</div>${calendar(ym, summary.codes ?? [])}</section>
+      }</div>${calendar(ym, summary?.codes ?? [])}</section>
     <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${lines([
       ['Present', figure('P')],
       ['Half days', figure('HD')],
@@ -50,7 +51,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       ['Week offs', figure('WO')],
       ['Holidays', figure('H')],
       ['Late marks', figure('late')],
-      ['Overtime', hoursAndMinutes(summary.ot_min)],
+      ['Overtime', hoursAndMinutes(summary?.ot_min)],
       ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
     ])}</section></div>
     <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text

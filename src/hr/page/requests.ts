@@ -55,10 +55,10 @@ export const decisions = <Name extends RequestName>(name: Name, changed: (row: R
 export const personColumn = { name: 'emp_name', head: 'Employee', party: true } as const
 
 /** Where a request stands, and what was said to it. */
-export const statusColumn = <R extends { status: number; approver_name: string; approver_remarks: string }>(): Column<R> => ({
+export const statusColumn = <R extends { status: number; approver_name?: string; approver_remarks: string }>(): Column<R> => ({
   name: 'status',
   head: 'Status',
-  value: ({ status }) => states[Number(status)]?.[0] ?? String(status),
+  value: ({ status }) => states[status]?.[0] ?? String(status),
   show: ({ status }) => statePill(status),
   second: ({ approver_name, approver_remarks }) => [approver_name && `by ${approver_name}`, approver_remarks].filter(Boolean).join(' — '),
 })
@@ -67,8 +67,8 @@ export const statusColumn = <R extends { status: number; approver_name: string; 
 export const moneyStatus = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
   name: 'status',
   head: 'Status',
-  value: ({ status }) => moneyStates[Number(status)]?.[0] ?? String(status),
-  show: ({ status }) => pill(...(moneyStates[Number(status)] ?? [String(status), 'off'])),
+  value: ({ status }) => moneyStates[status]?.[0] ?? String(status),
+  show: ({ status }) => pill(...(moneyStates[status] ?? [String(status), 'off'])),
   second: ({ approver_name, approver_remarks, paid_ref }) => [approver_name, approver_remarks, paid_ref && `Ref ${paid_ref}`].filter(Boolean).join(' — '),
 })
 

@@ -38,6 +38,9 @@ export interface Allocation {
   return_cond: string
 }
 
+/** What somebody has, or had, as he is told of it. */
+export type OwnAsset = Pick<Allocation, 'asset_name' | 'asset_type' | 'asset_code' | 'serial_no' | 'issued_on' | 'returned_on'> & { id?: number }
+
 const assetTypes: Record<string, string> = {
   laptop: 'Laptop',
   desktop: 'Desktop',
@@ -93,7 +96,7 @@ export const asset: Entity<Asset> = {
     },
     { name: 'serial_no', head: 'Serial' },
     { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) || '—' },
-    { name: 'asset_value', head: 'Value', kind: 'amount', show: ({ asset_value }) => (Number(asset_value) ? wholeRupees(asset_value) : '—') },
+    { name: 'asset_value', head: 'Value', kind: 'amount', show: ({ asset_value }) => (asset_value ? wholeRupees(asset_value) : '—') },
     { name: 'cond', head: 'Condition' },
     {
       name: 'status',

@@ -46,16 +46,16 @@ export interface DayRow {
   holiday: string
   is_regularized: number
   /** 1: somebody has set it. */
-  by_hand: number
+  by_hand?: number
   /** 1: his shift is still hours away. */
-  is_ahead: number
+  is_ahead?: number
   /** 1: the status stays, whatever the times say. */
-  force_status: number
+  force_status?: number
   clock_in: string
   clock_out: string
   in_src: string
   out_src: string
-  in_addr: string | null
+  in_addr: string
   work_min: number
   late_min: number
   early_min: number
@@ -63,11 +63,11 @@ export interface DayRow {
   remarks: string
 }
 export interface Register {
-  summary: Partial<Record<'total' | 'P' | 'HD' | 'OD' | 'L' | 'A' | 'NM' | 'late', number>>
+  summary: Record<'total' | 'P' | 'HD' | 'OD' | 'L' | 'A' | 'NM' | 'late', number>
   rows: DayRow[]
 }
 
-export interface MusterRow extends MonthSums {
+export interface MusterRow extends Pick<MonthSums, 'codes' | 'P' | 'L' | 'A' | 'WO' | 'H' | 'late' | 'late_penalty' | 'ot_min' | 'payable_days' | 'lop_days'> {
   emp_id: number
   emp_name: string
   emp_code: string
@@ -84,17 +84,17 @@ export interface PunchRow extends Pick<DayRow, 'clock_in' | 'clock_out' | 'work_
 }
 export interface OwnMonth {
   ym: string
-  summary?: Partial<MonthSums>
+  summary: Pick<MonthSums, 'codes' | 'P' | 'HD' | 'A' | 'WO' | 'H' | 'L' | 'LP' | 'LU' | 'late' | 'ot_min' | 'payable_days'> | null
   punches: PunchRow[]
 }
 
 /** Whom "everyone not marked yet" means: an absence that somebody has set stays. */
 export const unmarked = (rows: readonly DayRow[]) =>
-  rows.filter(({ status, by_hand, is_ahead }) => (status === 'NM' && Number(is_ahead) !== 1) || (status === 'A' && Number(by_hand) !== 1))
+  rows.filter(({ status, by_hand, is_ahead }) => (status === 'NM' && is_ahead !== 1) || (status === 'A' && by_hand !== 1))
 
 /** Whoever should be there and isn't stands above the others. */
 export const missingFirst = (rows: readonly DayRow[]) => {
-  const isMissing = ({ status, is_ahead }: DayRow) => (status === 'NM' && Number(is_ahead) !== 1) || status === 'A'
+  const isMissing = ({ status, is_ahead }: DayRow) => (status === 'NM' && is_ahead !== 1) || status === 'A'
   return [...rows.filter(isMissing), ...rows.filter(row => !isMissing(row))]
 }
 

@@ -1,5 +1,6 @@
 // What every page of HR knows: who asks, and whom the company has.
 
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { HrRole } from './roles.ts'
 import type { Tone } from './tones.ts'
 
@@ -11,7 +12,7 @@ export const empStats: Record<number, readonly [label: string, tone: Tone]> = {
   0: ['Inactive', 'bad'],
 }
 export const statOf = (stat: unknown) => empStats[Number(stat) || 0] ?? empStats[1]!
-export const isWorking = ({ emp_stat }: { emp_stat: number }) => Number(emp_stat) === 1 || Number(emp_stat) === 2
+export const isWorking = ({ emp_stat }: { emp_stat: number }) => emp_stat === 1 || emp_stat === 2
 
 /** Of others an employee gets no more than the tree shows: what else there is stays empty. */
 export interface HrEmployee {
@@ -36,7 +37,7 @@ export interface HrEmployee {
   /** 0: nobody. */
   reports_to: number
   reports_to_name: string
-  doj: string
+  doj: Day
   uan_no: string
   esi_no: string
   /** The login that is linked; 0: none. */
@@ -90,9 +91,6 @@ export interface Shift {
 export interface LeaveType {
   id: number
   lt_name: string
-  lt_code: string
-  color: string
-  is_paid: number
 }
 
 export interface Boot {

@@ -1,4 +1,5 @@
-import type { LeaveRequest } from './requests.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
+import type { WaitingLeave } from './requests.ts'
 import { dayText, timeOfDay } from './words.ts'
 
 /** Somebody's day, up to now. */
@@ -17,25 +18,28 @@ export interface MyDay {
   holiday: string
   /** Why somebody doesn't clock at all: he hasn't begun yet, or has left. */
   no_clock?: string
-  upcoming_holidays?: { hol_name: string; hol_date: string }[]
+}
+export interface MyToday extends MyDay {
+  upcoming_holidays: { hol_name: string; hol_date: Day }[]
 }
 
 export interface Dashboard {
   kpi: Record<'total' | 'present' | 'on_leave' | 'absent' | 'not_marked' | 'late' | 'pending_approvals' | 'joiners_month' | 'on_notice', number>
   my: MyDay | null
-  trend: { date: string; label: string; present: number; working: number; pct: number }[]
+  trend: { date: Day; label: string; present: number; working: number; pct: number }[]
   departments: { name: string; n: number }[]
-  approvals: { leaves: LeaveRequest[]; corrections: number; claims: number; advances: number }
-  birthdays: { emp_name: string; date: string }[]
-  anniversaries: { emp_name: string; date: string; years: number }[]
-  holidays: { hol_name: string; hol_type: string; hol_date: string }[]
-  payroll?: Record<'current' | 'previous', { ym: string; gross: number; net: number; balance: number }>
+  approvals: { leaves: WaitingLeave[]; corrections: number; claims: number; advances: number }
+  birthdays: { emp_name: string; date: Day }[]
+  anniversaries: { emp_name: string; date: Day; years: number }[]
+  holidays: { hol_name: string; hol_type: string; hol_date: Day }[]
+  /** For HR alone, as who is being hired. */
+  payroll: Record<'current' | 'previous', { ym: string; gross: number; net: number; balance: number }> | null
   advances_outstanding: number
-  recruit?: Record<'open_jobs' | 'openings' | 'pipeline', number>
+  recruit: Record<'open_jobs' | 'openings' | 'pipeline', number> | null
   late_today: { emp_name: string; clock_in: string; late_min: number }[]
-  expiring_docs: { emp_name: string; doc_name: string; expiry_date: string }[]
-  probation_due: { emp_name: string; date: string }[]
-  today: string
+  expiring_docs: { emp_name: string; doc_name: string; expiry_date: Day }[]
+  probation_due: { emp_name: string; date: Day }[]
+  today: Day
 }
 
 /** A row of a card: a name, what is said of it, and when. */

@@ -1,6 +1,21 @@
 // What HR knows of an employee. Name, mobile and address are the employee master's; everything else is the profile beside it.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { empStats } from './boot.ts'
 import type { HrField } from './entities.ts'
+
+type Job = 'emp_code' | 'emp_type' | 'wage_type' | 'bank_name' | 'bank_acc' | 'bank_ifsc' | 'pan_no' | 'aadhaar_no' | 'uan_no' | 'pf_no' | 'esi_no'
+type Personal =
+  'email' | 'gender' | 'blood_group' | 'marital' | 'father_name' | 'alt_phone' | 'emergency_name' | 'emergency_phone' | 'curr_address' | 'perm_address'
+/** What is kept of an employee beside the employee master. */
+export interface Profile
+  extends Record<Job | Personal, string>,
+    Record<'doj' | 'probation_end' | 'confirm_date' | 'dob', Day>,
+    Record<'dept_id' | 'desig_id' | 'branch_id' | 'reports_to' | 'shift_id' | 'emp_stat' | 'wage_rate' | 'ctc_annual', number> {
+  /** Null: as the company has it. */
+  week_off: string | null
+  /** Earlier wages with their last days, where a server keeps from when on a new one holds. */
+  raises?: string
+}
 
 export interface EmployeeForm {
   emp_name: string

@@ -114,7 +114,7 @@ const designation: Entity<Designation> = {
     { name: 'desig_name', head: 'Designation', rest: true, show: ({ desig_name }) => html`<b>${desig_name}</b>` },
     { name: 'dept_id', head: 'Department', value: ({ dept_id }) => nameIn(boot, 'departments', dept_id) || 'Any' },
     { name: 'grade', head: 'Grade' },
-    { name: 'level_no', head: 'Level', kind: 'count', words: ({ level_no }) => (Number(level_no) ? String(level_no) : '') },
+    { name: 'level_no', head: 'Level', kind: 'count', words: ({ level_no }) => (level_no ? String(level_no) : '') },
     { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'desig_id', id) },
   ],
 }
@@ -152,8 +152,8 @@ const branch: Entity<Branch> = {
     {
       name: 'geo_radius_m',
       head: 'Geo-fence',
-      value: ({ geo_radius_m }) => (Number(geo_radius_m) ? `${geo_radius_m} m` : 'Off'),
-      show: ({ geo_radius_m }) => (Number(geo_radius_m) ? pill(`${geo_radius_m} m`, 'info') : 'Off'),
+      value: ({ geo_radius_m }) => (geo_radius_m ? `${geo_radius_m} m` : 'Off'),
+      show: ({ geo_radius_m }) => (geo_radius_m ? pill(`${geo_radius_m} m`, 'info') : 'Off'),
     },
     { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'branch_id', id) },
   ],
@@ -184,14 +184,14 @@ const shift: Entity<Shift> = {
       head: 'Shift',
       rest: true,
       show: ({ shift_name, color, is_night }) =>
-        html`<i class="swatch" style="--tint: ${color}"></i> <b>${shift_name}</b>${Number(is_night) === 1 && html` ${pill('Night', 'violet')}`}`,
+        html`<i class="swatch" style="--tint: ${color}"></i> <b>${shift_name}</b>${is_night === 1 && html` ${pill('Night', 'violet')}`}`,
     },
     { name: 'timing', head: 'Timing', value: ({ start_time, end_time }) => `${timeOfDay(start_time)} – ${timeOfDay(end_time)}` },
     { name: 'grace', head: 'Grace', value: ({ grace_min, early_grace_min }) => `${grace_min}m late · ${early_grace_min}m early` },
     { name: 'break_min', head: 'Break', value: ({ break_min }) => `${break_min}m` },
     { name: 'full', head: 'Full / half day', value: ({ full_day_min, half_day_min }) => `${hoursAndMinutes(full_day_min)} / ${hoursAndMinutes(half_day_min)}` },
     { name: 'ot_after_min', head: 'OT after', value: ({ ot_after_min }) => hoursAndMinutes(ot_after_min) },
-    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => boot.employees.filter(({ shift_id }) => Number(shift_id) === Number(id)).length },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => boot.employees.filter(({ shift_id }) => shift_id === id).length },
   ],
 }
 
@@ -245,7 +245,7 @@ const holiday: Entity<Holiday> = {
 
 export const entities = { department, designation, emp_type: empType, branch, shift, holiday, ...hiring, ...growth, asset, ...paperwork }
 export type EntityName = keyof typeof entities
-export type RowOf<Name extends EntityName> = (typeof entities)[Name] extends Entity<infer R> ? R : never
+export type RowOf<Name extends EntityName> = { [One in Name]: (typeof entities)[One] extends Entity<infer R> ? R : never }[Name]
 
 export const entityNamed = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined

@@ -47,7 +47,7 @@ export interface ExitForm extends Settlement {
   status: string
   resign_date: Day
   notice_days: number
-  lwd: string
+  lwd: Day
   reason: string
   settled_on: Day
   exit_interview: string
@@ -59,7 +59,7 @@ export interface Exit extends ExitForm {
   emp_name: string
   emp_code: string
   desig_name: string
-  doj: string
+  doj: Day
   net_settlement: number
   clearance: ClearanceItem[]
 }
@@ -68,7 +68,7 @@ export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'le
   service_years: number
   monthly_gross: number
   /** Earned so far, and not in payroll yet: unpaid salary lacks it. */
-  to_enter: number
+  to_enter?: number
 }
 
 const given = ['pending_salary', 'leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const

@@ -166,6 +166,8 @@ export interface Increment {
   /** Null: there was nothing before. */
   pct?: number | null
 }
+/** As the profile lists it. */
+export type OwnIncrement = Required<Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'>> & { id?: number }
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
 /** By how much the pay has changed, in per cent with one decimal. */

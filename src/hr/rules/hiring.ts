@@ -39,7 +39,7 @@ export interface Job {
   exp_req: string
   salary_range: string
   posted_on: Day
-  close_by: string
+  close_by: Day
   status: string
   job_desc: string
   /** How its list counts them. */
@@ -67,8 +67,6 @@ export interface Candidate {
   remarks: string
   /** Empty: there is none. */
   resume_file?: string
-  /** Who he became; 0: nobody yet. */
-  emp_id?: number
 }
 export interface Interview {
   id: number
@@ -94,7 +92,7 @@ const resultTones: Record<string, Tone> = { pass: 'good', fail: 'bad' }
 export const resultPill = (result: string) => pill(result, tone(resultTones, result))
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
-export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(Number(rating) || 0, 0), 5))
+export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
 const amount = { kind: 'amount', start: 0, blank: true } as const
 
 const job: Entity<Job> = {
@@ -222,16 +220,16 @@ export interface OnboardingTask {
   due_date: Day
   done: number
   /** When it was ticked. */
-  done_at?: string
+  done_at: string
 }
 export interface Joiner {
   emp_id: number
   emp_name: string
-  doj: string
+  doj: Day
   total: number
   done: number
 }
-export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (Number(total) > 0 ? Math.round((Number(done) / Number(total)) * 100) : 0)
+export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (total > 0 ? Math.round((done / total) * 100) : 0)
 
 const onboardTask: Entity<OnboardingTask> = {
   word: 'Onboarding task',

@@ -57,7 +57,7 @@ export interface Payslip {
   /** Wages of that month are saved. */
   available: boolean
   month_label: string
-  emp: Record<'emp_name' | 'emp_code' | 'desig_name' | 'dept_name' | 'doj' | 'pan_no' | 'uan_no' | 'bank_name' | 'bank_acc', string>
+  emp: Record<'emp_name' | 'emp_code' | 'desig_name' | 'dept_name' | 'pan_no' | 'uan_no' | 'bank_name' | 'bank_acc', string> & { doj: Day }
   org: Company
   earnings: Line[]
   deductions: Line[]
@@ -115,11 +115,11 @@ export const letterPage = ({ org, letter_no, letter_date, subject }: Letter, bod
 
 export interface FinalStatement {
   org_name: string
-  today: string
+  today: Day
   emp_name: string
   emp_code: string
-  doj: string
-  lwd: string
+  doj: Day
+  lwd: Day
   earnings: Line[]
   deductions: Line[]
   net: number

@@ -36,7 +36,7 @@ const salaryStruct: Entity<Structure> = {
       name: 'applies',
       head: 'PF/ESI/PT',
       value: ({ pf_applicable, esi_applicable, pt_applicable }) =>
-        [Number(pf_applicable) && 'PF', Number(esi_applicable) && 'ESI', Number(pt_applicable) && 'PT'].filter(Boolean).join(' · ') || '—',
+        [pf_applicable && 'PF', esi_applicable && 'ESI', pt_applicable && 'PT'].filter(Boolean).join(' · ') || '—',
     },
   ],
 }

@@ -126,17 +126,17 @@ export function below(me: number, staff: Staff, departments: Departments) {
   const add = (id: number) => {
     if (id === me || found.has(id)) return
     found.add(id)
-    for (const { emp_id, reports_to } of staff) if (Number(reports_to) === id) add(Number(emp_id))
+    for (const { emp_id, reports_to } of staff) if (reports_to === id) add(emp_id)
   }
   const head = (id: number) => {
     if (headed.has(id)) return
     headed.add(id)
-    for (const { emp_id, dept_id } of staff) if (Number(dept_id) === id) add(Number(emp_id))
-    for (const { id: lower, parent_id } of departments) if (Number(parent_id) === id) head(Number(lower))
+    for (const { emp_id, dept_id } of staff) if (dept_id === id) add(emp_id)
+    for (const { id: lower, parent_id } of departments) if (parent_id === id) head(lower)
   }
   if (me === 0) return found
-  for (const { emp_id, reports_to } of staff) if (Number(reports_to) === me) add(Number(emp_id))
-  for (const { id, head_emp_id } of departments) if (Number(head_emp_id) === me) head(Number(id))
+  for (const { emp_id, reports_to } of staff) if (reports_to === me) add(emp_id)
+  for (const { id, head_emp_id } of departments) if (head_emp_id === me) head(id)
   return found
 }
 

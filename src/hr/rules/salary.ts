@@ -16,6 +16,12 @@ export const earningNames = {
 } as const
 const earnings = Object.keys(earningNames) as (keyof typeof earningNames)[]
 
+/** A revision as the profile lists it. */
+export interface Revision extends Record<'basic' | 'hra' | 'pf_applicable' | 'esi_applicable' | 'pt_applicable', number> {
+  id?: number
+  eff_from: Day
+  gross_monthly?: number
+}
 export interface Structure extends Record<keyof typeof earningNames, number> {
   id: number
   emp_id: number
@@ -28,16 +34,16 @@ export interface Structure extends Record<keyof typeof earningNames, number> {
   remarks: string
 }
 
-/** What isn't a number counts as nothing. */
-export const monthlyGross = (structure: Partial<Record<keyof typeof earningNames, unknown>> | undefined) =>
-  structure ? toPaise(earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
+/** Where the server has worked it out, not all its parts may be there. What isn't a number counts as nothing. */
+export const monthlyGross = (structure: Partial<Record<keyof typeof earningNames | 'gross_monthly', unknown>> | undefined) =>
+  structure ? toPaise(Number(structure.gross_monthly) || earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
 
 /** The revision that holds in a month: the last one that has begun by its end. */
-export const structureIn = (revisions: readonly Structure[], ym: string): Structure | undefined =>
+export const structureIn = <R extends Revision>(revisions: readonly R[], ym: string) =>
   revisions
     .filter(({ eff_from }) => eff_from <= monthEnd(`${ym}-01`))
-    .reduce<Structure | undefined>(
-      (last, one) => (last && (last.eff_from > one.eff_from || (last.eff_from === one.eff_from && last.id > one.id)) ? last : one),
+    .reduce<R | undefined>(
+      (last, one) => (last && (last.eff_from > one.eff_from || (last.eff_from === one.eff_from && (last.id ?? 0) > (one.id ?? 0))) ? last : one),
       undefined,
     )
 
@@ -51,24 +57,24 @@ export function risenIn(revisions: readonly Structure[], ym: string): Raise[] {
 }
 
 /** Where the profile's wage, which has no date, is that of a revision still to come in a month: the revision that held in it. */
-export function heldUntilRaise(revisions: readonly Structure[], ym: string, wage: number) {
+export function heldUntilRaise<R extends Revision>(revisions: readonly R[], ym: string, wage: number) {
   const isToCome = revisions.some(revision => revision.eff_from > monthEnd(`${ym}-01`) && compareMoney(monthlyGross(revision), wage) === 0)
   const held = isToCome ? structureIn(revisions, ym) : undefined
   return monthlyGross(held) > 0 ? held : undefined
 }
 /** What a month pays while this wage stands in the profile. */
-export const wageIn = (revisions: readonly Structure[], ym: string, wage: number) => monthlyGross(heldUntilRaise(revisions, ym, wage)) || wage
+export const wageIn = (revisions: readonly Revision[], ym: string, wage: number) => monthlyGross(heldUntilRaise(revisions, ym, wage)) || wage
 
 const COUNTS_AT_ONCE = "Counts for all wages that aren't entered yet. Enter those of last month first."
 /** What to say of another wage in a profile; nothing where last month goes by its own revision all the same. */
-export const wageNote = (revisions: readonly Structure[], wage: number, now: Day) =>
+export const wageNote = (revisions: readonly Revision[], wage: number, now: Day) =>
   heldUntilRaise(revisions, addMonths(`${now.slice(0, 7)}-01`, -1).slice(0, 7), wage) ? '' : COUNTS_AT_ONCE
 
 /**
  * What the wage of a profile should be, once a revision is saved or deleted; nothing where it can stay, or a later revision counts already. `waits`: only when the
  * revision begins, for until then no other one says what this month is paid.
  */
-export function wageToFollow(revision: Structure, revisions: readonly Structure[], wage: number, now: Day, isDeleted = false) {
+export function wageToFollow(revision: Structure, revisions: readonly Revision[], wage: number, now: Day, isDeleted = false) {
   const month = now.slice(0, 7)
   const others = revisions.filter(({ id }) => id !== revision.id)
   const all = isDeleted ? others : [...others, revision]

@@ -8,16 +8,16 @@ export interface Node {
 
 /** At the top stand those without a manager, or whose manager is not among them. Each is there once; two who report to each other aren't. */
 export function tree(working: readonly HrEmployee[]): Node[] {
-  const ids = new Set(working.map(({ emp_id }) => Number(emp_id)))
+  const ids = new Set(working.map(({ emp_id }) => emp_id))
   const below = new Map<number, HrEmployee[]>()
   for (const employee of working) {
-    const manager = ids.has(Number(employee.reports_to)) ? Number(employee.reports_to) : 0
+    const manager = ids.has(employee.reports_to) ? employee.reports_to : 0
     below.set(manager, [...(below.get(manager) ?? []), employee])
   }
   const seen = new Set<number>()
   const nodes = (manager: number): Node[] =>
     (below.get(manager) ?? []).flatMap(employee => {
-      const id = Number(employee.emp_id)
+      const id = employee.emp_id
       if (seen.has(id)) return []
       seen.add(id)
       return { employee, reports: nodes(id) }

@@ -3,7 +3,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { Lessons, lessons, Playing } from '../operations.ts'
+import { lessons, type Playing } from '../operations.ts'
 import { leadsTo, playAddress, toPlay } from '../rules/video-link.ts'
 
 const size = { width: 1240, height: 760 }
@@ -19,8 +19,7 @@ export function openLessons({ cloud, session, windows, desktop }: Host) {
   const work: WorkOf<typeof lessons> = {
     async tutorialsCustomerList() {
       if (!session.getSecureCode() || !session.getUserDetails()) throw new Refusal('Not logged in')
-      const reply = (await cloud.userApi('tutorial_customerList_desk', {}, undefined, true)) as Lessons
-      return { ...reply, success: reply.success === true, data: reply.data ?? [] }
+      return { success: true, ...(await cloud.must(lessons.lessonsOfCompany, undefined)) }
     },
 
     async tutorialPlay(asked, from) {

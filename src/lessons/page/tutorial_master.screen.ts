@@ -80,7 +80,7 @@ function drawLessons() {
   the('#curIcon').innerHTML = moduleIcon(module).text
   the('#curName').textContent = module.name
   the('#curGroup').textContent = `${module.group} · ${counted(own.length, 'video')}`
-  the('#curPages').textContent = module.pages?.length ? `Shown on: ${module.pages.join(', ')}` : 'Shown on Home and in “All modules” for every client'
+  the('#curPages').textContent = module.pages.length > 0 ? `Shown on: ${module.pages.join(', ')}` : 'Shown on Home and in “All modules” for every client'
   the<HTMLButtonElement>('#previewAllBtn').disabled = own.length === 0
   list.innerHTML = (
     own.length > 0

@@ -71,7 +71,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       const as = cloud.asNow()
       const { tokens, urls, can_generate } = await as.must(qrEndpoints.tableQr, { table_ids: [table_id], generate: Boolean(generate) })
       const token = tokens?.[table_id]
-      if (!token) return { success: true, token: null, can_generate: Boolean(can_generate) }
+      if (!token) return { success: true, token: null, can_generate }
       if (generate) await as.must(qrEndpoints.saveTableQrTokens, { tokens: { [table_id]: token } })
       const url = urls?.[table_id] ?? addressOf('tableOrders', cloud.base, 'table/') + token
       return { success: true, token, ...(await drawnFrom(as, url)) }

@@ -48,7 +48,7 @@ export const productsPane = html`<div class="menu-list"><div class="menu-line"><
       <div id="dishTimes"><span class="label">Menu Times</span><div></div></div>${form.line('about_item')}${form.line('ingredients', 'allergen_info')}</div>
       <div class="form-foot"><span class="badge-soft good me-auto" id="dishSaved">Menu details saved</span><button class="btn btn-primary">Save<span class="key">ALT+S</span></button></div></form></div>`
 
-const typeOf = ({ food_type }: Pick<MenuProductRow, 'food_type'>) => Number(food_type) || 0
+const typeOf = ({ food_type }: Pick<MenuProductRow, 'food_type'>) => food_type ?? 0
 const foodMark = (type: number) => type > 0 && html`<i class="food food-${type}" title="${foodTypes[type as FoodType]}"></i>`
 const picture = (url: string) => (url ? html`<img src="${url}" alt="" loading="lazy">` : html`<span class="no-picture"></span>`)
 
@@ -76,7 +76,7 @@ export function menuProducts() {
     const price = Number(dish.prod_price) > 0 && `₹${money(dish.prod_price)}`
     return html`<button type="button" tabindex="-1" class="dish-row ${dish.prod_id === marked && 'current'}" data-dish="${dish.prod_id}">${picture(dish.image_url)}
       <span>${foodMark(typeOf(dish))}<b>${dish.prod_name}</b><small class="muted">${[price, dish.brand_name].filter(Boolean).join(' · ')}</small></span>
-      ${Number(dish.is_available) === 0 && dish.is_available !== null && html`<span class="badge-soft warn">Not available</span>`}${dish.has_details && html`<i class="bi bi-check2 good" title="Menu details filled"></i>`}</button>`
+      ${dish.is_available === 0 && html`<span class="badge-soft warn">Not available</span>`}${dish.has_details && html`<i class="bi bi-check2 good" title="Menu details filled"></i>`}</button>`
   }
   function draw() {
     const dishes = shown()
@@ -143,7 +143,7 @@ export function menuProducts() {
     the('#dishHead').innerHTML =
       html`${picture(image_url)}<div><h2>${prod_name}</h2><span class="muted">${[category, brand_name].filter(Boolean).join(' · ') || 'No category'}</span></div>
       ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${money(prod_price)}</b>`}`.text
-    if (details) form.fill({ ...details, is_available: Number(details.is_available ?? 1) === 0 ? 0 : 1 })
+    if (details) form.fill(details)
     else form.reset()
     times.put(details?.time_slots ?? [])
     the('#dishSaved').hidden = !details

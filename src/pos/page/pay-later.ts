@@ -67,7 +67,7 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
   function seatOf(id: number): Seat | undefined {
     if (bill.now.seat) return bill.now.seat
     const parties = floorRows(dining.now).flatMap(({ parties }) => parties)
-    const row = parties.find(({ bill }) => Number(bill?.bill_id) === id)
+    const row = parties.find(({ bill }) => bill?.bill_id === id)
     return row && seatAt(row, null)
   }
   /** Answers whether its table is kept. */

@@ -178,7 +178,7 @@ for (const name of names) {
 await ui.busy('Please wait...', async () => {
   const [settings] = await Promise.all([ask('readDineInSettings'), readAreas(), readTables()])
   tableMaster.isManager = settings.role.manager
-  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name], disabled: !tableMaster.isManager })
+  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name] !== false, disabled: !tableMaster.isManager })
   for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !tableMaster.isManager
   tableMaster.draw()
 })

@@ -35,7 +35,7 @@ async function readMarks(sort: (marks: TileMarks) => void) {
   // Tiles don't change places under a finger: newer counts are for the next order.
   void ask('getPosProductRank').then(rows => {
     if (rows.length === 0) return
-    const counts = rows.map(({ prod_id, total_count }): [number, number] => [Number(prod_id), Number(total_count) || 0])
+    const counts = rows.map(({ prod_id, total_count }): [number, number] => [prod_id, total_count])
     marks = Promise.resolve({ ...own, counts })
     void ask('keepTileMarks', { counts })
     if (own.counts.length === 0) sort({ ...own, counts })

@@ -55,7 +55,7 @@ export function askWaiter(row: PartyRow, now: number | null | undefined, phones:
       )
       const button = panel.querySelector<HTMLButtonElement>('[data-does=usual]')
       if (!button) return
-      const isUsual = Number(dining.now.default_desig_id) === designation
+      const isUsual = dining.now.default_desig_id === designation
       button.disabled = isUsual
       button.textContent = isUsual ? 'Default' : 'Set Default'
     }

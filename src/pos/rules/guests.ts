@@ -24,18 +24,18 @@ export function withGuests(
   const taken: Record<string, number> = { ...synced }
   let [added, lost] = [0, 0]
   for (const { prod_id, qty, price, disc_percentage } of items) {
-    const more = toThousandths(Number(qty) - (synced[prod_id] ?? 0))
+    const more = toThousandths(qty - (synced[prod_id] ?? 0))
     if (more <= 0) continue // an answer that was overtaken says less
-    taken[prod_id] = Number(qty)
-    const place = now.findIndex(({ id }) => id === Number(prod_id))
-    const product = products.find(({ id }) => id === Number(prod_id))
+    taken[prod_id] = qty
+    const place = now.findIndex(({ id }) => id === prod_id)
+    const product = products.find(({ id }) => id === prod_id)
     if (place >= 0) now[place] = editLine(now[place]!, 'qty', toThousandths(now[place]!.qty + more), pricing).line
     else if (product) {
       let line = newLine(product, more, null, pricing)
-      if (Number(price)) {
-        const read = toPaise(asRead(Number(price), said, pricing, lineRate(product)))
+      if (price) {
+        const read = toPaise(asRead(price, said, pricing, lineRate(product)))
         line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
-        line = { ...editLine(line, 'discPercentage', Number(disc_percentage) || 0, pricing).line, isPromised: true }
+        line = { ...editLine(line, 'discPercentage', disc_percentage, pricing).line, isPromised: true }
       }
       now.push(line)
     } else {

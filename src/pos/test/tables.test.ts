@@ -14,7 +14,7 @@ test('whatever is typed for seats is from 1 to 99, and a picture draws some of t
 })
 
 test('an extra price is written without paise that it lacks, also one of an older record', () => {
-  expect([{ price_amt: 10 }, { price_amt: '12.50' }, { price_pct: 5 }].map(area => extraText(extraOf(area)))).toEqual(['+₹10', '+₹12.5', '+₹5'])
+  expect([{ price_amt: 10 }, { price_amt: 12.5 }, { price_amt: null, price_pct: 5 }].map(area => extraText(extraOf(area)))).toEqual(['+₹10', '+₹12.5', '+₹5'])
 })
 
 test.for<[what: string, Partial<BulkRun>, plan: object]>([

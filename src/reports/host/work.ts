@@ -1,18 +1,18 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { reports } from '../operations.ts'
-import { type AdvanceMovements, advanceDays, advanceReport, type PartyMovements } from '../rules/advances.ts'
+import { type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { reports } from '../operations.ts'
+import { advanceDays, advanceReport } from '../rules/advances.ts'
 
 export function reportsWork({ cloud }: Pick<Host, 'cloud'>): WorkOf<typeof reports> {
-  async function movements<T>(endpoint: string, fields: object = {}) {
-    const { success, message, data } = await cloud.userApi(endpoint, fields)
-    if (success !== true) throw new Refusal(message || 'The server did not answer')
-    return data as T
+  async function movements<Asked, Moved>(row: Forwarded<Asked, Moved | null>, asked: Asked) {
+    const moved = await cloud.must(row, asked)
+    if (!moved) throw new Refusal('The server did not answer')
+    return moved
   }
   return {
-    getAdvanceReport: async asked => advanceReport(await movements<AdvanceMovements>('getAdvanceReport'), asked),
+    getAdvanceReport: async asked => advanceReport(await movements(reports['get-advance-movements'], undefined), asked),
     getAdvancePartyDetail: async ({ party_id, category, from, to }) =>
-      advanceDays(await movements<PartyMovements>('getAdvancePartyDetail', { category, party_id }), { category, from, to }),
+      advanceDays(await movements(reports['get-party-movements'], { category, party_id }), { category, from, to }),
   }
 }

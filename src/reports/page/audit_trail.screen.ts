@@ -166,7 +166,7 @@ leaveBoxes('.filters :is(input, select)', async () => {
 // ---- one of them
 
 function open(entry: AuditEntry) {
-  if (entry.rk) return log.open(entry.rk, entry.v)
+  if (entry.rk) return log.open(entry.rk, entry.v ?? undefined)
   const facts: [string, unknown][] = [
     ['When', `${dashedDay(entry.date)} ${shortTime(entry.time)}`],
     ['User', entry.user || 'Unknown user'],

@@ -389,7 +389,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       the('#settleSays').textContent = kind.says ?? ''
       put('fs_amount', saved.total_amount)
       put('fs_discount', saved.discount_total)
-      setMode(saved.mode ?? 'cash')
+      setMode(saved.mode || 'cash')
       mixed = saved.in_cash && saved.in_bank ? { in_cash: saved.in_cash, in_bank: saved.in_bank } : undefined
       await spread.fill(party, group, saved)
       table.show(due, kind.paper && group ? id => void kind.paper!.again(id, group) : undefined)

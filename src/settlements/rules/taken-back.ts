@@ -31,7 +31,7 @@ export const heldByMany = (saved: Group<SettlementGroupData>) =>
     const bills = new Map<number, { number: string; due: number }>()
     for (const { acc_id, amount, inv_num, exp_descr, original_credit } of [...payments, ...discounts]) {
       const due = original_credit ?? sumOf([bills.get(acc_id)?.due ?? 0, amount])
-      bills.set(acc_id, { number: inv_num ?? exp_descr ?? '', due })
+      bills.set(acc_id, { number: inv_num || exp_descr || '', due })
     }
     return { bills: [...bills.values()], advance: Math.max(sumOf([total_amount, ...payments.map(({ amount }) => -amount)]), 0) }
   })

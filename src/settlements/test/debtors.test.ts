@@ -6,6 +6,7 @@ import { type PendingBill, pending } from '../../books/pending.ts'
 import { settle } from '../../books/settlements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { money, spacedRupees } from '../../toolkit/rules/inr.ts'
 
@@ -112,7 +113,7 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   expect(await page.$eval('#modal_credit', credit => Number(credit.textContent!.replaceAll(',', '')))).toBe(owed - 10)
 })
 
-test('a list up to a past day tells what was open then, and what can still be received', async () => {
+test.skipIf(otherCloud)('a list up to a past day tells what was open then, and what can still be received', async () => {
   const { page, cloud } = await openScreen('debtors')
   const db = cloud.books()
   const bills = await pending(db, 'sale')

@@ -251,7 +251,7 @@ export function openOwnServer(around: Around): OwnServer {
     const who = { secure_code: secureCode, user_id, user_type, desk_auth_key, server_name: hostname(), server_ip: config.lanIp(), replace }
     const registered = await postJson<Registered>(`${cloud}shopRegister_desk`, who, {}, patience.cloud)
     if (!registered.success) {
-      progress = { ...progress, needReplace: registered.needReplace === true }
+      progress = { ...progress, needReplace: Boolean(registered.needReplace) }
       throw new Error(registered.message || 'The cloud refused the registration')
     }
     const { secure_code, token } = registered

@@ -64,7 +64,7 @@ export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : v
 export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
 
 const liquidity = (title: string, about: string, { ratio }: Liquidity): Gauge => {
-  return { title, about, value: ratio / 100, unit: ' : 1', scale: 2, from: 1, to: 1 }
+  return { title, about, value: (ratio || 0) / 100, unit: ' : 1', scale: 2, from: 1, to: 1 }
 }
 export const currentGauge = (answer: Liquidity) => liquidity('Current Ratio', 'Current assets to current liabilities', answer)
 export const quickGauge = (answer: Liquidity) => liquidity('Quick Ratio', 'The same without stock', answer)

@@ -77,7 +77,7 @@ export const today = (now: Date): Day => indiaClock(now).slice(0, 10)
 /** "2026-11-12 15:35:00", in India. */
 export const indiaTime = (instant: Date) => indiaClock(instant).slice(0, 19).replace('T', ' ')
 /** Such a time, as servers store others. */
-export const fromIndia = (time: string) => (dayAlone.test(time) ? time : `${time.replace(' ', 'T')}+05:30`)
+export const fromIndia = (time: string) => (dayAlone.test(time) || zoned.test(time) ? time : `${time.replace(' ', 'T')}+05:30`)
 export const storedTime = (now: Date) => now.toISOString().slice(0, 19).replace('T', ' ')
 
 /** "22 Aug 2026" from the digits of a text that begins with a day. */
