@@ -7,7 +7,7 @@ test('what the company’s server doesn’t know is said once, where it was aske
   const unknown = 'getLostAnswers_desk getDashboardPeriodReport_desk communityInbox_desk communityPartners_desk routeList_desk getIncomeTypeMaster_desk'
   for (const endpoint of [...unknown.split(' '), 'saveIncomeType_desk']) cloud.misbehave(endpoint, 404)
   const offersNone = 'Your company’s server doesn’t offer this'
-  const says = (at: string, text = offersNone) => page.waitForFunction((at, text) => document.querySelector(at)?.textContent!.includes(text), {}, at, text)
+  const says = (at: string, text = offersNone) => page.waitForFunction((at, text) => document.querySelector(at)?.textContent?.includes(text), {}, at, text)
   const messages = () => page.$$eval('.swal2-popup, .fault', shown => shown.map(({ textContent }) => textContent))
 
   await page.goto(`${origin}/home`)

@@ -3,9 +3,11 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
-test('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
+// It reads what Nivra's own server answers.
+test.skipIf(otherCloud)('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
   const { db, ask, must, balances } = await openTill({ onBoth: true })
   const amounts = { gross: 10_000, pf: 1_200, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 8_800 }
   const moves = { 33: 17_600, 34: 2_400, 25: 20_000 }
