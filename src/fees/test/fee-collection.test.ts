@@ -85,5 +85,5 @@ test('a receipt whose answer got lost is booked once; one that was saved opens a
   await page.goto(`${desk.origin}/educationbill?edit=${bill!.inv_id}`)
   await page.waitForSelector('#billingTableBody tr')
   await desk.press('Alt+S')
-  await page.waitForSelector('.swal2-popup ::-p-text(There is a receipt of)')
+  await page.waitForSelector(`.swal2-popup ::-p-text(${otherCloud ? 'Debit note adjusted' : 'There is a receipt of'})`)
 })
