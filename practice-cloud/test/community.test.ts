@@ -50,16 +50,16 @@ test('a bill reaches its partner, is replaced while it waits, and comes as an up
   const target_ref = await buyer.db.insert('pur_order_mas', { inv_num: 'SLT/7' })
   expect(await buyer.ask('TxnSetTargetRef', { txn_id, target_ref, update_at: null })).toMatchObject({ success: true })
   const changed = await detail()
-  expect(changed).toMatchObject({ grand_total: 120, has_update: 1, update_grand_total: 150, target_ref })
+  expect(changed).toMatchObject({ grand_total: 120, has_update: true, update_grand_total: 150, target_ref })
   await pay(150)
   expect((await detail()).update_payload.payment).toEqual({ cash: 0, bank: 0, credit: 150 })
 
   await push(160)
   await buyer.ask('TxnSetTargetRef', { txn_id, target_ref, update_at: changed.update_at })
   const newer = await detail()
-  expect(newer).toMatchObject({ has_update: 1, update_grand_total: 160 })
+  expect(newer).toMatchObject({ has_update: true, update_grand_total: 160 })
   await buyer.ask('TxnSetTargetRef', { txn_id, target_ref, update_at: newer.update_at })
-  expect(await detail()).toMatchObject({ has_update: 0, grand_total: 160 })
+  expect(await detail()).toMatchObject({ has_update: false, grand_total: 160 })
   expect((await buyer.ask('Inbox')).update_count).toBe(0)
 
   await buyer.db.update('pur_order_mas', { id: target_ref }, { del_flag: 1 }) // and can be entered again

@@ -4,7 +4,7 @@ import { dayWritten } from '../../toolkit/rules/calendar.ts'
 import { type ApiReply, isUnknown } from '../../toolkit/rules/operations.ts'
 import { type Form, toldBy } from './form.ts'
 
-/** "1180.00": added up, such texts would stand one behind the other. "0012" is no number, and an empty text is 0, as nothing is. */
+/** "1180.00": added up, such texts would stand one behind the other. "0012" is no number, and an empty text is 0, unless there may be none. */
 const number = /^(?:-?(?:0|[1-9]\d*)(?:\.\d+)?)?$/
 /** A day with a time behind it. */
 const moment = /^\d{4}-\d\d-\d\d[T ]/
@@ -23,7 +23,8 @@ function put(holder: Holder, name: string | number, form: Form) {
   if ((value ?? null) === null && mayBeNull) return
   switch (kind) {
     case 'number':
-      if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
+      if (value === '' && mayBeNull) holder[name] = null
+      else if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
       return
     case 'text':
       if (typeof value !== 'string' && (value === null || typeof value === 'number')) holder[name] = value === null ? '' : String(value)

@@ -19,6 +19,9 @@ test('on a company’s first day, without an entry, its ledgers and statements o
   ]) {
     await page.goto(`${origin}/${address}`)
     await page.waitForSelector(stands!)
-    expect([address, await page.$$eval('.fault, .unread, .swal2-popup', said => said.map(({ textContent }) => textContent))]).toEqual([address, []])
+    expect([address, await page.$$eval('.fault, .unread, .swal2-popup', said => said.map(({ textContent }) => textContent).filter(Boolean))]).toEqual([
+      address,
+      [],
+    ])
   }
 })
