@@ -3,8 +3,7 @@
 import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { cached, local, read } from '../toolkit/rules/operations.ts'
-import type { Whole } from '../toolkit/rules/whole.ts'
+import { cached, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { Beside } from './rules/beside-return.ts'
 import type { Mode } from './rules/excel-report.ts'
 import type { TallyDocuments } from './rules/tally.ts'
@@ -30,7 +29,7 @@ export interface SectionReply<Row> {
 }
 
 const section = <Row>(endpoint: string) =>
-  read<SectionReply<Row>, Period, { data: Whole<SectionReply<Row>> }>(endpoint, {
+  read<SectionReply<Row>, Period, Tells<SectionReply<Row>>>(endpoint, {
     send: ({ fromDate, toDate }) => ({ fromDate, toDate }),
     done: ({ status }) => Number(status) === 200,
     otherwise: { rows: [], org: {} },
@@ -75,7 +74,7 @@ export const gst = {
   /** What a return of the period doesn't have, or not as it should; `null` where nobody can tell. */
   besideReturn: local<Beside[] | null, Period & { gstin: string }>('read', null),
   /** The documents of a period, for the file that Tally imports. */
-  getTallyXmlData: read<TallyData, TallyAsked, { data: Whole<TallyDocuments> }>('getTallyXmlData_desk', {
+  getTallyXmlData: read<TallyData, TallyAsked, Tells<TallyDocuments>>('getTallyXmlData_desk', {
     patience: 60_000,
     send: asked => ({ ...asked, customerId: asked.customerId || null }),
     answer: ({ data }) => ({ success: true, data }),

@@ -1,7 +1,6 @@
 // Reports whose figures are worked out here, from what the server knows of movements.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { both, local, read } from '../toolkit/rules/operations.ts'
-import type { Whole } from '../toolkit/rules/whole.ts'
+import { both, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { AdvanceMovements, PartyMovements } from './rules/advances.ts'
 import type { Particulars } from './rules/versions.ts'
 
@@ -168,15 +167,15 @@ const noTrail: AuditTrail = { rows: [], total: 0, modules: [], users: [], fromDa
 export const reports = {
   getAuditTrail: read<AuditTrail, AuditFor>('getAuditTrail_desk', { otherwise: noTrail }),
   getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: { title: '', versions: [] } }),
-  getTallyExport: read<TallyExportAnswer, Days, { data: Whole<TallyExportAnswer> }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
-  getAuditorReport: read<AuditorReportAnswer, Days & { reportType: string }, { data: Whole<AuditorReportAnswer> }>('getAuditorReport_desk', {
+  getTallyExport: read<TallyExportAnswer, Days, Tells<TallyExportAnswer>>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
+  getAuditorReport: read<AuditorReportAnswer, Days & { reportType: string }, Tells<AuditorReportAnswer>>('getAuditorReport_desk', {
     otherwise: { rows: [], org: {} },
   }),
-  getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor, { data: Whole<DailySalesRow>[] }>('getDailySalesStaffWise_desk', { otherwise: [] }),
+  getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor, Tells<DailySalesRow[]>>('getDailySalesStaffWise_desk', { otherwise: [] }),
   getSalesReport: read<RateSalesRow[], Days>('getSalesReport_desk', { otherwise: [] }),
   /** The raw movements of all advances, and of one party's. */
-  'get-advance-movements': read<AdvanceMovements | null, void, { data: Whole<AdvanceMovements> }>('getAdvanceReport', { done: both, otherwise: null }),
-  'get-party-movements': read<PartyMovements | null, { party_id: number; category: number }, { data: Whole<PartyMovements> }>('getAdvancePartyDetail', {
+  'get-advance-movements': read<AdvanceMovements | null, void, Tells<AdvanceMovements>>('getAdvanceReport', { done: both, otherwise: null }),
+  'get-party-movements': read<PartyMovements | null, { party_id: number; category: number }, Tells<PartyMovements>>('getAdvancePartyDetail', {
     done: both,
     otherwise: null,
   }),
