@@ -59,8 +59,8 @@ export interface Facility {
 }
 export type FacilityToSave = Omit<Facility, 'prod_name'>
 
-/** `is_room`: 1, the service of a room. */
-export type HotelProduct = Product & { is_room: number }
+/** `img`: its picture; `is_room`: 1, the service of a room. */
+export type HotelProduct = Product & { img: string | null; is_room: number }
 export interface Hotel<Listed = Room> {
   rooms: Listed[]
   products: HotelProduct[]

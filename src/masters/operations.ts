@@ -119,7 +119,7 @@ type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_st
 /** As the list of all products tells it. */
 export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
 /** As bills are made from it, with what is in stock. */
-export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock'>>
+export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock' | 'prod_img'>>
 
 /** What belongs to one consignment of a product: its prices, its barcode, its expiry. */
 export type BatchPrices = Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'>
