@@ -88,6 +88,7 @@ async function saveSale(
       asked: { ...sale, bill, names },
       found: was,
       ...(await payAnew(cloud, record, saleMoney, old)),
+      paidAs: record.now.own.paidAs ?? before?.salesType,
       after: { moves, leaves, left, created_usr },
     },
   })

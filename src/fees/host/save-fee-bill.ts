@@ -45,7 +45,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     party: asked.party,
     number: invoiceId ? bill.invNum : '',
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)) },
+    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)), paidAs: record.now.own.paidAs ?? before?.salesType },
   })
   try {
     const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
