@@ -1346,7 +1346,7 @@ export const records: Record<string, string> = {
   Tax: 'id number, tax_name text, tax_val number',
   TaxEntry: 'reason text, kind text, id number, number text, day day, name text, isInput yes, cgst number, igst number, sgst number',
   TaxName: 'prod_id number, tax_name text, tax_val number',
-  TaxRow: 'id number, tax_name text, tax_val number, used number, used_text? text, system? number, active? number',
+  TaxRow: 'id number, tax_name text, tax_val number, used number, used_text? text, system? number, active number',
   TaxSlab: 'from number, to number, amt number',
   TaxedDocument: 'id number, number text, day day, value number, party number, name text, gstin text, pos text, against text, lines [TaxedLine]',
   TaxedLine: 'product text, block text, hsn text, unit text, rate number, qty number, taxable number, igst number, cgst number, sgst number',
