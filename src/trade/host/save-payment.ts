@@ -230,7 +230,7 @@ const postedBefore = (
   split: Split,
   { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type, purchase_type, sales_type }: Before,
   { taxType, salesType }: Paying,
-  paidAs = salesType,
+  paidAs: number = salesType,
 ): Posted => ({
   ...split,
   total: old_inv_amt,
