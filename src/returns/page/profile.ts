@@ -12,6 +12,7 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
 import { type BillSums, paidLines } from '../rules/paid-lines.ts'
 import { asBooked, asPriced } from '../rules/return-lines.ts'
+import { withTaxTypes } from '../rules/return-rows.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 import { warrantyList } from './warranty-list.ts'
 
@@ -82,6 +83,9 @@ const paid = (list: (which: { fromDate: Day; toDate: Day; customerId: number }) 
   return { ...loaded, items: paidLines(loaded.items, bills) }
 }
 
+const taxed = (side: number) => async (rows: ReturnRow[]) =>
+  rows.every(({ tax_type }) => tax_type !== undefined) ? rows : withTaxTypes(rows, await must('getPartyList', side))
+
 const refunded = {
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
@@ -110,7 +114,7 @@ export const salesReturn: RefundedProfile = {
       .then(paid(which => must('getInvoiceReport', { ...which, locId: 'all', estStat: 'all', custType: 'all' }))),
   saved: which => must('getExistingSalesReturn', which),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
-  all: () => must('getAllSalesReturns'),
+  all: () => must('getAllSalesReturns').then(taxed(0)),
   print: copy => ask('print-sales-return-template5', copy),
   catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
 }
@@ -138,7 +142,7 @@ export const purchaseReturn: RefundedProfile = {
       .then(paid(which => must('getpurchaseReport', which))),
   saved: which => must('getExistingpurchaseReturn', which),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
-  all: () => must('getAllPurchaseReturns'),
+  all: () => must('getAllPurchaseReturns').then(taxed(1)),
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,
