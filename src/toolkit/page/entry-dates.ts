@@ -134,7 +134,7 @@ export function installEntryDates() {
     if (!now.year) return
     const boxes = boxesOf(dates)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!isEditing() && !box.disabled && !isBeingTyped(box)) bound(box, now.year)
+    for (const box of boxes) if (!isEditing() && !box.disabled && !isTyped(box)) bound(box, now.year)
   }
 
   whenAnotherDay((times, before) => {
