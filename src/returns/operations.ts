@@ -139,6 +139,8 @@ export interface ReturnSaved {
   message?: string
   /** Refused, for more would leave the stock than is there. */
   isShort?: true
+  /** Not saved, for it would have taken the place of this return. */
+  standing?: number
   sales_rt_id?: number
   old_cgst?: number
   old_sgst?: number
@@ -173,6 +175,8 @@ export interface ReturnToSave {
   party: string
   goods: Goods[]
   asked: ReturnRecord
+  /** Its server doesn't count what came back before: it knows a return by its bills, and has one at most for the same ones. */
+  isByBills?: boolean
 }
 
 /** A header in the list; those of one return share a `group_id`. */

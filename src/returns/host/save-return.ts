@@ -99,15 +99,19 @@ export function savedReturn(name: keyof typeof kinds) {
     return saved && !isCancelled(saved) ? saved : null
   }
 
-  async function save(cloud: UserCloud, record: Saving, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
+  async function save(cloud: UserCloud, record: Saving, { party, goods, asked, isByBills }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
+    const [standing] = before || !isByBills ? [] : await kind.like(cloud, asked)
+    if (standing) return { success: false, standing }
     const found = contentOfSaved(before)
     record.told('return', found)
     const short = kind.inStock && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const [header] = before?.mas ?? []
-    const sent = { ...asked, ...(header && { edit_id: header.id }), ...(before && !kind.refund && { inv_id: billsIn(before).join(',') }) }
+    // Some servers know a return by its bills: one of which nothing comes back any more is still named.
+    const bills = before && [...new Set([...asked.inv_id.split(',').map(Number), ...billsIn(before)])].join(',')
+    const sent = { ...asked, ...(header && { edit_id: header.id }), ...(bills && { inv_id: bills }) }
     record.change({
       id: header?.id ?? null,
       party,

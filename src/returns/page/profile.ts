@@ -3,13 +3,16 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { type Day, today } from '../../toolkit/rules/calendar.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
+import { type BillSums, paidLines } from '../rules/paid-lines.ts'
 import { asBooked, asPriced } from '../rules/return-lines.ts'
+import { withTaxTypes } from '../rules/return-rows.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 import { warrantyList } from './warranty-list.ts'
 
@@ -67,6 +70,22 @@ async function priced(loaded: ForReturn | null) {
   return { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
 }
 
+/** Lines that don't say what was let off their bill have it from the list of bills. */
+const paid = (list: (which: { fromDate: Day; toDate: Day; customerId: number }) => Promise<readonly BillSums[]>) => async (loaded: ForReturn | null) => {
+  if (!loaded?.items.some(({ bill_discount }) => bill_discount === undefined)) return loaded
+  const { id: customerId, inv_date } = loaded.customer
+  const day = new Set(loaded.items.map(({ bill_id }) => bill_id)).size === 1 ? inv_date : ''
+  const bills = await list({ fromDate: day, toDate: day, customerId }).catch(error => {
+    if (!(error instanceof Unanswered)) throw error
+    ui.toast('Discounts not read', 'warning', 'What was let off a whole bill is not taken off its refund.')
+    return []
+  })
+  return { ...loaded, items: paidLines(loaded.items, bills) }
+}
+
+const taxed = (side: number) => async (rows: ReturnRow[]) =>
+  rows.every(({ tax_type }) => tax_type !== undefined) ? rows : withTaxTypes(rows, await must('getPartyList', side))
+
 const refunded = {
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
@@ -89,10 +108,13 @@ export const salesReturn: RefundedProfile = {
   figures: asBooked,
   bills: () => must('getInvoiceList'),
   billText: ({ inv_num }) => inv_num,
-  lines: which => must('getInvoiceForSalesReturn', which).then(priced),
+  lines: which =>
+    must('getInvoiceForSalesReturn', which)
+      .then(priced)
+      .then(paid(which => must('getInvoiceReport', { ...which, locId: 'all', estStat: 'all', custType: 'all' }))),
   saved: which => must('getExistingSalesReturn', which),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
-  all: () => must('getAllSalesReturns'),
+  all: () => must('getAllSalesReturns').then(taxed(0)),
   print: copy => ask('print-sales-return-template5', copy),
   catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
 }
@@ -114,10 +136,13 @@ export const purchaseReturn: RefundedProfile = {
   figures: asBooked,
   bills: () => must('getpurInvoiceList'),
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
-  lines: which => must('getInvoiceForpurchaseReturn', which).then(priced),
+  lines: which =>
+    must('getInvoiceForpurchaseReturn', which)
+      .then(priced)
+      .then(paid(which => must('getpurchaseReport', which))),
   saved: which => must('getExistingpurchaseReturn', which),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
-  all: () => must('getAllPurchaseReturns'),
+  all: () => must('getAllPurchaseReturns').then(taxed(1)),
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,

@@ -10,7 +10,7 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import type { Refund } from '../operations.ts'
@@ -41,6 +41,8 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
   const bank = the<HTMLSelectElement>('#retBankDropdown')
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
+  /** As it was saved last. */
+  let before: Pick<Refund, 'in_cash' | 'in_bank'> = { in_cash: 0, in_bank: 0 }
   /** A refund that the server doesn't take may be given up; the return is found again in its list. */
   let wasTried = false
 
@@ -63,6 +65,9 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
     const { in_cash, in_bank, in_credit } = parts
     if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
       return ui.alert('Amount mismatch', 'Cash + Bank + Credit must equal total amount')
+    const paid = toPaise(before.in_cash + before.in_bank)
+    const isMoved = paid > 0 && in_cash + in_bank === 0
+    if (isMoved && !(await ui.ask({ title: 'All on the account now?', text: `₹ ${money(paid)} of this return was paid back in cash or by bank.` }))) return
     const noBank = await banks.missing(in_bank > 0)
     if (noBank) return ui.alert(noBank.title, noBank.text)
     const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: bank.value }))
@@ -94,6 +99,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
     },
     /** Holds what a saved return has refunded, for its copy. */
     hold({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
+      before = { in_cash, in_bank }
       for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')
       if (bank_ref_no === undefined) BankRef.reset(bank)
       else BankRef.set(bank, bank_ref_no)

@@ -26,9 +26,9 @@ import { screens } from '../../toolkit/rules/screens.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import type { ForReturn, ReturnableBill, SavedReturn, WhichBills } from '../operations.ts'
+import type { ForReturn, ReturnableBill, SavedReturn, WhichBills, WhichReturn } from '../operations.ts'
 import { billsIn, isCancelled, numberOf, ofBills, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { bound, type ReturnLine, refundedLine, returnLines, returnRecord } from '../rules/return-lines.ts'
+import { bound, type ReturnLine, refundedLine, returnLines, returnRecord, withMore } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, RefundedProfile, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -378,8 +378,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
     }
     const goods = [...new Map(chosen().map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values()]
-    const saved = await ui.busy('Please wait...', () => ask('saveReturn', { kind: profile.kind, draft, party: customer!.cus_name, goods, asked: record }))
+    const isByBills = !exchange && chosen().some(({ of }) => of.returned_qty === undefined)
+    const saved = await ui.busy('Please wait...', () =>
+      ask('saveReturn', { kind: profile.kind, draft, party: customer!.cus_name, goods, asked: record, isByBills }),
+    )
     if (saved.isShort) return ui.alert('Stock Not Available', saved.message)
+    if (saved.standing) return join(saved.standing)
     if (exchange) {
       if (!saved.success) return ui.alert('Error', saved.message || 'Failed to save warranty return', 'error')
       ui.toast(id ? 'Warranty Return Updated' : words.done)
@@ -409,14 +413,16 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   const asks = (name: string) => new URLSearchParams(location.search).get(name) ?? ''
 
   /** A saved return, which the address names by one of its headers or by its bills. */
-  async function readSaved() {
-    const asked = asks('edit').split(',').map(Number).filter(Boolean)
+  function named(): WhichReturn {
     const header = Number(asks(exchange ? 'edit' : 'editReturn'))
+    return header ? { salesReturnId: header } : ofBills(asks('edit').split(',').map(Number).filter(Boolean))
+  }
+  async function readSaved(which: WhichReturn) {
     const unanswered = (error: unknown) => {
       if (error instanceof Unanswered) return null
       throw error
     }
-    const saved = await profile.saved(header ? { salesReturnId: header } : ofBills(asked)).catch(unanswered)
+    const saved = await profile.saved(which).catch(unanswered)
     const isOver = saved !== null && isCancelled(saved)
     const against = saved && !isOver ? billsIn(saved) : []
     const loaded = against.length > 0 ? await profile.lines(ofBills(against)).catch(unanswered) : null
@@ -424,13 +430,25 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
     return { loaded: null }
   }
+  /** What is typed joins the return that its bills have already, and the user looks at both before they are saved. */
+  async function join(salesReturnId: number) {
+    const typed = chosen()
+    loading = load(async () => {
+      const { loaded, saved } = await readSaved({ salesReturnId })
+      return { loaded, saved: saved && withMore(saved, typed) }
+    })
+    await loading
+    if (id !== salesReturnId) return
+    const text = `What you entered was added to it, up to what the bill has. Press ${take.says} again to save it so.`
+    await ui.alert(`Return ${number} is there already`, text, 'info')
+  }
   async function open() {
     begin()
     place(undefined)
     parties.settle('')
     bills.settle('')
     if (!asks('edit') && !asks('editReturn')) return partyBox.focus()
-    loading = load(readSaved)
+    loading = load(() => readSaved(named()))
     await loading
   }
 

@@ -1,6 +1,6 @@
 // What comes back of a bill's lines, and what is refunded for it: the share of the amounts that the bill has booked.
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import type { BillLine, Goods, ReturnRecord, SavedLine } from '../operations.ts'
+import type { BillLine, Goods, ReturnRecord, SavedLine, SavedReturn } from '../operations.ts'
 
 export interface ReturnLine {
   of: BillLine
@@ -90,6 +90,19 @@ export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[],
     const most = left((line.of.stock_qty ?? line.of.returned_qty) === undefined ? line.most : line.most + qty)
     return { ...line, ...worked, amount, cgstAmt, sgstAmt, billDiscount: own.bill_discount ?? worked.billDiscount, most, saved_qty: qty }
   })
+}
+
+/** A saved return with more goods of its bills, up to what those have. */
+export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
+  const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
+  for (const line of more) {
+    const { prod_id, bill_id: inv_id } = line.of
+    const key = `${prod_id} ${inv_id}`
+    const now = back(line, Math.min((sub.get(key)?.qty ?? 0) + line.return_qty, line.most))
+    const { return_qty: qty, amount: tot_price, cgstAmt: tot_cgst, sgstAmt: tot_sgst } = now
+    sub.set(key, { prod_id, inv_id, qty, tot_price, tot_cgst, tot_sgst, bill_discount: now.billDiscount })
+  }
+  return { ...saved, sub: [...sub.values()] }
 }
 
 /** A line as the refund names it. */

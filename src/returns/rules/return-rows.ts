@@ -1,4 +1,5 @@
 // The saved returns as their list shows them: one row for each, however many bills it is against.
+import type { Party } from '../../masters/operations.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -20,6 +21,15 @@ export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
   against: string
   /** Its headers. */
   ids: number[]
+}
+
+/** Rows that don't say where their tax went have it from their party; namesakes in different states leave it as it is told. */
+export function withTaxTypes(rows: readonly ReturnRow[], parties: readonly Pick<Party, 'cus_name' | 'tax_type'>[]): ReturnRow[] {
+  const types = groupsOf(parties, ({ cus_name }) => cus_name)
+  return rows.map(row => {
+    const own = types.get(row.cus_name) ?? []
+    return { ...row, tax_type: row.tax_type ?? (own.every(({ tax_type }) => tax_type === 1) && own.length > 0 ? 1 : 0) }
+  })
 }
 
 const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'tot_igst', 'grand_tot_amt'] as const

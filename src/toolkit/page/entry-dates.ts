@@ -98,10 +98,10 @@ export function installEntryDates() {
   }
   document.addEventListener('blur', noLater, true)
 
-  /** Between "1" and "2" of a December stands a January, perhaps of another year; a limit that changes there would make the "2" a February. */
-  const isBeingTyped = (box: HTMLInputElement) => box === document.activeElement && chosen.has(box)
+  /** On its way to 24/12/2026 a date is 24/01/2026 for a moment. New limits would take the rest of it from whoever types. */
+  const isTyped = (box: HTMLInputElement) => box === document.activeElement && chosen.has(box)
   /** A saved entry of another year, which the screen only shows. */
-  const isLoaded = (box: HTMLInputElement) => !isBeingTyped(box) && isDay(box.value) && box.value !== now.day && inYear(box.value, now) !== box.value
+  const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && inYear(box.value, now) !== box.value && !isTyped(box)
 
   function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
     const loaded = isLoaded(box)
@@ -134,7 +134,7 @@ export function installEntryDates() {
     if (!now.year) return
     const boxes = boxesOf(dates)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!isEditing() && !box.disabled && !isBeingTyped(box)) bound(box, now.year)
+    for (const box of boxes) if (!isEditing() && !box.disabled && !isTyped(box)) bound(box, now.year)
   }
 
   whenAnotherDay((times, before) => {
