@@ -87,7 +87,7 @@ async function savePurchase(
   const ofGoods = before?.purchase_type === 1 ? [] : rows
   const stood = stockBefore(
     record.now,
-    ofGoods.map(row => ({ ...row, stock_date: before?.inv_date })),
+    ofGoods.map(row => ({ stock_date: before?.inv_date, ...row })), // not every server says on which day they stand
   )
   record.change({
     party: asked.party,
