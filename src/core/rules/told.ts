@@ -1681,7 +1681,7 @@ export const records: Record<string, string> = {
   'getOldBlocksalesAmountsForAccounting_desk.data': 'block_id number, old_blk_amt number',
   getOldInvoiceDetails_desk: 'data SaleSettled',
   getOldeduInvoiceDetailse_desk: 'data OldInvoiceDetails',
-  'getOldpurchaseQty_desk.data': 'prod_id number, qty number, free_qty? number, stock_amt number',
+  'getOldpurchaseQty_desk.data': 'prod_id number, qty number, free_qty? number, stock_amt number, stock_date? day',
   getOpeningAccounts_desk: 'data getOpeningAccounts_desk.data?',
   'getOpeningAccounts_desk.data': 'rows [OpeningLedger]',
   getOpeningInvest_desk: 'data OpeningInvest',
