@@ -9,10 +9,9 @@ import type { Host } from '../../src/core/host/host.ts'
 import type { Session } from '../../src/core/host/session.ts'
 import { readReply } from '../../src/core/rules/reply.ts'
 import type { Request } from '../../src/server/answers.ts'
-import { otherCloud } from '../../src/test/system.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { type PracticeCloud, practiceCloud } from '../cloud.ts'
+import { type PracticeCloud, practiceCloud, speaksOtherwise } from '../cloud.ts'
 import { type Company, openCompany } from '../companies.ts'
 import { openOnBoth } from './both.ts'
 
@@ -47,7 +46,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
     const told = await response.text()
-    return otherCloud ? (readReply(endpoint, told) as Request) : JSON.parse(told) // scenarios look at what Nivra's own servers tell, as it is
+    return speaksOtherwise ? (readReply(endpoint, told) as Request) : JSON.parse(told) // scenarios look at what Nivra's own servers tell, as it is
   }
   const must = async (endpoint: string, fields: object = {}, as = by) => {
     const reply = await ask(endpoint, fields, as)
