@@ -34,7 +34,7 @@ import { outlinesPage, stateOutlines } from './state-outlines.ts'
 export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
 
 /** `CLOUD=other` has it answer as somebody else's server does. */
-const speaksOtherwise = process.env.CLOUD === 'other'
+export const speaksOtherwise = process.env.CLOUD === 'other'
 
 const late = { far: 50, slow: 3000 }
 const isLate = (fault: Fault | undefined): fault is keyof typeof late => fault !== undefined && fault in late

@@ -11,7 +11,7 @@ import { readReply } from '../../src/core/rules/reply.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { type PracticeCloud, practiceCloud } from '../cloud.ts'
+import { type PracticeCloud, practiceCloud, speaksOtherwise } from '../cloud.ts'
 import { type Company, openCompany } from '../companies.ts'
 import { openOnBoth } from './both.ts'
 
@@ -45,7 +45,8 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
   const ask = async (endpoint: string, fields: object = {}, as = by): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
-    return readReply(endpoint, await response.text()) as Request
+    const told = await response.text()
+    return speaksOtherwise ? (readReply(endpoint, told) as Request) : JSON.parse(told) // scenarios look at what Nivra's own servers tell, as it is
   }
   const must = async (endpoint: string, fields: object = {}, as = by) => {
     const reply = await ask(endpoint, fields, as)

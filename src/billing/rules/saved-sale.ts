@@ -8,7 +8,7 @@ import { quantities } from './stock-plan.ts'
 
 /** Not every server tells what the area of a table has added to a price: then it stays, as a typed one does, wherever the guests of a copy sit. */
 function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info, items }: SavedInvoice): Bill {
-  if (!dine_info || items.some(({ area_extra }) => area_extra !== undefined)) return bill
+  if (!dine_info?.table || items.some(({ area_extra }) => area_extra !== undefined)) return bill
   return { ...bill, lines: bill.lines.map(line => ({ ...line, areaPrice: { base: 0, extra: 0 } })) }
 }
 

@@ -10,6 +10,7 @@ import {
   partyAt,
   passes,
   summary,
+  tableOfSaved,
   takeaway,
   timeText,
   withWaiting,
@@ -103,4 +104,11 @@ test('the head counts every table, the pills and the search choose, and each PC 
   expect(arranged(['Hall', 'Garden', 'New'], ['Garden', 'Gone', takeaway, 'Hall'])).toEqual(['Garden', takeaway, 'Hall', 'New'])
   expect(arranged(['Hall'])).toEqual([takeaway, 'Hall'])
   expect([0, 59, 60, 134].map(timeText)).toEqual(['0 min', '59 min', '1 h', '2 h 14 min'])
+})
+
+test('the table of a saved bill is known by its id or its name; of two that are called alike, only while the bill is to be paid', () => {
+  const namesake = { ...table(3, 'Roof'), table_name: 'T1' }
+  const floor = floorOf({ tables: [table(1), table(2), namesake], unpaid: [unpaid(3, 1)] })
+  const found = (savedTable: number | string | null, savedId = 8) => tableOfSaved(floor, { savedId, savedTable })?.id
+  expect([found(2), found('T2'), found('T2-B'), found('T1'), found('T1', 7), found(null), found('T9')]).toEqual([2, 2, 2, undefined, 3, undefined, undefined])
 })
