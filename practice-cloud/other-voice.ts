@@ -7,7 +7,7 @@ const only = (record: Record<string, unknown>, fields: Field[]) =>
   Object.fromEntries(fields.flatMap(({ name, form, mayLack }) => (mayLack || record[name] === undefined ? [] : [[name, inForm(record[name], form)]])))
 
 function inForm(value: unknown, { kind, of, fields }: Form): unknown {
-  if (value === null || value === '') return null
+  if (value === null || value === '' || Number.isNaN(value)) return null
   if (kind === 'yes') return Number(value)
   if (kind === 'number' && typeof value === 'number')
     return Number.isInteger(value) ? String(value) : value.toFixed(Math.max(2, String(value).split('.')[1]!.length))

@@ -7,6 +7,7 @@ import { cameBack } from '../../src/books/documents.ts'
 import { openCloud } from '../../src/core/host/cloud.ts'
 import type { Host } from '../../src/core/host/host.ts'
 import type { Session } from '../../src/core/host/session.ts'
+import { readReply } from '../../src/core/rules/reply.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
@@ -44,7 +45,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
   const ask = async (endpoint: string, fields: object = {}, as = by): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
-    return response.json() as Promise<Request>
+    return readReply(endpoint, await response.text()) as Request
   }
   const must = async (endpoint: string, fields: object = {}, as = by) => {
     const reply = await ask(endpoint, fields, as)

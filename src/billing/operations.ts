@@ -76,7 +76,7 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   pos_stat?: number
   /** Where its guests sat, and what that is called on paper. */
   table_id?: number | null
-  dine_info?: { table?: string } | null
+  dine_info?: { table: string } | null
   /** 1: it leaves the stock alone. */
   stock_skip?: number
   /** The proforma that it was made from; 0 for none. */
@@ -101,6 +101,7 @@ export type ToldInvoice = Omit<SavedInvoice, 'customer_id' | 'salesType' | 'item
       | 'grand_tot_amt'
       | 'created_usr'
       | 'pos_stat'
+      | 'dine_info'
       | 'existingPerformaId'
       | 'irn'
       | 'ack_no'

@@ -232,7 +232,7 @@ export interface TaxName {
   tax_val: number
 }
 /** `used` is the number of records that refer to the rate. */
-export type TaxRow = Tax & Named
+export type TaxRow = Tax & Named & { active: number }
 export type TaxAnswer = NameAnswer<{ taxes: TaxRow[] }>
 type ToldTaxes = Pick<TaxAnswer, 'data'>
 

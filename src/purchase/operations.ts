@@ -275,7 +275,7 @@ export const purchase = {
     },
   ),
 
-  getOldpurchaseQty: read<{ prod_id: number; qty: number; free_qty?: number; stock_amt: number; stock_date?: Day }[], number>('getOldpurchaseQty_desk', {
+  getOldpurchaseQty: read<{ prod_id: number; qty: number; free_qty?: number; stock_amt: number }[], number>('getOldpurchaseQty_desk', {
     send: invoiceId => ({ invoiceId }),
     otherwise: [],
   }),

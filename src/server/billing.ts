@@ -89,7 +89,7 @@ export const billing: Subsystem = {
       const [bill] = await db.query<Bill & Row>('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
       if (!bill) return done(null)
       const customer = await partyOf(db, 'sale', bill)
-      const own = { ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, dine_info: dineInfo(bill) }
+      const own = { ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, dine_info: dineInfo(bill) ?? null }
       return done({ ...own, customer, items: await billLines(db, 'sale', bill.id as number) })
     },
     getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, 'sale', invoiceId) : []),

@@ -23,22 +23,24 @@ export const onlyHisPeople: Change = {
 
 // ---- increments: one counts from its day on. Each knows what it has replaced, so that a corrected one can be taken back.
 
-type Kept = Increment & { counts: number; was_ctc: number; was_desig_id: number }
+/** As it is stored. */
+type Entered = Omit<Increment, 'emp_name' | 'pct'>
+type Kept = Entered & { counts: number; was_ctc: number; was_desig_id: number }
 const parts = [
-  { field: 'ctc_annual', was: 'was_ctc', sets: ({ new_ctc }: Increment) => Number(new_ctc) },
+  { field: 'ctc_annual', was: 'was_ctc', sets: ({ new_ctc }: Entered) => Number(new_ctc) },
   {
     field: 'desig_id',
     was: 'was_desig_id',
-    sets: ({ inc_type, new_desig_id }: Increment) => (inc_type === 'promotion' && Number(new_desig_id) ? Number(new_desig_id) : undefined),
+    sets: ({ inc_type, new_desig_id }: Entered) => (inc_type === 'promotion' && Number(new_desig_id) ? Number(new_desig_id) : undefined),
   },
 ] as const
 
-const later = (a: Increment, b: Increment) => a.eff_date > b.eff_date || (a.eff_date === b.eff_date && a.id > b.id)
+const later = (a: Entered, b: Entered) => a.eff_date > b.eff_date || (a.eff_date === b.eff_date && a.id > b.id)
 const profileOf = async (db: Database, emp_id: number) =>
   (await db.query<Record<'ctc_annual' | 'desig_id', number>>('SELECT ctc_annual, desig_id FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp_id))[0]
 
 /** Those that count already and come after it, the next one first. */
-async function nextOnes(db: Database, row: Increment) {
+async function nextOnes(db: Database, row: Entered) {
   const others = await db.find('harlo_increment', { emp_id: row.emp_id, counts: 1, del_flag: 0 })
   return others.filter(other => other.id !== row.id && later(other, row)).sort((a, b) => (later(a, b) ? 1 : -1))
 }
@@ -77,7 +79,7 @@ export async function dueIncrements(db: Database, now = today(new Date())) {
 }
 
 export const incrementsOf = async (db: Database, emp_id: number) =>
-  (await db.query<Increment>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
+  (await db.query<Entered>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
     ...row,
     ...change(row),
   }))

@@ -168,12 +168,12 @@ export const purchase: Subsystem = {
       done({ exists: await isEntered(db, { customerId, invNum, invoiceId }) }),
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
-      const rows = await db.query<{ prod_id: number; qty: number; moment: string }>(
-        `SELECT prod_id, qty, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
+      const rows = await db.query<{ prod_id: number; qty: number }>(
+        `SELECT prod_id, qty FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
         Number(invoiceId),
       )
       const rates = await ratesOf(db, Number(invoiceId))
-      return done(rows.map(({ prod_id, qty, moment }) => ({ prod_id, qty, free_qty: 0, stock_amt: rates.get(prod_id) ?? 0, stock_date: moment.slice(0, 10) })))
+      return done(rows.map(row => ({ ...row, free_qty: 0, stock_amt: rates.get(row.prod_id) ?? 0 })))
     },
     async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, date } }, { db, user }) {
       await findBill(db, 'purchase', pur_id)

@@ -2,12 +2,13 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Payments } from '../../trade/page/side.ts'
+import { withHeader } from '../../trade/rules/money-split.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { notifyCustomer } from './notify-customer.ts'
 
 export const salePayments: Payments = {
   money: saleMoney,
-  settled: invoiceId => must('getOldInvoiceDetails', invoiceId),
+  settled: async invoiceId => withHeader(await must('getOldInvoiceDetails', invoiceId), id => must('getAccMasById', id)),
   advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
   async owed({ party, id }) {
     const asked = { cus_id: Number(party.id), exclude_inv_id: id }

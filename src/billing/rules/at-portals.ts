@@ -5,13 +5,17 @@ import type { Registered } from './sales-invoice.ts'
 /** For so long the portal cancels an e-way bill. */
 const DAY_MS = 86_400_000
 
-export type Held = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string }
+/** `ewbTill`: how long the e-way bill holds, where not every server says when it was made. */
+export type Held = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
+
+/** The portal writes India's time without a zone. */
+const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
 /** Until when the e-way bill can be cancelled; nothing when it can't. */
-export function cancelsUntil({ ewbNo, ewbDate }: Held, now: Date) {
+export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: Held, now: Date) {
   if (!ewbNo) return
-  // The portal writes India's time without a zone.
-  const until = new Date(instantOf(/^[\d-]+[ T][\d:]+$/.test(ewbDate) ? `${ewbDate.replace(' ', 'T')}+05:30` : ewbDate).getTime() + DAY_MS)
+  if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // none holds for less than a day
+  const until = new Date(portalTime(ewbDate).getTime() + DAY_MS)
   return until > now ? dateTimeText(until) : undefined
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { otherCloud } from '../../test/system.ts'
 import { sendFrom } from './two-companies.ts'
 
 test('a bill that is accepted and left for later stays in the older inbox', async () => {
@@ -21,9 +22,12 @@ test('a bill that is accepted and left for later stays in the older inbox', asyn
     )
   const press = (text: string) => page.locator(`::-p-text(${text})`).click()
   await accept()
-  await press('Later')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
-  await accept()
+  if (!otherCloud) {
+    // others don't say in their lists what is booked: there it is opened from Home
+    await press('Later')
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+    await accept()
+  }
   await press('Open Purchase entry')
   await page.waitForFunction(() => location.pathname === '/purchaseorder')
   await page.waitForSelector('::-p-text(Fill this entry)')

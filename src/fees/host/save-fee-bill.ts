@@ -6,7 +6,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
-import { payAnew } from '../../trade/host/save-payment.ts'
+import { payAnew, settledSoFar } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
@@ -30,7 +30,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   const { invoiceId } = bill
   const [adjusted, old, before] = await Promise.all([
     invoiceId ? isAdjusted(cloud, invoiceId) : false,
-    invoiceId ? cloud.must(fees.getOldInvoiceDetails_edu, invoiceId) : null,
+    invoiceId ? settledSoFar(cloud, feeMoney.accounts, invoiceId) : null,
     invoiceId ? cloud.must(fees.getInvoiceById_edu, { invoiceId }) : null,
   ])
   // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
@@ -45,7 +45,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     party: asked.party,
     number: invoiceId ? bill.invNum : '',
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)) },
+    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)), paidAs: record.now.own.paidAs ?? before?.salesType },
   })
   try {
     const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {

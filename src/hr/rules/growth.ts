@@ -45,7 +45,7 @@ export interface Goal {
   self_rating: number
   mgr_rating: number
   status: string
-  emp_name?: string
+  emp_name: string
 }
 const goalStates = { active: 'Active', achieved: 'Achieved', missed: 'Missed', dropped: 'Dropped' }
 
@@ -96,9 +96,9 @@ export interface Review {
   improvements: string
   recommendation: string
   status: string
-  emp_name?: string
-  final_score?: number
-  rating_band?: string
+  emp_name: string
+  final_score: number
+  rating_band: string
 }
 const recommendations = { none: 'None', increment: 'Increment', promotion: 'Promotion', pip: 'Performance improvement plan' }
 const reviewStates = { draft: 'Draft', submitted: 'Submitted', closed: 'Closed' }
@@ -162,12 +162,12 @@ export interface Increment {
   new_ctc: number
   new_desig_id: number
   remarks: string
-  emp_name?: string
+  emp_name: string
   /** Null: there was nothing before. */
-  pct?: number | null
+  pct: number | null
 }
 /** As the profile lists it. */
-export type OwnIncrement = Required<Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'>> & { id?: number }
+export type OwnIncrement = Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'> & { id?: number }
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
 /** By how much the pay has changed, in per cent with one decimal. */
@@ -203,7 +203,7 @@ const increment: Entity<Increment> = {
       name: 'pct',
       head: 'Change',
       kind: 'count',
-      show: ({ pct }) => (pct === null || pct === undefined ? '—' : html`<span class="${pct < 0 ? 'bad' : 'good'}">${pct < 0 ? '' : '+'}${pct}%</span>`),
+      show: ({ pct }) => (pct === null ? '—' : html`<span class="${pct < 0 ? 'bad' : 'good'}">${pct < 0 ? '' : '+'}${pct}%</span>`),
     },
     {
       name: 'new_desig_id',
@@ -234,7 +234,7 @@ export interface Enrolment {
   attend_status: string
   score: string
   feedback: string
-  emp_name?: string
+  emp_name: string
 }
 export const trainingModes: Record<string, string> = { classroom: 'Classroom', online: 'Online', 'on-job': 'On the job', external: 'External' }
 const trainingStates = { planned: 'Planned', ongoing: 'Ongoing', completed: 'Completed', cancelled: 'Cancelled' }

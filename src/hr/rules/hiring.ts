@@ -66,7 +66,7 @@ export interface Candidate {
   join_date: Day
   remarks: string
   /** Empty: there is none. */
-  resume_file?: string
+  resume_file: string
 }
 export interface Interview {
   id: number

@@ -106,7 +106,8 @@ test('a new employee whose answer got lost is completed, and not entered twice',
   expect(stored).toEqual([{ emp_code: 'E041' }])
 })
 
-test('another wage is asked about the day from which it holds, unless its revision says that', async () => {
+// Only Nivra's own servers keep that day.
+test.skipIf(otherCloud)('another wage is asked about the day from which it holds, unless its revision says that', async () => {
   const { page, cloud } = await open('hr_employees', owner)
   const [{ emp_id }] = (await cloud.books('NIVRA2').query("SELECT id AS emp_id FROM emp_mas WHERE emp_name = 'Rekha Bhat'")) as [{ emp_id: number }]
   await cloud.books('NIVRA2').insert('harlo_salary_struct', { emp_id, eff_from: monthStart(today(new Date())), basic: 25_000 })

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 
 test('a new customer brings an amount along; opened again, it is told, and deleted', async () => {
   const { page, cloud, origin } = await openScreen('customer')
@@ -27,7 +28,8 @@ test('a new customer brings an amount along; opened again, it is told, and delet
   expect(await disagreements(db)).toEqual([])
 })
 
-test('who may not enter openings is offered none', async () => {
+// Others say so when the party is saved.
+test.skipIf(otherCloud)('who may not enter openings is offered none', async () => {
   const { page } = await openScreen('customer', { as: 5 })
   await page.waitForSelector('#opening[hidden]')
 })

@@ -126,6 +126,14 @@ const partyOf = ({ party_no }: { party_no: number }) => party_no || 1
 export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table: Pick<FloorTable, 'table_name'>, party: number) =>
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
+/** The table of a saved bill. Two areas may have one that is called so: only that of a bill to be paid is known then. */
+export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
+  const known = unpaid.find(({ bill_id }) => bill_id === savedId)?.table_id ?? savedTable
+  if (typeof known !== 'string') return tables.find(({ id }) => id === known)
+  const called = tables.filter(({ table_name }) => table_name === known || table_name === known.replace(/-[A-Z]+$/, ''))
+  return called.length === 1 ? called[0] : undefined
+}
+
 export interface TableRows {
   table: FloorTable
   /** Those that sit there, and that of the bill on the screen: by party. */

@@ -3,6 +3,7 @@ import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import type { Rows } from '../../books/rows.ts'
 import { orderAtTable } from '../../server/visits.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
 
@@ -89,7 +90,7 @@ test('guests are seated, eat, get their bill, and pay when they leave; their tab
   await page.goto(`${origin}/billing?duplicate=1`) // the copy is taken away, until its guests sit down
   const price = () => page.$eval('.order [data-cell=price]', box => (box as HTMLInputElement).value)
   await expect.poll(lines).toEqual(['3 Masala Dosa', '1 Filter Coffee', '1 Mysore Masala Dosa'])
-  expect(await price()).toBe('90.00')
+  expect(await price()).toBe(otherCloud ? '100.00' : '90.00') // only Nivra's own servers tell what of it was the hall's
   await page.keyboard.press('F3')
   await tapOn('T22')
   await serve('Suresh')
@@ -228,9 +229,10 @@ test('two counters at one table: an order that is open at the other is asked abo
   const bill_id = await one.db.insert('bill_mas', invoice)
   await one.db.insert('bill_det', { bill_mas_id: bill_id, prod_id: 1, qty: 1, price: 95, tot_price: 95 })
   await one.db.insert('pos_hold_mas', { hold_key: 'A', status: 4, entry: '{}', table_id: 1, party_no: 1, bill_id, inv_no: 'A/7', total: 100 })
-  for (const { page, tapOn, answer } of [one, two]) {
+  for (const { page, tapOn, answer, says } of [one, two]) {
     await page.bringToFront()
     await page.click('.floor [title=Refresh]')
+    await expect.poll(() => says('T1')).toMatch(/Payment pending/)
     await tapOn('T1')
     await answer('Collect Payment')
     await page.waitForSelector('#accountingModal.show #posNotNowBtn')

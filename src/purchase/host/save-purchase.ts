@@ -84,7 +84,11 @@ async function savePurchase(
   const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const found = contentOfSaved(before, bill.autoInvNum)
   record.told('bill', found)
-  const stood = stockBefore(record.now, before?.purchase_type === 1 ? [] : rows)
+  const ofGoods = before?.purchase_type === 1 ? [] : rows
+  const stood = stockBefore(
+    record.now,
+    ofGoods.map(row => ({ ...row, stock_date: before?.inv_date })),
+  )
   record.change({
     party: asked.party,
     number: bill.invNum,

@@ -12,6 +12,7 @@ import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
+import { withHeader } from '../../trade/rules/money-split.ts'
 import type { PurchaseData, PurchaseToSave } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { newPurchase, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
@@ -40,10 +41,11 @@ const bearsTax = ({ now, facts }: Pick<Bill, 'now' | 'facts'>) => !facts.taxed &
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
   cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { wanted })
 
-/** Not every server names its entry in the accounts there. */
+/** Not every server names its entry in the accounts there, or tells whose it is. */
 async function settledSoFar(id: number) {
   const old = await must('getOldpurchaseInvoiceDetails', id)
-  return old.acc_id ? old : { ...old, acc_id: (await must('getpurchaseAccMasByInvoice', id))?.id ?? null }
+  const acc_id = old.acc_id ?? (await must('getpurchaseAccMasByInvoice', id))?.id ?? null
+  return withHeader({ ...old, acc_id }, named => must('getpurAccMasById', named))
 }
 
 /** What assets are called, and their blocks, stands in the list of them. */

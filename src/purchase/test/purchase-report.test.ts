@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import type { CopiedPurchase } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
 import { purchaseDocument } from '../rules/purchase-list.ts'
@@ -36,7 +36,10 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   await page.waitForSelector('.swal2-popup', { hidden: true })
 
   const db = cloud.books()
-  const ewayMade = (day: string) => db.update('pur_order_mas', { del_flag: 0 }, { eway_bill_no: '181000000001', eway_made: `${day} 00:00:01` })
+  const ewayMade = (day: string) => {
+    const times = { eway_made: `${day} 00:00:01`, eway_valid_till: `${addDays(day, 1)} 23:59:00` }
+    return db.update('pur_order_mas', { del_flag: 0 }, { eway_bill_no: '181000000001', ...times })
+  }
   await host.ask('saveSettings', { e_way_bill_enabled: '1' }, windows.main)
   await ewayMade(today(new Date()))
   await choose(page, 'Cancel', 1) // goods of the newest went back

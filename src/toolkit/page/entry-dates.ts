@@ -98,8 +98,10 @@ export function installEntryDates() {
   }
   document.addEventListener('blur', noLater, true)
 
+  /** On its way to 24/12/2026 a date is 24/01/2026 for a moment. New limits would take the rest of it from whoever types. */
+  const isTyped = (box: HTMLInputElement) => box === document.activeElement && chosen.has(box)
   /** A saved entry of another year, which the screen only shows. */
-  const isLoaded = ({ value }: HTMLInputElement) => isDay(value) && value !== now.day && inYear(value, now) !== value
+  const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && inYear(box.value, now) !== box.value && !isTyped(box)
 
   function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
     const loaded = isLoaded(box)
@@ -132,7 +134,7 @@ export function installEntryDates() {
     if (!now.year) return
     const boxes = boxesOf(dates)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!isEditing() && !box.disabled) bound(box, now.year)
+    for (const box of boxes) if (!isEditing() && !box.disabled && !isTyped(box)) bound(box, now.year)
   }
 
   whenAnotherDay((times, before) => {

@@ -50,6 +50,17 @@ test('a date typed outside the year goes to its nearer end, with a word about it
   )
 })
 
+test('a date that is typed slowly is that date, though it lies outside the year on the way', async () => {
+  const { page, look } = await openPayroll('2026-05-10', { now: '2026-05-10T06:00Z' })
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
+  await page.focus('#payroll_date')
+  await page.keyboard.type('241') // 24/01/2026
+  await new Promise(done => setTimeout(done, 1200)) // the limits are looked at every second
+  await page.keyboard.type('22026')
+  await page.focus('#other')
+  expect(await look()).toEqual({ value: '2026-12-24', ...year })
+})
+
 test('a saved entry of another year keeps its date and is marked as read only, until a new one takes its place', async () => {
   const { page, look } = await openPayroll('2025-02-15', { now: '2026-05-10T06:00Z' })
   await page.waitForSelector('#fyReadOnlyBar')

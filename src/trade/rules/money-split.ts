@@ -1,7 +1,7 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
 import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { less, partOf, type Received, take } from '../../toolkit/rules/received.ts'
-import type { OldInvoiceDetails } from '../operations.ts'
+import type { OldInvoiceDetails, SavedHeader } from '../operations.ts'
 
 export interface Split extends Received {
   in_credit: number
@@ -42,6 +42,12 @@ export const unusedOf = (advance: Received, left: number) => partOf(advance, rec
 export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdvance'>) =>
   linkedAdvance ? Math.max(toPaise(receivedIn(linkedAdvance) - linkedAdvance.rem_adv_amt), 0) : 0
 export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
+
+/** Whose accounts they are, and which advance they name, some servers tell only with their header. */
+export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) => Promise<SavedHeader | null>): Promise<OldInvoiceDetails> {
+  const header = old.acc_id && old.cus_id === undefined ? await read(old.acc_id) : null
+  return header ? { ...old, cus_id: header.cus_id, adv_id: header.adv_id ?? header.advId ?? 0 } : old
+}
 
 /** Why a saved bill can't be changed so: it is there no more, or stays with its party. */
 export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
