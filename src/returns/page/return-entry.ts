@@ -439,7 +439,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     })
     await loading
     if (id !== salesReturnId) return
-    const text = `What you entered was added to it, up to what the bill has. Press ${take.says} again to save it so.`
+    const text = `What you entered was added to it, up to what the bill has. ${take.says} saves them together.`
     await ui.alert(`Return ${number} is there already`, text, 'info')
   }
   async function open() {

@@ -227,14 +227,14 @@ test('a return of all that is there, whose answer got lost, is not saved twice, 
   const count = async () => (await db.query('SELECT id FROM purchase_return_mas WHERE del_flag = 0')).length
   const before = await count()
   await page.click('#invoiceSearch')
-  for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key) // the latest without a return
   await page.waitForSelector('#returnTableBody [data-rk] input')
-  await page.type('#productFilterInput', 'mps')
+  await page.type('#productFilterInput', 'bas')
   await page.keyboard.press('Enter')
   await page.keyboard.type('99') // more than was purchased, and that is more than is there
   await told(page)
   await press(page, 'Alt+g')
-  const there = /^Stock Not Available: Madhur Pure Sugar 5 kg available stock is only (\d+)$/.exec(await told(page))![1]!
+  const there = /^Stock Not Available: India Gate Classic Basmati Rice 5 kg available stock is only (\d+)$/.exec(await told(page))![1]!
   await page.focus('#productFilterInput')
   await page.focus('#returnTableBody input')
   await page.keyboard.type(there)
