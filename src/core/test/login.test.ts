@@ -1,9 +1,13 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { aRead } from '../../test/press.ts'
 import { openSession } from '../host/session.ts'
 
-const says = (page: Page, text: string) => page.waitForFunction(text => document.querySelector('#message')!.textContent === text, {}, text)
+async function says(page: Page, text: string) {
+  await page.waitForFunction(text => document.querySelector('#message')!.textContent === text, {}, text)
+  await aRead()
+}
 const shows = (page: Page, step: string) => page.waitForSelector(`#${step}.active`)
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 /** What the keyboard reaches now. */
