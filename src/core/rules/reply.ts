@@ -2,7 +2,7 @@
 // success without a status. Pages and host see one form: what the types of the operations say.
 import { dayWritten } from '../../toolkit/rules/calendar.ts'
 import { type ApiReply, isUnknown } from '../../toolkit/rules/operations.ts'
-import { type Form, toldBy } from './form.ts'
+import { type Field, type Form, toldBy } from './form.ts'
 
 /** "1180.00": added up, such texts would stand one behind the other. "0012" is no number, and an empty text is 0, unless there may be none. */
 const number = /^(?:-?(?:0|[1-9]\d*)(?:\.\d+)?)?$/
@@ -11,6 +11,22 @@ const moment = /^\d{4}-\d\d-\d\d[T ]/
 const no = new Set<unknown>([null, false, 0, '0', 'false', ''])
 
 type Holder = Record<string | number, unknown>
+
+const checks = new Map<Field[], (record: Holder) => boolean>()
+/** Whether there is nothing to do for a record. Written out for its fields this takes a tenth of the time, and lists have up to a million records. */
+function isInForm(fields: Field[]) {
+  const made = checks.get(fields)
+  if (made) return made
+  const types: Partial<Record<Form['kind'], string>> = { number: 'number', text: 'string', yes: 'boolean' }
+  const holds = fields.map(({ name, form: { kind, mayBeNull }, mayLack }) => {
+    const value = `record[${JSON.stringify(name)}]`
+    const isUsual = types[kind] ? `typeof ${value} === '${types[kind]}'` : kind === 'day' ? `${value}?.length <= 10` : kind === 'any'
+    return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${mayLack ? ` || ${value} === undefined` : ''})`
+  })
+  const check = new Function('record', `return ${holds.join(' && ') || 'true'}`) as (record: Holder) => boolean
+  checks.set(fields, check)
+  return check
+}
 
 const putEach = (list: unknown[], form: Form) => {
   for (let at = 0; at < list.length; at++) put(list as never, at, form)
@@ -47,6 +63,7 @@ function put(holder: Holder, name: string | number, form: Form) {
     case 'record':
       if (typeof value !== 'object' || value === null) return
       if (Array.isArray(value)) return putEach(value, form) // in a list of its own
+      if (isInForm(fields!)(value as Holder)) return
       for (const { name, form, mayLack } of fields!) if (!mayLack || (value as Holder)[name] !== undefined) put(value as Holder, name, form)
   }
 }
