@@ -90,7 +90,11 @@ ${Object.keys(rows)
   .join('')}}
 `
 
-const { told, records } = readTold(operations)
+const { told, records, untold } = readTold(operations)
+if (untold.length > 0) {
+  console.error(`These rows make something of an answer, and don't name what they are told: ${untold.join(', ')}`)
+  process.exitCode = 1
+}
 const inLines = all =>
   Object.entries(all)
     .sort(([one], [other]) => (one < other ? -1 : 1))
