@@ -31,7 +31,7 @@ export interface SectionReply<Row> {
 const section = <Row>(endpoint: string) =>
   read<SectionReply<Row>, Period, Tells<SectionReply<Row>>>(endpoint, {
     send: ({ fromDate, toDate }) => ({ fromDate, toDate }),
-    done: ({ status }) => Number(status) === 200,
+    done: ({ status }) => status === 200,
     otherwise: { rows: [], org: {} },
   })
 

@@ -187,7 +187,7 @@ export const print = {
   'set-invoice-thermal-font': setting,
   /** The company's template; nothing else of its settings changes. */
   saveTemplateSetting: write<Accepted, string>('saveTemplateSetting_desk', {
-    send: template => ({ template: String(template) }),
+    send: template => ({ template }),
     done: both,
     answer: () => ({ success: true }),
     otherwise: refused,

@@ -742,7 +742,7 @@ export interface Endpoints {
   runPayrollAutoFill_desk: Args<'runPayrollAutoFill'>
   saveCreditorPayment_desk: { exp_id: Args<'saveCreditorPayment'>['exp_id']; per_id: Args<'saveCreditorPayment'>['per_id']; in_credit: Args<'saveCreditorPayment'>['in_credit']; in_cash: Args<'saveCreditorPayment'>['in_cash']; in_bank: Args<'saveCreditorPayment'>['in_bank']; org_bank_id: Args<'saveCreditorPayment'>['org_bank_id']; bank_ref_no: Args<'saveCreditorPayment'>['bank_ref_no']; entry_date: Args<'saveCreditorPayment'>['entry_date']; group_id: Args<'saveCreditorPayment'>['group_id']; remarks: Args<'saveCreditorPayment'>['remarks'] }
   saveDC: { data: Args<'generate-DC-save'> }
-  saveDebtorPayment_desk: { acc_id: Args<'saveDebtorPayment'>['acc_id']; cus_id: Args<'saveDebtorPayment'>['cus_id']; discount: number; in_cash: Args<'saveDebtorPayment'>['in_cash']; in_bank: Args<'saveDebtorPayment'>['in_bank']; org_bank_id: Args<'saveDebtorPayment'>['org_bank_id']; bank_ref_no: Args<'saveDebtorPayment'>['bank_ref_no']; entry_date: Args<'saveDebtorPayment'>['entry_date']; group_id: Args<'saveDebtorPayment'>['group_id']; remarks: Args<'saveDebtorPayment'>['remarks'] }
+  saveDebtorPayment_desk: { acc_id: Args<'saveDebtorPayment'>['acc_id']; cus_id: Args<'saveDebtorPayment'>['cus_id']; discount: Args<'saveDebtorPayment'>['discount']; in_cash: Args<'saveDebtorPayment'>['in_cash']; in_bank: Args<'saveDebtorPayment'>['in_bank']; org_bank_id: Args<'saveDebtorPayment'>['org_bank_id']; bank_ref_no: Args<'saveDebtorPayment'>['bank_ref_no']; entry_date: Args<'saveDebtorPayment'>['entry_date']; group_id: Args<'saveDebtorPayment'>['group_id']; remarks: Args<'saveDebtorPayment'>['remarks'] }
   saveDepositType_desk: Args<'saveDepositType'>
   saveEinvoiceDetails: Args<'save-einvoice-details'>
   saveEmpDepartment: Args<'saveEmpDepartment'>
@@ -771,7 +771,7 @@ export interface Endpoints {
   savePayrollPayment: Args<'savePayrollPayment'>
   saveProductFrequencies_desk: { rows: Args<'saveProductFrequencies'> }
   saveProvisionPayment_desk: { exp_id: Args<'saveProvisionPayment'>['exp_id']; per_id: Args<'saveProvisionPayment'>['per_id']; in_credit: Args<'saveProvisionPayment'>['in_credit']; in_cash: Args<'saveProvisionPayment'>['in_cash']; in_bank: Args<'saveProvisionPayment'>['in_bank']; org_bank_id: Args<'saveProvisionPayment'>['org_bank_id']; bank_ref_no: Args<'saveProvisionPayment'>['bank_ref_no']; entry_date: Args<'saveProvisionPayment'>['entry_date']; group_id: Args<'saveProvisionPayment'>['group_id']; remarks: Args<'saveProvisionPayment'>['remarks'] }
-  savePurchasePayment_desk: { exp_id: Args<'savePurchasePayment'>['exp_id']; per_id: Args<'savePurchasePayment'>['per_id']; in_credit: Args<'savePurchasePayment'>['in_credit']; in_cash: Args<'savePurchasePayment'>['in_cash']; in_bank: Args<'savePurchasePayment'>['in_bank']; org_bank_id: Args<'savePurchasePayment'>['org_bank_id']; bank_ref_no: Args<'savePurchasePayment'>['bank_ref_no']; entry_date: Args<'savePurchasePayment'>['entry_date']; group_id: Args<'savePurchasePayment'>['group_id']; remarks: Args<'savePurchasePayment'>['remarks']; cus_id: Args<'savePurchasePayment'>['cus_id']; discount: number }
+  savePurchasePayment_desk: { exp_id: Args<'savePurchasePayment'>['exp_id']; per_id: Args<'savePurchasePayment'>['per_id']; in_credit: Args<'savePurchasePayment'>['in_credit']; in_cash: Args<'savePurchasePayment'>['in_cash']; in_bank: Args<'savePurchasePayment'>['in_bank']; org_bank_id: Args<'savePurchasePayment'>['org_bank_id']; bank_ref_no: Args<'savePurchasePayment'>['bank_ref_no']; entry_date: Args<'savePurchasePayment'>['entry_date']; group_id: Args<'savePurchasePayment'>['group_id']; remarks: Args<'savePurchasePayment'>['remarks']; cus_id: Args<'savePurchasePayment'>['cus_id']; discount: Args<'savePurchasePayment'>['discount'] }
   savePurchaseReturnAcc: Args<'savepurchaseReturnAcc'>
   savePurchaseReturnMasSub: Args<'savepurchaseReturnMasSub'>
   saveSalesReturnAcc_desk: { data: Args<'saveSalesReturnAcc'> }
@@ -785,7 +785,7 @@ export interface Endpoints {
   saveStockUseRow_desk: Unknown
   saveTableQrTokens_desk: Args<'saveTableQrTokens'>
   saveTax_desk: Args<'saveTax'>
-  saveTemplateSetting_desk: Unknown
+  saveTemplateSetting_desk: { template: Args<'saveTemplateSetting'> }
   saveWarrantyReturnMasSub: { waranty_date: Args<'saveWarrantyReturnMasSub'>['salesrt_date'] } & Omit<Args<'saveWarrantyReturnMasSub'>, 'salesrt_date'>
   searchAdvanceParty: { query: Args<'searchAdvanceParty'> }
   searchCustomers: { text: Args<'searchCustomers'> }

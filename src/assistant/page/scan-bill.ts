@@ -77,7 +77,7 @@ const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProd
     ? inPieces(findProducts(shelf, items))
     : items.map(it => ({ it, candidates: [], product: undefined, how: '', qty: it.qty, rate: it.rate, isThere: false }))
 
-const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => Number(id) === Number(wanted.id))
+const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => id === wanted.id)
 
 /** What the user leaves unticked is undefined, and stays as it is on the page. */
 async function fill({ bill }: Opened, review: Review, { number, date }: { number?: string; date?: string }) {

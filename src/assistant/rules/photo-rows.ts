@@ -20,8 +20,8 @@ export function photoRows(sections: readonly { category: string; products?: numb
       .filter(({ category }) => isNamedSection(category))
       .map(({ category, products = 0, image_url }) => ({ kind: 'cat' as const, name: category, category: `${products} product(s)`, ...row(image_url) })),
     ...products
-      .filter(({ ledg_stat }) => Number(ledg_stat) !== 1)
-      .map(({ id, prod_name, category, prod_img }) => ({ kind: 'prod' as const, id: Number(id), name: prod_name, category: category ?? '', ...row(prod_img) }))
+      .filter(({ ledg_stat }) => ledg_stat !== 1)
+      .map(({ id, prod_name, category, prod_img }) => ({ kind: 'prod' as const, id, name: prod_name, category: category ?? '', ...row(prod_img) }))
       .sort((one, other) => one.category.localeCompare(other.category) || one.name.localeCompare(other.name)),
   ]
 }

@@ -176,7 +176,7 @@ export const tools: Record<string, Tool> = {
             brand: row.brand_name,
             model: row.model_name,
             variant: row.variant,
-            type: Number(row.prod_cat) === 0 ? 'sales product' : 'purchase / raw material',
+            type: row.prod_cat === 0 ? 'sales product' : 'purchase / raw material',
             hsn: row.hsn_code,
             uom: row.uom,
             gst: row.tax_name,
@@ -200,7 +200,7 @@ export const tools: Record<string, Tool> = {
           .filter(({ name }) => !search || says(search, name))
           .map(({ name: product, uom, loose_stat, loose_count, sales_uom_name, closing_qty, closing_amt }) => ({
             product,
-            uom: Number(loose_stat) === 1 && loose_count > 0 ? sales_uom_name || 'Pcs' : uom, // loose goods are counted in pieces
+            uom: loose_stat === 1 && loose_count > 0 ? sales_uom_name || 'Pcs' : uom, // loose goods are counted in pieces
             closing_qty: toThousandths(num(closing_qty)),
             closing_value: inr(closing_amt),
           })),
@@ -220,10 +220,10 @@ export const tools: Record<string, Tool> = {
       const categories = { customer: [0], supplier: [1] }[text(type || 'customer')] ?? [0, 1]
       return cut(
         parties!
-          .filter(row => categories.includes(Number(row.cus_cat)) && (!search || says(search, row.cus_name, row.cus_phone, row.gst_num)))
+          .filter(row => categories.includes(row.cus_cat) && (!search || says(search, row.cus_name, row.cus_phone, row.gst_num)))
           .map(row => ({
             name: row.cus_name,
-            type: Number(row.cus_cat) === 1 ? 'supplier' : 'customer',
+            type: row.cus_cat === 1 ? 'supplier' : 'customer',
             phone: row.cus_phone,
             gst_number: row.gst_num,
             email: row.cus_email,
@@ -244,7 +244,7 @@ export const tools: Record<string, Tool> = {
     otherwise: 'Could not load invoices',
     asks: ({ fromDate, toDate }) => ({ bills: ['getInvoiceReport', { fromDate: text(fromDate), toDate: text(toDate) }] }),
     tells({ bills }, { customerName, ...given }) {
-      const rows = bills!.filter(row => Number(row.del_flag) === 0 && (!customerName || says(customerName, row.cus_name, row.walkin_name)))
+      const rows = bills!.filter(row => row.del_flag === 0 && (!customerName || says(customerName, row.cus_name, row.walkin_name)))
       return {
         ...period(given),
         invoice_count: rows.length,

@@ -20,7 +20,7 @@ const product = (line: BillingItem) =>
 const stock = { head: 'Stock', width: 64, show: stockOf } as const
 function stockOf({ available_stock, qty, ledg_stat }: BillingItem) {
   if (ledg_stat === 1) return html`<span class="muted">—</span>`
-  const there = Number(available_stock) || 0
+  const there = available_stock || 0
   return html`<span class="${there < qty && 'short'}">${grouped(toThousandths(there))}</span>`
 }
 
@@ -61,7 +61,7 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     }
     const { short, message } = answer
     if (short.length === 0) return { success: false, title: 'Order not saved', message }
-    const figure = (amount: number) => html`<b>${grouped(toThousandths(Number(amount)))}</b>`
+    const figure = (amount: number) => html`<b>${grouped(toThousandths(amount))}</b>`
     const lines = short.map(({ prod_name, need, stock }) => html`${prod_name}: need ${figure(need)}, stock ${figure(stock)}<br>`)
     const title = 'Not enough stock'
     return {

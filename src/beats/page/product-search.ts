@@ -14,7 +14,7 @@ export const count = (amount: number | string) => grouped(toThousandths(Number(a
 export const named = ({ prod_name, brand_name }: Pick<BeatProduct, 'prod_name' | 'brand_name'>) => [prod_name, brand_name].filter(Boolean).join(' · ')
 
 const whole = (amount: unknown) => (amount === null || amount === undefined || amount === '' ? '-' : String(Math.round(Number(amount))))
-const stockOf = ({ stock }: BeatProduct) => html`<b class="${Number(stock) > 0 ? 'good' : 'bad'}">${Number.isFinite(Number(stock)) ? count(stock) : '-'}</b>`
+const stockOf = ({ stock }: BeatProduct) => html`<b class="${stock > 0 ? 'good' : 'bad'}">${Number.isFinite(stock) ? count(stock) : '-'}</b>`
 
 /** Read when it is first needed. Unanswered, the selling price shows. */
 let showsMrp: Promise<boolean> | undefined

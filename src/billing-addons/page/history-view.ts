@@ -22,13 +22,13 @@ export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()
   let from: readonly Product[] = []
   function productOf(id: number) {
-    if (from !== bill.catalogue.products) listed = new Map(bill.catalogue.products.map(product => [Number(product.id), product]))
+    if (from !== bill.catalogue.products) listed = new Map(bill.catalogue.products.map(product => [product.id, product]))
     from = bill.catalogue.products
-    return listed.get(Number(id))
+    return listed.get(id)
   }
   const nameOf = (id: number, otherwise?: string) =>
     productOf(id)?.prod_name ?? history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name ?? otherwise ?? `Item ${id}`
-  const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (Number(line.id) === Number(id) ? sum + line.qty : sum), 0)
+  const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (line.id === id ? sum + line.qty : sum), 0)
   /** The quantity typed for it, else that of the last time. */
   const toAdd = ({ prod_id, last_qty }: BoughtProduct, { typed }: Pick<Choices, 'typed'>) =>
     typed.get(prod_id) ? Number(typed.get(prod_id)) || 0 : last_qty || 1

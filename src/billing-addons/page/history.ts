@@ -47,7 +47,7 @@ export function installHistory(bill: Bill) {
   let ticked = new Set<number>()
   let typed = new Map<number, string>()
 
-  const isEligible = (party: Party | null): party is Party => party !== null && Number(party.id) > 0 && !isWalkIn(party) && bill.now.salesType !== 1
+  const isEligible = (party: Party | null): party is Party => party !== null && party.id > 0 && !isWalkIn(party) && bill.now.salesType !== 1
   const history = () => (kept && kept.id === Number(shown?.id) ? kept.history : undefined)
 
   function read(id: number) {
@@ -125,24 +125,24 @@ export function installHistory(bill: Bill) {
   }
   atEnd(close)
   function dismiss() {
-    dismissed = Number(shown?.id) || 0
+    dismissed = shown?.id || 0
     close()
     toBill()
   }
 
   async function load(party: Party) {
-    const read_ = await read(Number(party.id))
+    const read_ = await read(party.id)
     if (bill.now.party !== party) return false
     hasFailed = read_ === undefined
     return true
   }
 
   async function follow(party: Party) {
-    if (shown && Number(shown.id) !== Number(party.id)) close()
+    if (shown && shown.id !== party.id) close()
     if (!isEligible(party)) return close()
     if (!(await load(party))) return
     if (shown) return draw()
-    if (bill.now.savedId !== null || dismissed === Number(party.id) || !isWide.matches) return
+    if (bill.now.savedId !== null || dismissed === party.id || !isWide.matches) return
     if (hasFailed || kept?.history.products.length) comes(dock, () => open(party, true))
   }
 
@@ -153,7 +153,7 @@ export function installHistory(bill: Bill) {
       const why = party && isWalkIn(party) ? 'Walk-in customer has no buying history — pick the customer first' : 'Select a customer first'
       return ui.toast(party && salesType === 1 && !isWalkIn(party) ? 'Buying history is for normal sales only' : why, 'warning', '', 3000)
     }
-    if (dismissed === Number(party.id)) dismissed = 0
+    if (dismissed === party.id) dismissed = 0
     open(party, false)
     search.focus()
     if ((await load(party)) && shown) draw()

@@ -62,7 +62,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   async function settle() {
     const { party } = bill.now
     if (!party || isWalkIn(party)) return
-    const prices = await pricesOf(Number(party.id)).catch(console.error)
+    const prices = await pricesOf(party.id).catch(console.error)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
     if (!prices || bill.now.party !== party) return
     const lines = bill.now.lines.map(line => atOwn(line, own => (own.customerPrice?.awaits && isUntouched(own) ? priced(own, prices) : own)))

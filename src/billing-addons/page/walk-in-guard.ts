@@ -83,7 +83,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
   payment.whenOverpaid(async ({ id }, extra) => {
     const party = await target(extra)
     if (!party) return
-    const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: Number(party.id) }))
+    const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: party.id }))
     if (!success) {
       await ui.alert('Could not move the bill', message || 'Please try again.', 'error')
       return

@@ -27,7 +27,7 @@ export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, 
   }
   const byDay = there.toSorted((a, b) => of(a).localeCompare(of(b)))
   if (invoiceId) {
-    const place = byDay.findIndex(({ id }) => id === Number(invoiceId))
+    const place = byDay.findIndex(({ id }) => id === invoiceId)
     return place < 0 ? null : (byDay[place + (isNext ? 1 : -1)] ?? null)
   }
   if (!baseDate) return null

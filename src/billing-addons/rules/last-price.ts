@@ -47,13 +47,13 @@ export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate
   const usual = priceOf(line)
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
-  const read = (price: number) => asRead(price, { inclusive: Number(last.gst_price_mode) === 1 }, pricing, rate)
+  const read = (price: number) => asRead(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)
   const prod_price = toPaise(read(last.price))
   if (!(prod_price > 0)) return plain
   const perUnit = Math.max(Number(read(last.disc_per_unit || 0).toFixed(4)), 0)
   const saved = last.disc_percentage
   const isSaved = saved > 0 && toPaise((prod_price * saved) / 100) === toPaise(perUnit)
   const discPercentage = perUnit === 0 ? 0 : isSaved ? saved : toPaise((perUnit / prod_price) * 100)
-  const own = { prod_price, mrp: toPaise(Number(last.mrp) || 0) || line.mrp, discPercentage, perUnit }
+  const own = { prod_price, mrp: toPaise(last.mrp || 0) || line.mrp, discPercentage, perUnit }
   return { ...at(line, own, pricing), customerPrice: { usual, own } }
 }

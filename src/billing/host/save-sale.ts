@@ -66,14 +66,14 @@ async function saveSale(
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
   // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
-  const soldAssets = Number(before?.salesType) === 1
+  const soldAssets = before?.salesType === 1
   const onBlocks = old?.acc_id && soldAssets ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
-  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
+  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const was = contentOfSaved(before)
   await tellBill(record, was)
   const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
-  const fixed = forbidden || whyStays(old, Number(bill.customerId))
+  const fixed = forbidden || whyStays(old, bill.customerId)
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
@@ -92,7 +92,7 @@ async function saveSale(
       after: { moves, leaves, left, created_usr },
     },
   })
-  const isLost = before && (bill.est_stat === 1 || Number(before.customer_id) !== Number(bill.customerId))
+  const isLost = before && (bill.est_stat === 1 || before.customer_id !== bill.customerId)
   const over = isLost ? losing(cloud, invoiceId!, before) : undefined
   const sent: SaleToSave['bill'] = {
     ...bill,
@@ -163,7 +163,7 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
   const { after } = record.now.own
   const [settings, saved, left] = await Promise.all([
     cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
-    invoiceId && Number(before?.salesType) !== 1 ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
+    invoiceId && before?.salesType !== 1 ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
   const said = quantities(left ? [] : saved)

@@ -31,7 +31,7 @@ export function showCustomerBox(bill: SaleBill) {
       ask('getCustomerPendingAmountSigned', savedId ? { cus_id: party.id, exclude_inv_id: savedId } : party.id),
       ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: savedId }),
     ])
-    const paid = sumOf(advances.map(({ rem_adv_amt }) => Number(rem_adv_amt)))
+    const paid = sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt))
     const owes = net.success ? toPaise(net.final_credit + paid) : 0
     if (bill.now.party !== party) return // an answer for an earlier pick comes too late
     money.innerHTML =

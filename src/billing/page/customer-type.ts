@@ -17,7 +17,7 @@ export function showCustomerType(bill: Bill) {
     chip.hidden = !party || !bill.pricing().mrpPricing
     select.value = String(priceTypes[bill.pricing().customerType] ? bill.pricing().customerType : 0)
     chip.dataset.type = select.value
-    const differs = customerType !== null && customerType !== (Number(party?.cus_pr_type) || 0)
+    const differs = customerType !== null && customerType !== (party?.cus_pr_type || 0)
     chip.classList.toggle('differs', differs)
     chip.title = differs ? "Different from this customer's saved type" : ''
   }

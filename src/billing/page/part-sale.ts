@@ -8,7 +8,7 @@ import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { NotYet } from '../../trade/page/save-bill.ts'
 import type { SaleBill } from './sale.ts'
 
-const valueIn = (box: HTMLInputElement) => Math.max(Number(parseCurrency(box.value, true)) || 0, 0)
+const valueIn = (box: HTMLInputElement) => Math.max(parseCurrency(box.value, true) || 0, 0)
 
 /** What the books have no value for would be all profit. Only a bill that sells assets asks. */
 function askWorth(bill: SaleBill) {

@@ -11,7 +11,7 @@ export const salePayments: Payments = {
   settled: async invoiceId => withHeader(await must('getOldInvoiceDetails', invoiceId), id => must('getAccMasById', id)),
   advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
   async owed({ party, id }) {
-    const asked = { cus_id: Number(party.id), exclude_inv_id: id }
+    const asked = { cus_id: party.id, exclude_inv_id: id }
     const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])
     return Math.max(sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)]), 0)
   },

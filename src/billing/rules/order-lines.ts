@@ -24,5 +24,5 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
 /** What an estimate left untaxed has its product's GST again: else a tax invoice would go out, and be declared, without any. */
 export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
-  return withFigures({ ...line, cgst: Number(product.cgst) || 0, sgst: Number(product.sgst) || 0 }, pricing)
+  return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0 }, pricing)
 }

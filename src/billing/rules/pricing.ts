@@ -13,7 +13,7 @@ export function salePricing(
     inclusive,
     mrpPricing: inclusive && added && mrpEnabled,
     ...(added !== inclusive && { own: { inclusive: added, mrpPricing: added && mrpEnabled } }),
-    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
+    customerType: customerType ?? party?.cus_pr_type ?? 0,
     taxFree: estimate || (inclusive && !taxed && !wasTaxed),
     untaxed: !taxed && !wasTaxed,
   }

@@ -17,12 +17,12 @@ export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxe
   ...newSale,
   ...withArea(billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)), saved),
   held: quantities(saved.items),
-  estimate: Number(saved.est_stat) === 1,
+  estimate: saved.est_stat === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),
   registered: registeredAs(saved),
   proformaId: saved.existingPerformaId || null,
-  byTouch: Number(saved.pos_stat) === 1 && Number(saved.salesType) !== 1,
+  byTouch: saved.pos_stat === 1 && saved.salesType !== 1,
   savedTable: saved.table_id || saved.dine_info?.table || null,
 })
 

@@ -27,7 +27,7 @@ export interface StockMove {
 /** Quantity and free quantity by product. */
 export function quantities(lines: readonly StockLine[]) {
   const sums = new Map<number, number>()
-  for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + Number(qty) + (Number(free_qty) || 0)))
+  for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
   return sums
 }
 
@@ -36,9 +36,7 @@ const round = (qty: number) => Number(qty.toFixed(4))
 
 /** What lines take of a product, batch by batch. */
 export function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
-  const taken = lines.flatMap(line =>
-    line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(Number(line.qty) + (Number(line.free_qty) || 0)) } : [],
-  )
+  const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
   return taken.length > 0 ? taken : [{ batch_id: null, qty: 0 }]
 }
 

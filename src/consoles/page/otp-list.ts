@@ -57,7 +57,7 @@ const tabs: Record<OtpTab, Tab> = {
           login_otp,
           login_otp_at,
         }) => html`<tr><td>${loginKind(kind)}</td><td>${name}</td><td>${email_id}</td><td>${mobile}</td>
-<td title="Stored encrypted (bcrypt) — cannot be shown">🔒 Encrypted</td><td>${badge(Number(status) === 1, 'Active', 'Disabled')}</td><td>${time(last_login_at)}</td><td>${otpText(login_otp)}</td><td>${time(login_otp_at)}</td></tr>`,
+<td title="Stored encrypted (bcrypt) — cannot be shown">🔒 Encrypted</td><td>${badge(status === 1, 'Active', 'Disabled')}</td><td>${time(last_login_at)}</td><td>${otpText(login_otp)}</td><td>${time(login_otp_at)}</td></tr>`,
       ),
   },
   registrations: {
@@ -68,7 +68,7 @@ const tabs: Record<OtpTab, Tab> = {
     rows: (list, text) =>
       found(list, 'registrations', text).map(
         row => html`<tr><td>${time(row.updated_at)}</td><td>${registeredFor(row)}</td><td>${[row.f_name, row.l_name].filter(Boolean).join(' ')}</td><td>${row.email_id}</td><td>${row.mobile}</td>
-<td>${otpText(row.otp)}</td><td>${timesSent(row)}</td><td>${registeredBy(row)}</td><td>${badge(Number(row.status) === 1, html`Created ${row.secure_code}`, 'Pending')}</td></tr>`,
+<td>${otpText(row.otp)}</td><td>${timesSent(row)}</td><td>${registeredBy(row)}</td><td>${badge(row.status === 1, html`Created ${row.secure_code}`, 'Pending')}</td></tr>`,
       ),
   },
 }

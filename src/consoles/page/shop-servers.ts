@@ -13,7 +13,7 @@ import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
 
 const heads = ['Client', 'Allowed', 'Status', 'Online', 'Shop Server PC', 'Last seen', '']
-const isDone = ({ status }: Reply) => Number(status) === 200
+const isDone = ({ status }: Reply) => status === 200
 
 const under = (text: string | undefined) => text && html`<small class="muted">${text}</small>`
 const row = (shop: ShopRow) => {

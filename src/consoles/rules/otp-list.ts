@@ -72,4 +72,4 @@ export function registeredBy({ source, created_by, kind }: RegistrationOtp) {
   if (source === 'team') return created_by ? `🛡️ ${created_by}` : 'Team'
   return kind && kind !== 'organisation' ? 'Self (Register page)' : 'Customer (login page)'
 }
-export const timesSent = ({ send_count }: RegistrationOtp) => `${Math.max(Number(send_count) || 1, 1)}×`
+export const timesSent = ({ send_count }: RegistrationOtp) => `${Math.max(send_count || 1, 1)}×`

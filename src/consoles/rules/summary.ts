@@ -30,7 +30,7 @@ export interface Cell {
 }
 
 const isThere = (value: unknown): value is number => value !== null && value !== undefined && Number.isFinite(Number(value))
-const short = (value: number) => `₹ ${shortAmount(Number(value), '0')}`
+const short = (value: number) => `₹ ${shortAmount(value, '0')}`
 const full = (value: unknown) => (isThere(value) ? `₹ ${money(value)}` : 'not available')
 const NONE = '₹ —'
 
@@ -57,8 +57,8 @@ export function resultOf(known: Known): Cell & { isLoss?: boolean; year?: string
   const { profit, fy_from, fy_to, has_fy } = known === 'failed' ? ({} as Summary) : known
   const year = fy_from && fy_to ? `${yearIn(fy_from)}-${yearIn(fy_to).slice(2)}` : undefined
   if (!isThere(profit)) return { label: 'Net Profit', text: NONE, help: has_fy === false ? 'No active financial year' : 'Profit: not available', year }
-  const isLoss = Number(profit) < 0
+  const isLoss = profit < 0
   const label = isLoss ? 'Net Loss' : 'Net Profit'
-  const amount = Math.abs(Number(profit))
+  const amount = Math.abs(profit)
   return { label, text: short(amount), help: `${label} (${fy_from} → ${fy_to}): ${full(amount)}`, isLoss, year }
 }

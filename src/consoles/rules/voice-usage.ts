@@ -57,7 +57,7 @@ export function monthChoices(fy: string) {
 }
 
 export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_DOLLAR)}`
-export const spent = (dollars: number) => `$ ${Number(dollars).toFixed(2)} · ${inRupees(dollars)}`
+export const spent = (dollars: number) => `$ ${dollars.toFixed(2)} · ${inRupees(dollars)}`
 
 /** Averages are of what became an invoice: the rest of the spend, and its share of the tokens, is left out. */
 export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {
@@ -68,7 +68,7 @@ export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }:
 
 export function total(rows: readonly VoiceRow[]): VoiceRow {
   const sum = (field: 'invoices' | 'tokens' | 'cost_usd' | 'other_cost_usd' | 'sentences' | 'estimated') =>
-    rows.reduce((all, row) => all + (Number(row[field]) || 0), 0)
+    rows.reduce((all, row) => all + (row[field] || 0), 0)
   return {
     invoices: sum('invoices'),
     tokens: sum('tokens'),

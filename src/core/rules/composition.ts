@@ -24,7 +24,7 @@ export function applyGstSchemeToResponse(endpoint: string, _payload: object, { d
 
 export function normaliseCompositionOrg(org: Organisation) {
   if (org.is_composition === 1 || !/^\s*composition\s*$/i.test(org.org_gst_type ?? '')) return
-  const gstin = String(org.org_gst ?? '').trim()
+  const gstin = (org.org_gst ?? '').trim()
   if (gstin === '' || gstin === '0') return
   org.org_gst_display = gstin
   org.org_gst = ''

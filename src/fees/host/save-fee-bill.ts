@@ -34,11 +34,11 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     invoiceId ? cloud.must(fees.getInvoiceById_edu, { invoiceId }) : null,
   ])
   // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
-  const onBlocks = old?.acc_id && Number(before?.salesType) === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
-  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
+  const onBlocks = old?.acc_id && before?.salesType === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
+  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const was = contentOfSaved(before)
   record.told('bill', was)
-  const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyStays(old, Number(bill.customerId))
+  const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyStays(old, bill.customerId)
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
 
   record.change({

@@ -94,7 +94,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
       { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `fees:${id}`,
-    off: ({ del_flag }) => Number(del_flag) !== 0 && 'Cancelled',
+    off: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
     words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',

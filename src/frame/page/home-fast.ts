@@ -7,7 +7,7 @@ import { resultParts } from './result-parts.ts'
 
 async function activeYear() {
   const [active] = await ask('getActiveFY')
-  return Number(active?.id) || Number(yearOf(today(new Date()), await ask('getFinancialYears'))?.id)
+  return active?.id || Number(yearOf(today(new Date()), await ask('getFinancialYears'))?.id)
 }
 
 /** Null while the company has no financial year. */

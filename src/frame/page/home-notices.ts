@@ -10,7 +10,7 @@ const PIXELS_A_SECOND = 60
 const SHORTEST_CYCLE = 10
 
 export async function showNotices(notes: ReleaseNote[]) {
-  const active = notes.filter(({ active }) => Number(active) === 1)
+  const active = notes.filter(({ active }) => active === 1)
   if (active.length === 0) return
   const texts = await Promise.all(
     active.map(async note => html`<span class="notice${detailsPage(note) && ' opens'}" data-release="${note.id}">${await richText(note.release_mas)}</span>`),

@@ -21,10 +21,10 @@ const popup = toolPopup({
 let notes: ReleaseNote[] | undefined
 
 async function card(note: ReleaseNote) {
-  const isRelease = Number(note.release_active) === 1
+  const isRelease = note.release_active === 1
   const opens = detailsPage(note) !== undefined
   return html`<article class="${isRelease && 'release'}${opens && ' opens'}" data-release="${note.id}"${opens && html` tabindex="0" role="button"`}>
-<header><span class="badge-soft${!isRelease && ' warn'}">${isRelease ? 'New Release' : 'Notice'}</span>${Number(note.active) === 1 && html`<span class="badge-soft good">Active</span>`}</header>
+<header><span class="badge-soft${!isRelease && ' warn'}">${isRelease ? 'New Release' : 'Notice'}</span>${note.active === 1 && html`<span class="badge-soft good">Active</span>`}</header>
 <div>${await richText(note.release_mas)}</div>${opens && html`<footer>View Details <i class="bi bi-arrow-right"></i></footer>`}</article>`
 }
 

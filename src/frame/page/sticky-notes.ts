@@ -74,7 +74,7 @@ function backToList() {
 function drawStatuses() {
   the('#stickyStatusBreakdownWrap').hidden = !current
   the('#stickyStatusBreakdown').innerHTML = html`${current?.assignees.map(({ user_id, name, task_status }) =>
-    Number(user_id) === me
+    user_id === me
       ? html`<div><b>You</b><span class="btn-group">${statuses.map(
           (label, status) =>
             html`<button type="button" class="btn btn-row${label === labelOf(task_status) && ' current'}" data-status="${status}">${label}</button>`,

@@ -11,17 +11,17 @@ const follows: Record<number, number> = { 63: 23, 53: 14 }
 /** In place of an entry: a user type that has this row sees nothing that no row of its own opens, whatever later versions bring. The same holds for tiles. */
 export const EVERYTHING = 0
 export const isClosed = (rows: readonly { stat: number }[], key: 'menu_id' | 'widg_id') =>
-  rows.some(row => Number((row as Record<string, unknown>)[key]) === EVERYTHING && Number(row.stat) !== 1)
+  rows.some(row => Number((row as Record<string, unknown>)[key]) === EVERYTHING && row.stat !== 1)
 
 /** A locked entry is shown, but doesn't open. */
 export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked' | 'hidden' {
-  const row = rows.findLast(row => Number(row.menu_id) === id) ?? rows.find(row => Number(row.menu_id) === follows[id])
-  if (row) return Number(row.stat) === 1 ? 'open' : 'hidden'
+  const row = rows.findLast(row => row.menu_id === id) ?? rows.find(row => row.menu_id === follows[id])
+  if (row) return row.stat === 1 ? 'open' : 'hidden'
   if (isClosed(rows, 'menu_id')) return 'hidden'
   return lockedAtFirst(id) ? 'locked' : 'open'
 }
 
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
-  const rows = rights.filter(row => Number(row.widg_id) === widget)
-  return rows.length > 0 ? rows.some(row => Number(row.stat) === 1) : !isClosed(rights, 'widg_id')
+  const rows = rights.filter(row => row.widg_id === widget)
+  return rows.length > 0 ? rows.some(row => row.stat === 1) : !isClosed(rights, 'widg_id')
 }

@@ -16,8 +16,8 @@ export interface NetResult {
 
 export function netResult({ stockData, rows, otherIncome, blockPL }: ResultParts): NetResult {
   const sum = <Row>(list: Row[], amount: (row: Row) => unknown) => list.reduce((total, row) => total + (Number(amount(row)) || 0), 0)
-  const side = (stat: number) => sum(rows, row => (Number(row.stat) === stat ? row.per_amt : 0))
-  const debit = side(0) + (Number(stockData.opening) || 0) + sum(blockPL, row => row.total_loss)
-  const credit = side(1) + (Number(stockData.closing) || 0) + sum(otherIncome, row => row.total_amt) + sum(blockPL, row => row.total_profit)
+  const side = (stat: number) => sum(rows, row => (row.stat === stat ? row.per_amt : 0))
+  const debit = side(0) + (stockData.opening || 0) + sum(blockPL, row => row.total_loss)
+  const credit = side(1) + (stockData.closing || 0) + sum(otherIncome, row => row.total_amt) + sum(blockPL, row => row.total_profit)
   return { profit: Math.max(credit - debit, 0), loss: Math.max(debit - credit, 0) }
 }

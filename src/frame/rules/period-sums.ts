@@ -30,10 +30,10 @@ export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number
 function summed(rows: Sum[]): Sum {
   const sum = { ...nothing }
   for (const row of rows) {
-    sum.cnt += Number(row.cnt) || 0
-    sum.amt += Number(row.amt) || 0
-    sum.in += Number(row.in) || 0
-    sum.out += Number(row.out) || 0
+    sum.cnt += row.cnt || 0
+    sum.amt += row.amt || 0
+    sum.in += row.in || 0
+    sum.out += row.out || 0
   }
   return { cnt: sum.cnt, amt: toPaise(sum.amt), in: toPaise(sum.in), out: toPaise(sum.out) }
 }
@@ -42,7 +42,7 @@ function summed(rows: Sum[]): Sum {
 function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
   if (!isBalance(key)) return flows[key] ?? []
   if (key === 'cash' || key === 'bank') return balances?.[key].rows ?? []
-  return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (Number(amt) === 0 ? [] : { ...nothing, d: k, amt })) : []
+  return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (amt === 0 ? [] : { ...nothing, d: k, amt })) : []
 }
 
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {

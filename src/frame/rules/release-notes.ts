@@ -3,7 +3,7 @@ import type { ReleaseNote } from '../operations.ts'
 /** The field of the page's storage that holds the newest note which this PC has seen. */
 export const LAST_SEEN = 'lastSeenReleaseId'
 /** The first note is the latest. A kept id that is no number lights nothing. */
-export const isNews = (notes: ReleaseNote[], lastSeen: string | null) => notes[0] !== undefined && (lastSeen === null || Number(lastSeen) < Number(notes[0].id))
+export const isNews = (notes: ReleaseNote[], lastSeen: string | null) => notes[0] !== undefined && (lastSeen === null || Number(lastSeen) < notes[0].id)
 
 const isHere = (address: string) => /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i.test(address)
 

@@ -131,7 +131,7 @@ interface InvoiceLine extends GstLineRow {
 function byInvoice(lines: readonly GstLineRow[]): Entry<InvoiceLine>[] {
   const entries: Entry<InvoiceLine>[] = []
   const total = (says: string, rows: readonly GstLineRow[]) => {
-    const sum = money(rows.reduce((all, { invoice_value }) => all + Number(invoice_value), 0))
+    const sum = money(rows.reduce((all, { invoice_value }) => all + invoice_value, 0))
     entries.push(new Line('sum', html`<span class="to-sum">${says}</span>`, () => ({ InvoiceValue: sum })))
   }
   for (const [number, own] of [...groupsOf(lines, ({ inv_num }) => inv_num).values()].entries()) {

@@ -197,9 +197,9 @@ function hsnSummary(documents: readonly TaxedDocument[]): HsnSummary {
 /** Sales less what came back, by code, type, rate and unit. */
 export function netHsn(sales: readonly HsnRow[], returns: readonly HsnRow[]): HsnRow[] {
   const rows = [...sales, ...returns].map((row, place) => ({ ...row, sign: place < sales.length ? 1 : -1 }))
-  return [...groupsOf(rows, ({ hsn_code, type, rate, uom }) => `${hsn_code} ${type} ${Number(rate) || 0} ${uom}`).values()].map(own => {
+  return [...groupsOf(rows, ({ hsn_code, type, rate, uom }) => `${hsn_code} ${type} ${rate || 0} ${uom}`).values()].map(own => {
     const { sign: _, ...first } = own[0]
-    const figure = (name: keyof HsnTotals) => own.reduce((sum, row) => sum + row.sign * Number(row[name]), 0)
+    const figure = (name: keyof HsnTotals) => own.reduce((sum, row) => sum + row.sign * row[name], 0)
     return {
       ...first,
       qty: toPaise(figure('qty')),
@@ -405,4 +405,4 @@ export const seriesIn = (summary: Partial<DocIssuedSummary>): DocIssuedSeries[] 
   summary.series?.length ? summary.series : summary.sl_no_from || summary.total_number ? [summary] : []
 const counted = ['total_number', 'cancelled', 'net_issued'] as const
 export const seriesTotal = (series: readonly DocIssuedSeries[]) =>
-  Object.fromEntries(counted.map(name => [name, sumOf(series, row => Number(row[name]) || 0)])) as Record<(typeof counted)[number], number>
+  Object.fromEntries(counted.map(name => [name, sumOf(series, row => row[name] || 0)])) as Record<(typeof counted)[number], number>

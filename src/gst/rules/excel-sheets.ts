@@ -206,7 +206,7 @@ function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable
         words(number, own),
         date(day, own),
         words(hsn, own),
-        ...[Number(rate), ...figures, total].map(one => amount(one, own)),
+        ...[rate, ...figures, total].map(one => amount(one, own)),
       ]
     }
   }

@@ -51,7 +51,7 @@ const figures = ({ qty, av, cgst, sgst, igst }: HsnTotals) =>
   ] as const
 function hsnRow(row: HsnRow) {
   const [before, after] = figures(row)
-  return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: Number(row.rate) || 0, ...after })
+  return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: row.rate || 0, ...after })
 }
 const hsnTotal = (totals: HsnTotals) => fields('Total', Object.assign({}, ...figures(totals)))
 

@@ -83,7 +83,7 @@ export function savedReceipt<Asked extends Receipt, Answer>(
   const contentOf = (asked: Asked) => content(asked.entry_date, ...(split(asked) as [number, number]), documents(asked))
   /** What it takes off its documents. */
   const amountOf = (asked: Asked) =>
-    sumOf(asked.payments ? [...asked.payments, ...(asked.discounts ?? [])].map(({ amount }) => amount) : [...split(asked), Number(asked.discount) || 0])
+    sumOf(asked.payments ? [...asked.payments, ...(asked.discounts ?? [])].map(({ amount }) => amount) : [...split(asked), asked.discount || 0])
 
   async function like(cloud: UserCloud, asked: Asked, was?: Owed): Promise<Listed[]> {
     const isThere = was && (await hasCome(cloud, open, asked, documents(asked), was, amountOf(asked)))

@@ -42,7 +42,7 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<type
     getLastCustomerSaveMessage: () => lastCustomerSaveMessage,
     async downloadCustomerTemplate({ hasGST, isEdu }) {
       const states = hasGST ? await cloud.userApi('getStates_desk', {}).catch(() => undefined) : undefined
-      const names = states?.status === 200 && Array.isArray(states.data) ? (states.data as State[]).map(({ st_name }) => String(st_name ?? '').trim()) : []
+      const names = states?.status === 200 && Array.isArray(states.data) ? (states.data as State[]).map(({ st_name }) => (st_name ?? '').trim()) : []
       const workbook = buildPartyImportTemplate({ hasGST, isEdu, states: names.filter(Boolean) })
       const name = `${hasGST ? 'gst' : 'non_gst'}_customer_supplier_template.xlsx`
       return (await save({ name, kind: 'Excel Files' }, file => workbook.xlsx.writeFile(file))) ? { success: true } : { success: false, canceled: true }

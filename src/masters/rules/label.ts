@@ -60,7 +60,7 @@ const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
 const written = (amount: number) => amount.toFixed(2)
 
 export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
-  const code = String(batch.barcode ?? '')
+  const code = batch.barcode ?? ''
   const [mrp, price] = [amountOf(batch.mrp), amountOf(batch.prod_price)]
   const shown = written(mrp > 0 ? mrp : price)
   if (style === 'three')

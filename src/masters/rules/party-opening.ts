@@ -30,6 +30,6 @@ export const amountNames = ['debit', 'credit'] as const
 /** Each amount with what it means there. */
 export const amountsOf = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
-    const amount = Number(opened[name]) || 0
+    const amount = opened[name] || 0
     return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: sides[side][name].short }] : []
   })

@@ -9,7 +9,7 @@ export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) =
 
 /** Older records store "0" for no phone. */
 export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
-  const phone = String(cus_phone ?? '').trim()
+  const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
 }
 
@@ -50,6 +50,6 @@ export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): L
     ...(gst && !school ? [inFile('gst_num', 'GSTIN', 18)] : []),
     inFile('cus_email', 'Email', 24),
     ...(gst && !school ? [inFile('cus_pan', 'PAN', 12), inFile('state_code', 'State Code', 8), inFile('state_name', 'State', 16)] : []),
-    ...(school ? [] : [{ ...inFile('cus_pr_type', 'Type', 12), words: ({ cus_pr_type }: Party) => priceTypes[Number(cus_pr_type)] ?? '' }]),
+    ...(school ? [] : [{ ...inFile('cus_pr_type', 'Type', 12), words: ({ cus_pr_type }: Party) => priceTypes[cus_pr_type] ?? '' }]),
   ],
 })

@@ -104,7 +104,7 @@ export function productLines(
         gst && !tax && 'Invalid Tax',
       ]
       earlier.add(name)
-      const half = Number(tax?.tax_val ?? 0) / 2
+      const half = (tax?.tax_val ?? 0) / 2
       return {
         row: place + 1,
         faults: faults.filter(fault => typeof fault === 'string' && fault !== '') as string[],

@@ -8,7 +8,7 @@ import type { TaxName, TaxRow } from '../operations.ts'
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
 
 /** What a product's tax is called, for a line at that rate. One saved before the product changed its tax keeps its bare rate. */
-export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - Number(tax.tax_val)) < 0.001 ? tax.tax_name : undefined)
+export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - tax.tax_val) < 0.001 ? tax.tax_name : undefined)
 
 export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
   if (!digits) return { text: 'Enter the tax name and the tax value (whole number 0 – 100).' }
@@ -18,10 +18,10 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   const namesakes = taxes.filter(({ tax_name }) => same(tax_name) === same(name))
   const active = namesakes.find(({ active }) => active)
   if (active) return { text: `A tax named "${active.tax_name}" already exists — give this one another name.`, warns: true }
-  const inactive = namesakes.find(({ tax_val }) => Number(tax_val) === value) ?? namesakes[0]
-  if (inactive && Number(inactive.tax_val) === value) return { text: `"${inactive.tax_name}" exists as inactive — adding will switch it back on.` }
+  const inactive = namesakes.find(({ tax_val }) => tax_val === value) ?? namesakes[0]
+  if (inactive && inactive.tax_val === value) return { text: `"${inactive.tax_name}" exists as inactive — adding will switch it back on.` }
   if (inactive) return { text: `"${inactive.tax_name}" exists as inactive with value ${inactive.tax_val} — switch it on, or use another name.`, warns: true }
-  const others = taxes.filter(tax => tax.active && Number(tax.tax_val) === value).length
+  const others = taxes.filter(tax => tax.active && tax.tax_val === value).length
   const use = others === 1 ? ` 1 other tax already uses value ${value}.` : others > 1 ? ` ${others} other taxes already use value ${value}.` : ''
   return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
 }

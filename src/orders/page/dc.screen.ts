@@ -215,7 +215,7 @@ const user = who?.user_id ?? 0
 const pricing = () => ({
   inclusive: facts.priceWithGst,
   mrpPricing: facts.noSellingPrice,
-  customerType: Number(party?.cus_pr_type) || 0,
+  customerType: party?.cus_pr_type || 0,
   taxFree: !facts.gst,
 })
 suggest<Party>(customerBox, {

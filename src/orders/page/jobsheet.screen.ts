@@ -92,13 +92,13 @@ async function reload() {
 }
 
 /** Whoever can bring a device: students have other papers. */
-let parties = (await ask('getCustomers')).filter(({ cus_cat }) => Number(cus_cat) !== student)
+let parties = (await ask('getCustomers')).filter(({ cus_cat }) => cus_cat !== student)
 const offerParties = () =>
   form.setOptions('cus_id', [
     { value: '', text: 'Select Customer' },
     ...parties.map(({ id, cus_name, cus_phone }) => ({ value: id, text: cus_phone ? `${cus_name} — ${cus_phone}` : cus_name })),
   ])
-const partyOf = (cus_id: number) => parties.find(({ id }) => Number(id) === cus_id)
+const partyOf = (cus_id: number) => parties.find(({ id }) => id === cus_id)
 const takePhone = () => void (form.box('mobile_no').value = partyOf(form.collect().cus_id)?.cus_phone ?? '')
 
 function fill(job?: JobSheet) {

@@ -26,7 +26,7 @@ export const statusWords = ['Open', 'Cancelled', 'Converted to Invoice']
 export type OrderRecord = ReturnType<typeof orderRecord>
 export const orderRecord = (now: BillState & OrderState, totals: BillTotals, taxed: boolean) => ({
   soMasId: now.savedId,
-  customerId: Number(now.party!.id),
+  customerId: now.party!.id,
   soDate: now.date,
   discountAmt: toPaise(totals.discount),
   discountReason: now.discountReason.trim(),

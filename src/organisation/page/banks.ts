@@ -10,7 +10,7 @@ export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   const read = async () => {
     const banks = await must('getOrgBanksnew').catch(() => undefined)
     select.innerHTML = html`<option value="">Select Bank</option>${banks?.map(bank => html`<option value="${bank.id}">${accountName(bank)}</option>`)}`.text
-    select.value = String(banks?.findLast(({ bank_active }) => Number(bank_active) === 1)?.id ?? '')
+    select.value = String(banks?.findLast(({ bank_active }) => bank_active === 1)?.id ?? '')
     return { usual: select.value, isRead: banks !== undefined, isNone: banks?.length === 0 }
   }
   let accounts = read()

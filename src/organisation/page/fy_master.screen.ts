@@ -19,7 +19,7 @@ let currentStart = startYear(today(new Date()))
 /** One request at a time. */
 let working = false
 
-const active = () => years.find(({ active }) => Number(active) === 1)
+const active = () => years.find(({ active }) => active === 1)
 const isFuture = (year: FinancialYear) => startOf(year) > currentStart
 const span = ({ from_dt, to_dt }: FinancialYear) => `${dashedDay(from_dt)} to ${dashedDay(to_dt)}`
 

@@ -20,13 +20,13 @@ const failed = (title: string, message = '') => ui.alert(title, message, 'error'
 
 function userRow(user: OrgUser) {
   const { id, username, mobile, email_id, user_type } = user
-  const isMe = Number(id) === Number(people.me.id)
+  const isMe = id === people.me.id
   const { known, strange } = typeChoices(people, user_type)
   return html`<tr data-user="${id}"><td title="${nameOf(user)}">${nameOf(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td title="${username}">${username}</td><td>${mobile}</td><td title="${email_id}">${email_id}</td>
 <td title="${isMe && ownType}"><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled`}>${[
     ...strange,
     ...known,
-  ].map(({ value, text }) => html`<option value="${value}"${Number(value) === Number(user_type) && html` selected`}>${text}</option>`)}</select></td>
+  ].map(({ value, text }) => html`<option value="${value}"${Number(value) === user_type && html` selected`}>${text}</option>`)}</select></td>
 <td class="row-actions"><button type="button" class="btn btn-row" title="Edit user details">Edit</button></td></tr>`
 }
 
@@ -84,7 +84,7 @@ async function addTypeForUser() {
 }
 
 async function removeType(type_id: number) {
-  const { user_type_name } = people.types.find(({ id }) => Number(id) === type_id)!
+  const { user_type_name } = people.types.find(({ id }) => id === type_id)!
   if (!(await ui.ask({ title: `Remove user type "${user_type_name}"?`, yes: 'Remove', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Removing…', () => ask('orgUserTypeDelete', { type_id }))
   if (!success) return failed('Could not remove', message)
@@ -94,7 +94,7 @@ async function removeType(type_id: number) {
 
 async function moveUser(user: OrgUser, list: HTMLSelectElement) {
   const back = () => void (list.value = String(user.user_type))
-  if (Number(list.value) === Number(user.user_type)) return
+  if (Number(list.value) === user.user_type) return
   const text = html`<b>${nameOf(user) || user.username}</b> → <b>${list.selectedOptions[0]!.text}</b><br><small>The user will need to log in again.</small>`
   if (!(await ui.ask({ title: 'Change user type?', text, yes: 'Yes, change', no: 'Cancel' }))) return back()
   const { success, message } = await ui.busy('Saving…', () => ask('orgUserMapType', { target_user_id: user.id, new_user_type: list.value }))

@@ -21,7 +21,7 @@ export function yearHintAt(boxes: string[]) {
   return latest(
     async (outside?: Day) => {
       const { data } = outside ? await ask('getFyMaster') : {}
-      const hint = data && yearHint(data.years, Number(data.current_start_year) || startYear(outside!))
+      const hint = data && yearHint(data.years, data.current_start_year || startYear(outside!))
       return hint && { ...hint, can: data.can_manage }
     },
     hint => {

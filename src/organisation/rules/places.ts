@@ -4,4 +4,4 @@ import type { StockLocation } from '../operations.ts'
 export const placeName = ({ name, loc_type }: StockLocation) => `${loc_type === 'org' ? '🏢' : '🏬'} ${name}`
 
 /** In lists of what was moved the main outlet goes by one name, whatever the company calls it. */
-export const placeNamed = (loc_id: number, godown: string | null) => (Number(loc_id) === 0 ? '🏢 Main Organisation' : `🏬 ${godown || '-'}`)
+export const placeNamed = (loc_id: number, godown: string | null) => (loc_id === 0 ? '🏢 Main Organisation' : `🏬 ${godown || '-'}`)

@@ -20,7 +20,7 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 
 /** What to say when another year than today's takes the entries, and what helps. */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
-  const active = years.find(({ active }) => Number(active) === 1)
+  const active = years.find(({ active }) => active === 1)
   const todays = years.find(year => startOf(year) === current)
   if (todays && todays === active) return
   const label = todays?.fy ?? yearLabel(current)

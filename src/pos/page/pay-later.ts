@@ -81,7 +81,7 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
       table_name: tableName,
       party_no: partyNo,
       waiter_id: waiterId,
-      cus_id: party ? Number(party.id) : null,
+      cus_id: party ? party.id : null,
       cus_name: (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? ''),
       total: bill.totals().rounded,
       item_count: lines.length,

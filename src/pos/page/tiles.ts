@@ -63,7 +63,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const tiles = showTiles<Product>(the('.dishes'), {
     says: 'Add to bill',
     code: ({ prod_code }) => prod_code?.trim().toUpperCase(),
-    price: product => (Number(product.prod_price) || Number(product.mrp) || 0) + extra(),
+    price: product => (product.prod_price || product.mrp || 0) + extra(),
     tools: ({ id }) => html`<button type="button" class="icon-row" data-does="edit" tabindex="-1" title="Edit product"><i class="bi bi-pencil"></i></button
       ><button type="button" class="icon-row${loved.has(id) && ' given'}" data-does="love" tabindex="-1" title="${loved.has(id) ? 'Remove from favourites' : 'Add to favourites'}"
       ><i class="bi ${loved.has(id) ? 'bi-heart-fill' : 'bi-heart'}"></i></button>`,

@@ -8,7 +8,7 @@ import { upiAddress } from '../rules/upi.ts'
 /** Lines show their tax by the name that the company gave it, as long as the product is still taxed that way. */
 export async function attachTaxNames(cloud: Pick<Cloud, 'userApi'>, { items = [] }: InvoiceData) {
   try {
-    const prod_ids = [...new Set(items.map(line => Number(line.prod_id)))].filter(id => id > 0)
+    const prod_ids = [...new Set(items.map(line => line.prod_id))].filter(id => id > 0)
     if (prod_ids.length === 0) return
     const { success, data } = await cloud.userApi('getProdTaxNames_desk', { prod_ids })
     if (!success || !Array.isArray(data)) return

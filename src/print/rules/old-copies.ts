@@ -28,13 +28,13 @@ table { width: 100%; margin-top: 5px }
 .signature { display: block; height: 30px; margin-left: auto }
 `
 
-const fixed = (amount: number | undefined) => (Number(amount) || 0).toFixed(2)
+const fixed = (amount: number | undefined) => (amount || 0).toFixed(2)
 
 /** What the lines hold, in the order in which each rate comes first. */
 export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>) {
   const rows = new Map<string, number>()
   const add = (label: string, amount: number) => rows.set(label, toPaise((rows.get(label) ?? 0) + amount))
-  const isWithin = docType === 'DC' || Number(customer.tax_type) === 0
+  const isWithin = docType === 'DC' || customer.tax_type === 0
   for (const { cgst, sgst, cgstAmount = 0, sgstAmount = 0 } of items) {
     if (isWithin) {
       add(`CGST ${cgst}%`, cgstAmount)

@@ -70,12 +70,12 @@ type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { 
 
 export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxName[], { called, discount, ...own }: Own): OrderPaper {
   const isSale = own.title === 'SALES ORDER'
-  const [cgst, sgst] = [Number(order.tot_cgst) || 0, Number(order.tot_sgst) || 0]
+  const [cgst, sgst] = [order.tot_cgst || 0, order.tot_sgst || 0]
   const halves: OrderPaper['totals'] = [
     ['CGST', cgst],
     ['SGST', sgst],
   ]
-  const taxes: OrderPaper['totals'] = Number(order.tax_type) === 1 ? [['IGST', cgst + sgst]] : halves
+  const taxes: OrderPaper['totals'] = order.tax_type === 1 ? [['IGST', cgst + sgst]] : halves
   const off: OrderPaper['totals'] = discount > 0 ? [['Discount', -discount]] : []
   return {
     ...own,
@@ -88,19 +88,19 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
       gstin: order.gst_num ?? '',
     },
     lines: order.items.map(item => {
-      const rate = Number(item.tax_percent) || 0
+      const rate = item.tax_percent || 0
       return {
         prod_name: item.prod_name ?? '',
         hsn_code: item.hsn_code ?? '',
-        quantity: isSale && Number(item.ledg_stat) === 1 ? '-' : `${plainNumber(toThousandths(Number(item.qty)))} ${item.uom ?? ''}`,
-        price: Number(item.price),
-        discount: Number(item.discount_prod) || 0,
+        quantity: isSale && item.ledg_stat === 1 ? '-' : `${plainNumber(toThousandths(item.qty))} ${item.uom ?? ''}`,
+        price: item.price,
+        discount: item.discount_prod || 0,
         tax: namedTax({ prod_id: item.prod_id, cgst: rate, sgst: 0 }, names) ?? `${Number(rate.toFixed(2))}%`,
-        taxable: Number(item.tot_price),
+        taxable: item.tot_price,
       }
     }),
-    totals: [['Taxable Total', Number(order.tot_amt)], ...(isSale && cgst + sgst === 0 ? [] : taxes), ...off],
-    total: Number(order.grand_tot_amt),
+    totals: [['Taxable Total', order.tot_amt], ...(isSale && cgst + sgst === 0 ? [] : taxes), ...off],
+    total: order.grand_tot_amt,
   }
 }
 
@@ -156,7 +156,7 @@ export function orderPage({ title, number, org, party, facts, mark, lines, total
 <table class="lines"><thead><tr>${heads.map((head, place) => html`<th${place > 2 && html` class="amount"`}>${head}</th>`)}</tr></thead>${rows.length > 0 && html`<tbody>${rows}</tbody>`}
 <tbody class="last">${last}<tr class="end"><td colspan="${heads.length}">
 <table class="totals">${totals.map(([label, amount]) => html`<tr><td>${label}</td><td class="amount">${figure(amount)}</td></tr>`)}<tr><td>Order Total</td><td class="amount">₹ ${figure(total)}</td></tr></table>
-<i>Amount in words: ${amountWords(Number(total))} Only</i>${note?.[1] && html`<div class="note"><b>${note[0]}</b> ${note[1]}</div>`}
+<i>Amount in words: ${amountWords(total)} Only</i>${note?.[1] && html`<div class="note"><b>${note[0]}</b> ${note[1]}</div>`}
 <div class="sign">${!isHidden && `For ${org.org_name}`}<p>Authorised Signatory</p></div>${stampPlace}</td></tr></tbody></table>`,
   )
 }

@@ -18,9 +18,9 @@ export function hideOrgDetailsForPrint(org: Org): Org {
   return { ...org, org_name: '', org_addr: '', org_city: '', org_pin: '', org_phone: '', org_email: '', org_logo: '' }
 }
 
-export const isOrgPrintHidden = (org: Org) => Number(org.hide_org_print) === 1
+export const isOrgPrintHidden = (org: Org) => org.hide_org_print === 1
 
-export const isCompositionOrg = (org: Org) => Number(org.is_composition) === 1
+export const isCompositionOrg = (org: Org) => org.is_composition === 1
 
 /** A bill that charged GST is the tax invoice that it was, though its company is under the composition scheme by now. */
 export const orgOfBill = (org: Org, { docType, totals }: Partial<Pick<InvoiceData, 'docType' | 'totals'>>): Org =>
@@ -71,8 +71,8 @@ export const dineText = (data: InvoiceData, meta: PrintMeta) => dineLine(dineOf(
 export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
 
 /** A charge is no goods: it has no quantity to count. */
-export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => Number(ledg_stat) === 1
-const count = (quantity: number) => plainNumber(toThousandths(Number(quantity) || 0))
+export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => ledg_stat === 1
+const count = (quantity: number) => plainNumber(toThousandths(quantity || 0))
 
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
@@ -82,4 +82,4 @@ export function totalQty(lines: PrintedLine[]) {
 }
 
 type Figure = { [Field in keyof PrintedLine]-?: number extends PrintedLine[Field] ? Field : never }[keyof PrintedLine]
-export const sumOf = (lines: PrintedLine[], field: Figure) => lines.reduce((sum, line) => sum + (Number(line[field]) || 0), 0)
+export const sumOf = (lines: PrintedLine[], field: Figure) => lines.reduce((sum, line) => sum + (line[field] || 0), 0)

@@ -26,7 +26,7 @@ const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   cgstAmount: line.cgstAmount,
   sgstAmount: line.sgstAmount,
   serial_num: line.serial_num,
-  ledg_stat: Number(line.ledg_stat) || 0,
+  ledg_stat: line.ledg_stat || 0,
 })
 
 /** What every document says on paper. */

@@ -28,7 +28,7 @@ import { upiAddress } from './upi.ts'
 import { wordsOf } from './words.ts'
 
 /** Without commas: each letter counts here. */
-const amount = (value: number | undefined) => (Number(value) || 0).toFixed(2)
+const amount = (value: number | undefined) => (value || 0).toFixed(2)
 
 /** Serial, quantity, rate and amount; the name has the rest. */
 const [SERIAL, QTY, RATE, AMOUNT] = [2, 4, 7, 8]
@@ -89,7 +89,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const party = resolveWalkinAwareCustomerFields(data)
   const dine = dineText(data, meta)
   const total = amount(totals.roundedGrandTotal)
-  const saved = (Number(totals.discount) || 0) + sumOf(items, 'productDiscount')
+  const saved = (totals.discount || 0) + sumOf(items, 'productDiscount')
   const created = createdText(meta.created_time ?? '')
   const pay = upiAddress(meta.bank, org.org_name, totals.roundedGrandTotal)
   const title = wordsOf(data, meta).title

@@ -19,7 +19,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
     const { cgst, sgst } = lines[0]!
     const [central, state] = [half(cgst, 'cgstAmount'), half(sgst, 'sgstAmount')]
     const rates: [tax: string, rate: number, amount: number][] =
-      Number(customer?.tax_type) === 0
+      customer?.tax_type === 0
         ? [
             ['CGST', cgst, central],
             ['SGST', sgst, state],
@@ -41,5 +41,5 @@ export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMe
 export const namedTax = (line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) =>
   nameAt(
     lineRate(line),
-    names.findLast(({ prod_id }) => Number(prod_id) === Number(line.prod_id)),
+    names.findLast(({ prod_id }) => prod_id === line.prod_id),
   )

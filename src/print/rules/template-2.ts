@@ -8,7 +8,7 @@ import { isCompositionSaleDoc, orgAddress, printOrgGstin } from './print-meta.ts
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
 
-const rupees = (amount: number) => `₹${Number(amount || 0).toFixed(2)}`
+const rupees = (amount: number) => `₹${(amount || 0).toFixed(2)}`
 const row = (...parts: unknown[]) => parts.some(Boolean) && html`<div>${parts}</div>`
 
 /** Letters shrink once there are more lines than each of these. */

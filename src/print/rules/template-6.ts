@@ -58,7 +58,7 @@ h1 { margin: 0; padding: 2px; font-size: 13px; text-align: center }
 `
 
 /** Without commas, as this layout always had them. */
-const amount = (value: number | undefined) => (Number(value) || 0).toFixed(2)
+const amount = (value: number | undefined) => (value || 0).toFixed(2)
 const rupees = (value: number | undefined) => `₹${amount(value)}`
 
 function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {

@@ -65,7 +65,7 @@ function ratesOf(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
 
 /** Rate and amount of each tax; one that doesn't apply is 0. */
 function taxColumns({ customer }: InvoiceData): PrintedColumn[] {
-  const isWithinState = Number(customer?.tax_type) === 0
+  const isWithinState = customer?.tax_type === 0
   const here = (value: number) => (isWithinState ? value : 0)
   const elsewhere = (value: number) => (isWithinState ? 0 : value)
   const cells: [head: string, width: number, cell: (line: PrintedLine) => string][] = [

@@ -48,8 +48,8 @@ const priceHeads: Record<number, string> = { 1: 'Distributor Price', 2: 'Wholesa
 /** An estimate shows no GST, and its retailers see the MRP less the discount. */
 function columnsOf(data: InvoiceData, meta: PrintMeta, { isTaxed, billTotal }: { isTaxed: boolean; billTotal: number }): PrintedColumn[] {
   const { items, customer } = data
-  const isEstimate = Number(meta.est_stat) === 1
-  const priceType = Number(data.cus_pr_type ?? customer?.cus_pr_type) || 0
+  const isEstimate = meta.est_stat === 1
+  const priceType = (data.cus_pr_type ?? customer?.cus_pr_type) || 0
   const isRetailer = priceType === 0
   const discount = (amount: number) => ((!isEstimate || isRetailer) && amount > 0 ? money(amount) : '')
   const price = (line: PrintedLine) => (billGstInclusive(data, meta) ? withoutGst(line.prod_price, lineRate(line)) : line.prod_price)
@@ -109,7 +109,7 @@ function summary(data: InvoiceData, meta: PrintMeta, isTaxed: boolean) {
   const ifAny = (amount: number) => (amount === 0 ? '' : money(amount))
   const rows: [label: string, amount: string, when?: boolean][] = [
     ['Taxable Amt', money(billTotal - gst), isTaxed],
-    [Number(data.customer?.tax_type) === 0 ? 'GST' : 'IGST', money(gst), isTaxed],
+    [data.customer?.tax_type === 0 ? 'GST' : 'IGST', money(gst), isTaxed],
     ['Bill Total', money(billTotal)],
     ['Old Balance', ifAny(oldBalance)],
     ['Sales Return', ifAny(salesReturn)],
@@ -134,7 +134,7 @@ ${totals?.spec_note && html`<div class="note"><b>Note:</b> ${totals.spec_note}</
 export const buildInvoiceHtml9: Template = (given, meta) => {
   const data = { ...given, items: given.items ?? [] }
   const { title } = wordsOf(data, meta)
-  const isTaxed = showsGst(data, meta) && Number(meta.est_stat) !== 1
+  const isTaxed = showsGst(data, meta) && meta.est_stat !== 1
   const { billTotal } = settlementOf(data, meta)
   const columns = columnsOf(data, meta, { isTaxed, billTotal })
   const end = html`<div class="foot-box"><div class="halves"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>

@@ -77,7 +77,7 @@ async function savePurchase(
   const why = forbidden === duplicate ? await whyTwice(cloud, bill, before) : forbidden
   if (why) return { success: false, ...why }
   if (closed) return { success: false, title: 'Not Saved', message: closed }
-  const fixed = whyStays(old, Number(bill.customerId))
+  const fixed = whyStays(old, bill.customerId)
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // They stand on the blocks since the purchase has its accounts; those of a new one follow with these.
   const onBlocks = old?.acc_id && before?.purchase_type === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []

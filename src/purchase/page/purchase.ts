@@ -30,7 +30,7 @@ export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Parti
   mrpPricing: false,
   customerType: 0,
   taxFree: false,
-  untaxed: party !== null && !hasGst(party.gst_num) && Number(party.id) !== taxedBy,
+  untaxed: party !== null && !hasGst(party.gst_num) && party.id !== taxedBy,
   rates: inclusive ? ['cp', 'prod_price'] : ['cp'],
   discountOn: 'line',
 })

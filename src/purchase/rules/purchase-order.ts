@@ -28,13 +28,13 @@ export const statusWords = ['Open', 'Completed', 'Cancelled']
 export type OrderRecord = ReturnType<typeof orderRecord>
 export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }: Pricing, totals: BillTotals, autoNum: boolean) => ({
   poId: now.savedId,
-  customerId: Number(now.party!.id),
+  customerId: now.party!.id,
   poNum: now.number.trim(),
   autoNum,
   poDate: now.date,
   expDate: now.expected || null,
   remarks: now.note.trim(),
-  taxType: Number(now.party!.tax_type) === 1 ? (1 as const) : (0 as const),
+  taxType: now.party!.tax_type === 1 ? (1 as const) : (0 as const),
   gstPriceMode: inclusive ? (1 as const) : (0 as const),
   discountAmt: now.overallDiscount,
   discountReason: now.discountReason.trim(),
@@ -77,7 +77,7 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
   /** The saved order knows the rates of a product that is gone. */
   const ofGone = (line: BillingItem, place: number) => {
     const { cgst, sgst } = saved.items[place]!
-    return withFigures({ ...line, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 }, { inclusive: opened.inclusive, untaxed })
+    return withFigures({ ...line, cgst: cgst || 0, sgst: sgst || 0 }, { inclusive: opened.inclusive, untaxed })
   }
   return {
     ...opened,

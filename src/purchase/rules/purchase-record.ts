@@ -56,7 +56,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
   const shared = groupDiscounts(now.lines)
   return {
     invoiceId: now.savedId,
-    customerId: Number(now.party!.id),
+    customerId: now.party!.id,
     invNum: now.number.trim(),
     invDate: now.date,
     totals: {

@@ -45,7 +45,7 @@ const advKey = (category: number, party: unknown) => `${category} ${party}`
 const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
 
 const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
-  ({ 13: DEBTOR, 12: Number(adv_stat) === 1 ? EXPENSE : SUPPLIER, 32: EMPLOYEE })[Number(per_sub_id)]
+  ({ 13: DEBTOR, 12: adv_stat === 1 ? EXPENSE : SUPPLIER, 32: EMPLOYEE })[per_sub_id]
 const givenDay = (category: number, { adv_date, entry_date }: Pick<Given, 'adv_date' | 'entry_date'>) => dayOf(category === EXPENSE ? adv_date : entry_date)
 
 interface Move {
@@ -69,7 +69,7 @@ export function advanceReport(
     for (const row of rows) if (row.amount) add(advKey(kindOf(row), row.party_id), { day: dayOf(row.tx_date), given: 0, used: figure(row.amount) })
   }
   take(used.usedSales, () => DEBTOR)
-  take(used.usedExpense, ({ adv_stat }) => (Number(adv_stat) === 1 ? EXPENSE : SUPPLIER))
+  take(used.usedExpense, ({ adv_stat }) => (adv_stat === 1 ? EXPENSE : SUPPLIER))
   take(used.usedPurchase, () => SUPPLIER)
   take(used.usedPayroll, () => EMPLOYEE)
 
@@ -87,7 +87,7 @@ export function advanceReport(
   return listed.flatMap(({ id, name, cus_cat, kind }) => {
     const key = advKey(kind, id)
     const own = moves.get(key) ?? []
-    const isOthers = kind <= SUPPLIER && cus_cat !== null && cus_cat !== undefined && Number(cus_cat) !== kind
+    const isOthers = kind <= SUPPLIER && cus_cat !== null && cus_cat !== undefined && cus_cat !== kind
     const isWanted = (category === null || category === '' || String(category) === String(kind)) && (party_id === null || String(party_id) === String(id))
     if (!isWanted || (isOthers && own.length === 0 && !openings.has(key))) return []
     const row = { party_id: id, name, category: kind, opening_amt: openings.get(key) ?? 0, given_amt: 0, used_amt: 0, closing_amt: 0 }

@@ -17,7 +17,7 @@ export interface StaffSales {
 }
 
 const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => toPaise(rows.reduce((total, row) => total + figure(row), 0))
-const given = ({ qty, free_qty }: DailySalesRow) => (Number(qty) || 0) + (Number(free_qty) || 0)
+const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
 
 /** A user is known by id: two may have one name. */
 export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
@@ -29,7 +29,7 @@ export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
       product: own[0]!.prod_name || `Product #${own[0]!.prod_id}`,
       days: new Map([...groupsOf(own, ({ inv_date }) => inv_date)].map(([day, sold]) => [day, sum(sold, given)])),
       qty: sum(own, given),
-      value: sum(own, ({ sale_value }) => Number(sale_value) || 0),
+      value: sum(own, ({ sale_value }) => sale_value || 0),
     }))
     .sort((one, other) => byName(one.staff, other.staff) || byName(one.product, other.product))
 }
@@ -79,9 +79,7 @@ export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Da
         rows.length === 0
           ? [{ cells: [{ text: 'No sales in this range', span: columns.length }] }]
           : rows.map(row => ({
-              cells: columns.map(({ name, kind, value }) =>
-                kind ? figure(Number(value?.(row) ?? row.value), kind) : String(row[name as 'staff' | 'product']),
-              ),
+              cells: columns.map(({ name, kind, value }) => (kind ? figure(Number(value?.(row) ?? row.value), kind) : row[name as 'staff' | 'product'])),
             })),
     },
   }

@@ -12,8 +12,8 @@ const joined = (texts: (string | null | undefined)[]) =>
     .join(' · ')
 
 /** Cancelled bills are listed, and count for nothing. */
-export const isCancelled = ({ del_flag }: InvoiceReportRow) => Number(del_flag) !== 0
-const isEstimate = ({ est_stat }: InvoiceReportRow) => Number(est_stat) === 1
+export const isCancelled = ({ del_flag }: InvoiceReportRow) => del_flag !== 0
+const isEstimate = ({ est_stat }: InvoiceReportRow) => est_stat === 1
 
 /** With what stands beside it on the screen. */
 const shownNumber = (bill: InvoiceReportRow) => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}`
@@ -33,7 +33,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     head: 'Invoice No',
     wide: true,
     show: bill =>
-      html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}${Number(bill.is_unpaid) === 1 && html` <span class="badge-soft warn" title="Its payment was never finished, so it stands in no ledger and no return: open it and pay it, or cancel it">Unfinished</span>`}`,
+      html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}${bill.is_unpaid === 1 && html` <span class="badge-soft warn" title="Its payment was never finished, so it stands in no ledger and no return: open it and pay it, or cancel it">Unfinished</span>`}`,
     words: shownNumber,
   },
   {

@@ -8,11 +8,11 @@ export interface RateCard {
   total: number
 }
 
-export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (Number(total_amount) || 0), 0)
+export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (total_amount || 0), 0)
 
 /** Rates that are plain numbers come first, in their order. */
 export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {
-  const cards = [...groupsOf(rows, ({ gst_group }) => String(gst_group ?? ''))].map(([title, own]) => ({ title, rows: own, total: totalOf(own) }))
+  const cards = [...groupsOf(rows, ({ gst_group }) => gst_group ?? '')].map(([title, own]) => ({ title, rows: own, total: totalOf(own) }))
   const isPlain = ({ title }: RateCard) => /^(0|[1-9]\d*)$/.test(title)
   return [...cards.filter(isPlain).sort((one, other) => Number(one.title) - Number(other.title)), ...cards.filter(card => !isPlain(card))]
 }

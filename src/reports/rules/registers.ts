@@ -38,7 +38,7 @@ export function salesDocument(
   now: Date,
 ): { document: ReportDocument; name: string } {
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
-  const total = (side: 'dr' | 'cr') => ({ text: toPaise(lines.reduce((sum, line) => sum + (Number(line[side]) || 0), 0)), format: 'amount' as const })
+  const total = (side: 'dr' | 'cr') => ({ text: toPaise(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
   const about = [org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,
@@ -62,15 +62,7 @@ export function salesDocument(
         ...lines.map(
           (line): TableRow => ({
             kind: line.rowType === 'dr' ? 'subtotal' : 'normal',
-            cells: [
-              String(line.slNo ?? ''),
-              dashedDay(line.date),
-              line.refNo ?? '',
-              line.ledgerDr ?? '',
-              line.creditLedger ?? '',
-              amount(line.dr),
-              amount(line.cr),
-            ],
+            cells: [line.slNo ?? '', dashedDay(line.date), line.refNo ?? '', line.ledgerDr ?? '', line.creditLedger ?? '', amount(line.dr), amount(line.cr)],
           }),
         ),
         { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 5, align: 'right' }, total('dr'), total('cr')] },

@@ -90,7 +90,7 @@ export function installSetOff(side: SetOffSide) {
       info = null
       draw()
       if (isWalkIn(due.party)) return
-      void ask('getPartySetOffInfo', { side, cus_id: Number(due.party.id), exclude_inv_id: due.id || null }).then(answer => {
+      void ask('getPartySetOffInfo', { side, cus_id: due.party.id, exclude_inv_id: due.id || null }).then(answer => {
         if (asked !== due) return
         info = answer
         payment.handleExtraAmount() // tells the amounts as they are now

@@ -17,7 +17,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
   const { party, missing } = await fillBill(bill as never, kinds.offlineOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
-      return { party: customers.find(({ id }) => Number(id) === customer?.id), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
+      return { party: customers.find(({ id }) => id === customer?.id), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
     },
     terms: { date: order.sale_date, inclusive: order.gst_price_mode === 1 },
     content() {

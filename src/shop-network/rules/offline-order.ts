@@ -91,7 +91,7 @@ export function keptBill({ party, lines, ...now }: BillState & SaleState, total:
   const { name, phone, address } = now.contact
   return {
     sale_date: now.date.slice(0, 10),
-    customer: party && { id: Number(party.id), cus_name: party.cus_name ?? '', cus_phone: party.cus_phone ?? '', gst_num: party.gst_num ?? '' },
+    customer: party && { id: party.id, cus_name: party.cus_name ?? '', cus_phone: party.cus_phone ?? '', gst_num: party.gst_num ?? '' },
     walkin: isWalkIn(party) ? { name: name.trim(), phone: phone.trim(), addr: address.trim() } : null,
     gst_price_mode: now.inclusive ? 1 : 0,
     items: lines.map(line => ({
@@ -109,7 +109,7 @@ export function keptBill({ party, lines, ...now }: BillState & SaleState, total:
       sgstAmount: line.sgstAmount,
       totalAmount: line.totalAmount,
       serial_num: line.serial_num,
-      ledg_stat: Number(line.ledg_stat) || 0,
+      ledg_stat: line.ledg_stat || 0,
       ...(line.areaPrice && { area_price: line.areaPrice }),
     })),
     totals: { overall_discount: now.overallDiscount, discount_reason: now.discountReason, spec_note: now.note, grand_total: total },

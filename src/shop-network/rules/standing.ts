@@ -61,7 +61,7 @@ export interface StandingView {
 const good = (text: string): StandingView => ({ tone: 'good', text })
 const warn = (text: string): StandingView => ({ tone: 'warn', text })
 
-const waitingFor = (status: ServerStatus | null) => Number(status?.pending_up) || 0
+const waitingFor = (status: ServerStatus | null) => status?.pending_up || 0
 
 function serverView({ running, status, setup }: Extract<Standing, { mode: 'server' }>): StandingView {
   const count = waitingFor(status)

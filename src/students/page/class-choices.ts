@@ -22,7 +22,7 @@ const kinds = {
     none: 'Select Academic Year',
     read: async () =>
       (await must('getAcademicYears')).map(({ id, academic_year, active }) => {
-        const usual = Number(active) === 1
+        const usual = active === 1
         return { id, text: `${academic_year}${usual ? ' (Active)' : ''}`, usual }
       }),
   },

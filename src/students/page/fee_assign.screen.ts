@@ -48,7 +48,7 @@ const of = () => ({ class_id: selectOf('class').value, batch_id: selectOf('batch
 const amountOf = ({ prd_freq_id }: Fee) => toPaise(Number(amounts.get(prd_freq_id)) || 0)
 const total = () => toPaise(chosen().reduce((sum, fee) => sum + amountOf(fee), 0))
 const tag = (id: number) => html`<span class="badge-soft">${frequencyName(id)}</span>`
-const gst = ({ with_gst }: { with_gst?: number }) => Number(with_gst) === 1 && html` <small class="muted">with GST</small>`
+const gst = ({ with_gst }: { with_gst?: number }) => with_gst === 1 && html` <small class="muted">with GST</small>`
 
 function sayTotal() {
   const texts = ['', `${selected.size} selected`, `Total Amount ₹ ${money(total())}`, '']
@@ -199,7 +199,7 @@ const load = () =>
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
         (_key, own) => {
           const { class_name, batch_name } = own[0]!
-          const sum = toPaise(own.reduce((sum, { prod_Amt }) => sum + Number(prod_Amt), 0))
+          const sum = toPaise(own.reduce((sum, { prod_Amt }) => sum + prod_Amt, 0))
           return {
             text: html`<span class="fee-group">${circle(class_name)}<b>${class_name}</b> <span class="muted">Batch ${batch_name} · Total ₹ ${money(sum)}</span>
               <span class="badge-soft">${counted(own.length, 'fee')}</span></span>`,

@@ -65,8 +65,8 @@ function count() {
 async function load() {
   try {
     const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])
-    const byFee = new Map(set.map(row => [Number(row.prod_id), row]))
-    fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(Number(id)) }))
+    const byFee = new Map(set.map(row => [row.prod_id, row]))
+    fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(id) }))
     boxes.clear()
     list.show(fees, { anew: true })
   } catch (error) {

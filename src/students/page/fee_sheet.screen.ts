@@ -57,7 +57,7 @@ function build() {
       ways: cursor => ({ ArrowDown: () => cursor.rows(1), ArrowUp: () => cursor.rows(-1), Enter: () => cursor.rows(1) }), // a column is filled from top to bottom
       columns: {
         ...Object.fromEntries(
-          fees.map(fee => [feeBox(fee), { says: fee.prod_name, hint: () => '0', start: () => (Number(fee.default_amt) ? money(fee.default_amt) : '') }]),
+          fees.map(fee => [feeBox(fee), { says: fee.prod_name, hint: () => '0', start: () => (fee.default_amt ? money(fee.default_amt) : '') }]),
         ),
         per: { says: 'Concession %' },
         amt: { says: 'Concession Amt' },
@@ -123,7 +123,7 @@ function build() {
   const { list } = sheet!
   the('#feeSheet').classList.add('grid', 'fee-sheet')
   list.show(pupils, { anew: true })
-  const often = new Map(fees.map(fee => [feeBox(fee), [frequencyName(fee.freq_id), Number(fee.with_gst) === 1 && 'with GST'].filter(Boolean).join(', ')]))
+  const often = new Map(fees.map(fee => [feeBox(fee), [frequencyName(fee.freq_id), fee.with_gst === 1 && 'with GST'].filter(Boolean).join(', ')]))
   for (const name of [...often.keys(), 'per', 'amt', 'note'])
     the(`th[data-column="${name}"]`, list.into).insertAdjacentHTML(
       'beforeend',

@@ -100,8 +100,8 @@ export const academicYears = (changed: () => unknown) => {
       {
         name: 'active',
         head: 'Status',
-        words: ({ active }) => (Number(active) === 1 ? 'Active' : 'Inactive'),
-        show: ({ active }) => html`<span class="badge-soft ${Number(active) === 1 && 'good'}">${Number(active) === 1 ? 'Active' : 'Inactive'}</span>`,
+        words: ({ active }) => (active === 1 ? 'Active' : 'Inactive'),
+        show: ({ active }) => html`<span class="badge-soft ${active === 1 && 'good'}">${active === 1 ? 'Active' : 'Inactive'}</span>`,
       },
     ],
     adds: 'Add New Academic Year',

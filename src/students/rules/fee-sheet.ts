@@ -7,7 +7,7 @@ import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 export type FeeTexts = Record<string, string>
 export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
 
-const amountIn = (text = '') => toPaise(Number(parseCurrency(text, true)) || 0)
+const amountIn = (text = '') => toPaise(parseCurrency(text, true) || 0)
 const paise = (amount: number) => Math.round(amount * 100)
 
 /** Halves go up: 0.5 % of 201 is 1.01. */

@@ -49,7 +49,7 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
 
 /** What is in stock as the user sees it. The goods that an order keeps back are there for it. */
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
-  toThousandths((Number(available_stock) || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
+  toThousandths((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
 export async function availableFor(bill: Bill, product: Product) {

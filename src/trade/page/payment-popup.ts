@@ -95,7 +95,7 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
 </div></div></div>`
 
 /** It was another party's when its accounts were saved. */
-const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_id !== Number(party.id)
+const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_id !== party.id
 
 /** What its accounts have used of the advances. Another party's are given back, and so is what a corrected document no longer comes to. */
 function usedBefore(due: Due): Advances {

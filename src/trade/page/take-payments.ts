@@ -25,7 +25,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       invoiceId: id,
       number,
       date,
-      cus_id: Number(party.id),
+      cus_id: party.id,
       taxType: betweenStates(bill.now) ? 1 : 0,
       salesType,
       blocks: blockAmounts(lines),

@@ -38,7 +38,7 @@ export interface BillState {
 }
 
 /** Whether the bill's tax is IGST. */
-export const betweenStates = ({ party }: Pick<BillState, 'party'>) => Number(party?.tax_type) === 1
+export const betweenStates = ({ party }: Pick<BillState, 'party'>) => party?.tax_type === 1
 
 /** Goods were promised on top of what is paid: they show, whoever may give any. */
 export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ free_qty }) => free_qty > 0)

@@ -8,7 +8,7 @@ const rupees = (value: unknown) => (Number.isNaN(Number(value)) ? undefined : `â
 const price = (value: unknown) => (isThere(value) ? rupees(value) : undefined)
 
 export function productDetails(line: Partial<BillingItem>): [label: string, value: string][] {
-  const rate = (Number(line.cgst) || 0) + (Number(line.sgst) || 0)
+  const rate = (line.cgst || 0) + (line.sgst || 0)
   const all: [string, unknown][] = [
     ['Brand', line.brand_name],
     ['Category', line.category],

@@ -36,13 +36,13 @@ function goneProduct(line: SavedLine): Product {
   }
 }
 
-const savedRate = ({ tax_percent, taxPercent }: SavedLine) => Number(tax_percent ?? taxPercent ?? 0)
+const savedRate = ({ tax_percent, taxPercent }: SavedLine) => tax_percent ?? taxPercent ?? 0
 
 /** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
 function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {
-  if (Number(est_stat) === 1) return { cgst: 0, sgst: 0 }
-  const isKept = Number(gst_price_mode) === 1 && (line.tax_percent ?? line.taxPercent) != null
-  return isKept ? { cgst: savedRate(line) / 2, sgst: savedRate(line) / 2 } : { cgst: Number(product.cgst) || 0, sgst: Number(product.sgst) || 0 }
+  if (est_stat === 1) return { cgst: 0, sgst: 0 }
+  const isKept = gst_price_mode === 1 && (line.tax_percent ?? line.taxPercent) != null
+  return isKept ? { cgst: savedRate(line) / 2, sgst: savedRate(line) / 2 } : { cgst: product.cgst || 0, sgst: product.sgst || 0 }
 }
 
 export interface Reopened {
@@ -52,8 +52,8 @@ export interface Reopened {
 }
 
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
-  const inclusive = Number(bill.gst_price_mode) === 1
-  const known = new Map(Number(bill.salesType) === 1 ? [] : products.map(product => [product.id, product]))
+  const inclusive = bill.gst_price_mode === 1
+  const known = new Map(bill.salesType === 1 ? [] : products.map(product => [product.id, product]))
   const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
   const ofBatch = new Map<number | null, BatchRow>()
   // One that has a product code comes twice: with its barcode, then with the code in its place.
@@ -72,18 +72,18 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         batch_id,
         ecom_stat: line.ecom_stat ?? product.ecom_stat ?? 0,
         ecom_batch_id: batch_id ?? product.batch_id ?? null,
-        qty: Number(line.qty),
-        free_qty: Number(line.free_qty) || 0,
-        mrp: Number(line.mrp) || (inclusive ? 0 : Number(product.mrp) || 0),
-        prod_price: Number(line.price) || 0,
-        productDiscount: Number(line.productDiscount) || 0,
-        discPercentage: Number(line.disc_percentage) || 0,
+        qty: line.qty,
+        free_qty: line.free_qty || 0,
+        mrp: line.mrp || (inclusive ? 0 : product.mrp || 0),
+        prod_price: line.price || 0,
+        productDiscount: line.productDiscount || 0,
+        discPercentage: line.disc_percentage || 0,
         groupDiscount: 0,
         discountReason: '',
-        part: Number(line.part) || 0,
-        part_wdv: Number(line.part_wdv) || 0,
+        part: line.part || 0,
+        part_wdv: line.part_wdv || 0,
         serial_num: line.serial_num ?? '',
-        ...(Number(line.area_extra) > 0 && { areaPrice: { base: toPaise(Number(line.price) - Number(line.area_extra)), extra: Number(line.area_extra) } }),
+        ...(Number(line.area_extra) > 0 && { areaPrice: { base: toPaise(line.price - Number(line.area_extra)), extra: Number(line.area_extra) } }),
       },
       { inclusive, untaxed },
     )
@@ -95,9 +95,7 @@ const nothing: Catalogue = { products: [], batches: [], customers: [] }
 
 /** The figures of a line as they were saved; bills of long ago kept none. */
 const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine): BillingItem =>
-  tot_price === null || tot_price === undefined
-    ? line
-    : { ...line, amount: Number(tot_price), cgstAmount: Number(tot_cgst) || 0, sgstAmount: Number(tot_sgst) || 0 }
+  tot_price === null || tot_price === undefined ? line : { ...line, amount: tot_price, cgstAmount: tot_cgst || 0, sgstAmount: tot_sgst || 0 }
 
 /** What would be lost if somebody else's change were written over. */
 const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: SavedBill) =>
@@ -115,12 +113,12 @@ export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
 
 /** A saved bill as its page holds it. Without a catalogue it is the bill as it was made, to be printed again. */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
-  const inclusive = Number(saved.gst_price_mode) === 1
+  const inclusive = saved.gst_price_mode === 1
   const { lines, gone } = reopenedLines(saved, catalogue, untaxed)
   return {
     lines: catalogue === nothing ? lines.map((line, place) => asSaved(line, saved.items[place]!)) : lines,
     gone,
-    party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
+    party: catalogue.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer ?? null,
     savedId: saved.id ?? null,
     savedDate: saved.inv_date,
     wasTaxed: wasTaxed(saved),
@@ -128,9 +126,9 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
     number: saved.inv_num,
     date: saved.inv_date,
     inclusive,
-    salesType: Number(saved.salesType) === 1 ? (1 as const) : (0 as const),
+    salesType: saved.salesType === 1 ? (1 as const) : (0 as const),
     customerType: inclusive ? saved.cus_pr_type : null, // the others are not priced by it
-    overallDiscount: Number(saved.discount_amt) || 0,
+    overallDiscount: saved.discount_amt || 0,
     discountReason: saved.discount_reason ?? '',
     note: saved.spec_note ?? '',
   }
@@ -139,12 +137,12 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
 /** What a saved bill came to. */
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
-  const discount = Number(saved.discount_amt) || 0
+  const discount = saved.discount_amt || 0
   const subtotal = saved.tot_amt ?? sum(({ amount }) => amount)
   const cgst = saved.tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
   const sgst = saved.tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
   const added = toPaise(subtotal + cgst + sgst - discount)
-  const total = Number(saved.grand_tot_amt) || added
+  const total = saved.grand_tot_amt || added
   // Some totals were saved in whole rupees: what was rounded off shows in the sum of the parts.
   const grandTotal = Number.isInteger(total) && Math.abs(total - added) < 1 ? added : total
   const rounded = toRupee(total)

@@ -50,7 +50,7 @@ async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
 }
 
 export function setWalkIn(rest: VoiceCommand[], goOn: GoOn) {
-  const party = desk().bill.catalogue.customers.find(({ id }) => Number(id) === walkIn)
+  const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
   return party ? setCustomer(party, rest, goOn) : fail('Walk-in customer not found')
 }
 

@@ -32,10 +32,10 @@ await advancePage({
     placed() {},
     fill({ in_cash, in_bank, adv_amt, org_bank_id }) {
       account = org_bank_id
-      const parts = { cash: Number(in_cash) || 0, bank: Number(in_bank) || 0 }
+      const parts = { cash: in_cash || 0, bank: in_bank || 0 }
       for (const way of names) {
         box(way).value = parts[way] ? parts[way].toFixed(2) : ''
-        radio(way).checked = parts[way] === Number(adv_amt)
+        radio(way).checked = parts[way] === adv_amt
       }
     },
     reset: () => (account = 0),

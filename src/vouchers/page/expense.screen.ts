@@ -84,7 +84,7 @@ async function showHead() {
 /** As much of the advance as was typed, as far as it and the total go; credit gets what the others leave. */
 function follow() {
   const { cash, bank, provision } = part.boxes.typed()
-  applied = toPaise(Math.max(Math.min(Number(box('expAdvApply').value) || 0, Number(advance?.rem_adv_amt) || 0, total()), 0))
+  applied = toPaise(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
   part.boxes.box('credit').value = Math.max(toPaise(total() - applied - cash - bank - provision), 0).toFixed(2)
   showSums()
 }

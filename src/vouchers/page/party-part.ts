@@ -36,7 +36,7 @@ export function partyPart(side: 'Customer' | 'Supplier') {
       })
       async function create() {
         const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
-        if (saved?.party) put(Number(saved.party.id), saved.party.cus_name)
+        if (saved?.party) put(saved.party.id, saved.party.cus_name)
         box().focus()
       }
       the('#addPartyBtn').addEventListener('click', create)

@@ -18,7 +18,7 @@ interface StoreLine extends BillingItem {
   ecomVariants?: (Omit<Variant, 'stock'> & { quantity: number })[]
 }
 
-const isSoldThere = ({ ecom_stat }: BillingItem) => Number(ecom_stat) === 1
+const isSoldThere = ({ ecom_stat }: BillingItem) => ecom_stat === 1
 const entered = ({ ecomVariants = [] }: StoreLine) => ecomVariants.reduce((sum, { quantity }) => sum + quantity, 0)
 
 const popup = html`<div class="modal" id="ecomVariantModal" tabindex="-1" data-saves-page><div class="modal-dialog"><div class="modal-content">
