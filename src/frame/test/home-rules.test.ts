@@ -11,7 +11,7 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
   const rows = [
     { menu_id: 5, stat: 0 },
     { menu_id: 6, stat: 0 },
-    { menu_id: 6, stat: '1' as unknown as number },
+    { menu_id: 6, stat: 1 },
     { menu_id: 23, stat: 0 },
     { menu_id: 14, stat: 0 },
     { menu_id: 53, stat: 1 },

@@ -160,9 +160,9 @@ export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
   const text = (value: unknown) => String(value ?? '').trim()
   const series = others(box => text(kept[box]))
   return {
-    inv_no_prefix_off: kept.inv_no_prefix_off === 1 ? 1 : 0,
-    inv_start_from: text(kept.inv_start_pattern) || String(kept.inv_start_from || 0),
-    b2c_series_on: kept.b2c_series_on === 1 ? 1 : 0,
+    inv_no_prefix_off: Number(kept.inv_no_prefix_off) === 1 ? 1 : 0,
+    inv_start_from: text(kept.inv_start_pattern) || String(Number(kept.inv_start_from) || 0),
+    b2c_series_on: Number(kept.b2c_series_on) === 1 ? 1 : 0,
     b2c_start_pattern: text(kept.b2c_start_pattern),
     ret_num_continue: Object.values(series).some(Boolean) ? 1 : 0,
     ...series,
