@@ -130,7 +130,7 @@ export function readTold(operations) {
     const all = (told[row.endpoint] ??= {})
     for (const [name, form] of Object.entries(says ?? {})) {
       const field = name === 'data?' && taken === 'reply' ? 'data' : name // a page that gets refusals too finds no data in them
-      if (common.includes(field.replace('?', ''))) continue
+      if (common.includes(field.replace('?', '')) && !(form in records)) continue // a status may say how far something is
       all[field] = inOne([all[field] ?? form, form], `${row.endpoint}.${field}`)
     }
   }

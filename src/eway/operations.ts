@@ -4,7 +4,7 @@ import type { Transport } from '../billing/rules/sales-invoice.ts'
 import { type Accepted, type ApiReply, aside, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Company, End, Travelling, TravellingLine, VehicleDetails } from './rules/documents.ts'
 import type { EinvoiceData } from './rules/einvoice.ts'
-import type { ToldChallan, ToldMade, ToldPurchase, ToldRegistered, ToldSaleMade, ToldTransfer } from './rules/told.ts'
+import type { ToldChallan, ToldMade, ToldMadeByIrn, ToldPurchase, ToldRegistered, ToldSaleMade, ToldTransfer } from './rules/told.ts'
 
 export interface PortalLogin {
   ewbUsername: string
@@ -65,7 +65,7 @@ export const eway = {
   'einvoice/generateStockTransferEwaybill': toPortal<ToldMade>('einvoice/generateStockTransferEwaybill'),
   'einvoice/generateDCEwaybill': toPortal<ToldMade>('einvoice/generateDCEwaybill'),
   'einvoice/generateEwaybill': toPortal<ToldSaleMade>('einvoice/generateEwaybill'),
-  'einvoice/generateEwaybillByIrn': toPortal<ToldSaleMade>('einvoice/generateEwaybillByIrn'),
+  'einvoice/generateEwaybillByIrn': toPortal<ToldMadeByIrn>('einvoice/generateEwaybillByIrn'),
   'einvoice/generate': toPortal<ToldRegistered>('einvoice/generate'),
   'einvoice/cancelPurchaseEwaybill': toPortal<Accepted>('einvoice/cancelPurchaseEwaybill'),
   'einvoice/cancelStockTransferEwaybill': toPortal<Accepted>('einvoice/cancelStockTransferEwaybill'),

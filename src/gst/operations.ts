@@ -3,6 +3,7 @@
 import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
 import { cached, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { Beside } from './rules/beside-return.ts'
 import type { Mode } from './rules/excel-report.ts'
@@ -28,11 +29,16 @@ export interface SectionReply<Row> {
   rows: Row[]
 }
 
+const nothing = { rows: [], org: {} }
 const section = <Row>(endpoint: string) =>
   read<SectionReply<Row>, Period, Tells<SectionReply<Row>>>(endpoint, {
     send: ({ fromDate, toDate }) => ({ fromDate, toDate }),
     done: ({ status }) => status === 200,
-    otherwise: { rows: [], org: {} },
+    answer({ data }) {
+      const { org, ...told } = (data ?? nothing) as SectionReply<Row>
+      return { ...told, org: hasGst(org?.org_gst) ? org : { ...org, org_gst: '' } } // "0" is none
+    },
+    otherwise: nothing,
   })
 
 /** Which bills and returns: of buyers with a GSTIN, of the others, or all. */

@@ -17,6 +17,15 @@ test('what servers tell in other forms is read as one, and what people have type
   expect(read('getProducts_desk', { status: '200', success: 1, data: null })).toEqual({ status: 200, success: true, data: [] })
 })
 
+test('how far a tax portal is stands where others have their status', () => {
+  const status = { code: 'IP', label: 'In progress', done: '0', ok: '0' }
+  expect(read('gstStatus_desk', { success: '1', status, error_report: null })).toEqual({
+    success: true,
+    status: { ...status, done: false, ok: false },
+    error_report: null,
+  })
+})
+
 test('a reason without a status is a refusal, and a page is no reply', () => {
   expect(read('getProducts_desk', { success: false, message: 'The year is closed' })).toEqual({ status: 422, success: false, message: 'The year is closed' })
   for (const page of ['<html></html>', '502', 'null']) expect(readReply('getProducts_desk', page)).toBeUndefined()

@@ -7,17 +7,21 @@ export interface ToldWay extends Omit<VehicleDetails, 'distance'> {
   id: number
   /** Nothing where none was entered: 0 lets the portal find it. */
   distance: number | null
-  transporter_name: string
-  transporter_id: string
+  /** No screen of Nivra's enters them. */
+  transporter_name?: string
+  transporter_id?: string
   eway_bill_no: string
   eway_valid_till: string
   eway_pdf: string
 }
-export interface ToldEnd {
+/** One of the company's own. */
+export interface ToldPlace {
   name: string
   addr: string
   city: string
   pin: string
+}
+export interface ToldParty extends ToldPlace {
   gstin: string
   state_code: string
 }
@@ -33,11 +37,13 @@ export interface Priced {
   tot_price: number
   tax_percent: string
 }
-export interface ToldData<Line> {
+export interface ToldData<Line, From = ToldPlace, To = ToldPlace> {
   items: (ToldLine & Line)[]
   org: { org_gst: string; org_name: string; state_code: string }
-  from: ToldEnd
-  to: ToldEnd
+  from: From
+  to: To
+}
+interface Taxed {
   taxType: number
 }
 export interface Totals {
@@ -49,29 +55,34 @@ export interface Taxes {
   tot_cgst: number
   tot_sgst: number
 }
-export type ToldPurchase = { purchase: ToldWay & Totals & { resp_num: string } } & ToldData<Priced & Taxes>
+export type ToldPurchase = { purchase: ToldWay & Totals & { resp_num: string } } & ToldData<Priced & Taxes, ToldParty> & Taxed
 export type ToldTransfer = { transfer: ToldWay & { stk_trans_date: Day } } & ToldData<{ prod_qty: number; unit_value: number }>
-export type ToldChallan = { dc: ToldWay & Totals & Taxes & { cus_id: number; discount_amt: number } } & ToldData<Priced>
+export type ToldChallan = { dc: ToldWay & Totals & Taxes & { cus_id?: number; discount_amt: number } } & ToldData<Priced, ToldPlace, ToldParty> & Taxed
 
-/* ---- what the portals answer ---- */
+/* ---- what the portals answer; a paper may come later ---- */
 
 export interface ToldMade {
   ewbNo: string
   validTill: string
-  ewayPdfUrl: string | null
+  ewayPdfUrl?: string
 }
 export interface ToldSaleMade {
+  ewbNo: string
+  validTill: string
+  /** The portal's own answer. */
+  rawData: object
+}
+export interface ToldMadeByIrn {
   ewbNo: string
   ewbDate: string
   validTill: string
   distance: string
   pdf_url: string | null
-  rawData: object
 }
 export interface ToldRegistered {
   irn: string
   ackNo: string
   ackDate: string
   einvoiceNo: string
-  pdf_url: string | null
+  pdf_url?: string
 }

@@ -106,7 +106,10 @@ export function openConnection(
     await busy(button('btnVerifyOtp'), 'Verifying…', async () => {
       const reply = await call('verify', { otp: typed })
       onStep()
-      if (!reply.success) return showError(reply, 'OTP not accepted')
+      if (!reply.success) {
+        await showError(reply, 'OTP not accepted')
+        return otp.select() // the next one takes its place
+      }
       // Where the server doesn't say at once how long it lasts, it is asked: the minutes are counted down here.
       become(reply.session ?? (await call('session', { ret_period: '' })).session ?? { ...session, active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)

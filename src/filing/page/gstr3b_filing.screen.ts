@@ -261,7 +261,7 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
     },
     shown(now) {
       const { label, own, filed } = now
-      const head = `${label}, as it will be filed`
+      const head = `${label}, as it ${filed ? 'was' : 'will be'} filed`
       the<HTMLInputElement>('#finalVerified').checked = isReviewed(now)
       if (!own.final) return { head, next: filed ? undefined : 'load the final summary.' }
       return {

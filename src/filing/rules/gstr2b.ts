@@ -52,7 +52,7 @@ interface Distributed extends Taxed {
   itcelg?: string
 }
 
-/** The statement as the GST portal publishes it; a section without documents may be missing. */
+/** The statement as the GST portal publishes it; a section without documents may be missing, or null. */
 export interface Gstr2bJson {
   gendt?: string
   docdata?: {
@@ -193,20 +193,21 @@ const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
 })
 
 /** Its documents in their order. */
-export function rowsOf({ docdata = {} }: Gstr2bJson): Statement {
-  const { b2b = [], b2ba = [], cdnr = [], cdnra = [], isd = [], impg = [], impgsez = [] } = docdata
+export function rowsOf({ docdata }: Gstr2bJson): Statement {
+  const { b2b, b2ba, cdnr, cdnra, isd, impg, impgsez } = docdata ?? {}
+  const each = <Own>(section: Own[] | null | undefined, rows: (own: Own) => Gstr2bDocRow | Gstr2bDocRow[]) => (section ?? []).flatMap(rows)
   return {
-    b2b: b2b.flatMap(supplier => (supplier.inv ?? []).map(own => invoice('B2B', supplier, own))),
-    notes: cdnr.flatMap(supplier => (supplier.nt ?? []).map(own => note('CDNR', supplier, own))),
+    b2b: each(b2b, supplier => each(supplier.inv, own => invoice('B2B', supplier, own))),
+    notes: each(cdnr, supplier => each(supplier.nt, own => note('CDNR', supplier, own))),
     amended: [
-      ...b2ba.flatMap(supplier => (supplier.inv ?? []).map(own => invoice('B2BA', supplier, own))),
-      ...cdnra.flatMap(supplier => (supplier.nt ?? []).map(own => note('CDNRA', supplier, own))),
+      ...each(b2ba, supplier => each(supplier.inv, own => invoice('B2BA', supplier, own))),
+      ...each(cdnra, supplier => each(supplier.nt, own => note('CDNRA', supplier, own))),
     ],
     imports: [
-      ...impg.map(own => entry('IMPG', { trdnm: 'Imports from overseas' }, own)),
-      ...impgsez.flatMap(supplier => (supplier.boe ?? [supplier]).map(own => entry('IMPGSEZ', { ...supplier, trdnm: supplier.trdnm || 'SEZ supplier' }, own))),
+      ...each(impg, own => entry('IMPG', { trdnm: 'Imports from overseas' }, own)),
+      ...each(impgsez, supplier => (supplier.boe ?? [supplier]).map(own => entry('IMPGSEZ', { ...supplier, trdnm: supplier.trdnm || 'SEZ supplier' }, own))),
     ],
-    isd: isd.flatMap(supplier => (supplier.doclist ?? [supplier]).map(own => distributed(supplier, own))),
+    isd: each(isd, supplier => (supplier.doclist ?? [supplier]).map(own => distributed(supplier, own))),
   }
 }
 

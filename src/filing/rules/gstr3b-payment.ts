@@ -55,13 +55,13 @@ export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment) =>
     const name = row.tran_desc || row.trans_desc || kindOf(row)
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
-export const cashLines = ({ pdcash = [] }: Pick<TaxPayment, 'pdcash'>) =>
-  pdcash.map(
+export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>) =>
+  (pdcash ?? []).map(
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],
   )
 /** Each tax, and what is paid of it from the credit of IGST, CGST, SGST and cess; nothing where that can't be. */
-export const creditLines = ({ pditc = {} }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
-  const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc[name]]))
+export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
+  const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
   return [
     ['IGST', ...from('i_pdi', 'i_pdc', 'i_pds', undefined)],
     ['CGST', ...from('c_pdi', 'c_pdc', undefined, undefined)],

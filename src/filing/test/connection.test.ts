@@ -21,8 +21,8 @@ test('a login by OTP holds for all pages of the GSTIN, and its log keeps no OTP'
   await says('.swal2-popup', 'GST portal code: AUTH4033')
   await page.keyboard.press('Enter')
   const otp = cloud.outbox.at(-1)!.text
-  await page.$eval('#authOtp', box => ((box as HTMLInputElement).value = ''))
-  await page.type('#authOtp', otp)
+  await page.waitForSelector('#authOtp:focus')
+  await page.keyboard.type(otp) // in place of the wrong one
   await page.keyboard.press('Enter')
   await says('#connActive', 'Connected as lakshmi — valid for 5 h 59 min')
   await says('#logBody', 'Logged in (OTP verified)')

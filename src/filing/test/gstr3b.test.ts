@@ -111,7 +111,7 @@ test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit
   fillCredit(form, credit)
   expect(netItc(form)).toMatchObject({ iamt: 182, csamt: 6 })
   expect(owedOn(buildPayload(form, '', '')).cash.iamt).toBe(8)
-  expect(creditOf(rowsOf({})).count).toBe(0)
+  for (const none of [{}, { docdata: null }, { docdata: { b2b: null, cdnr: [{ nt: null }] } }]) expect(creditOf(rowsOf(none as Gstr2bJson)).count).toBe(0)
 })
 
 test('nothing is left out of a return unnoticed: a state of one digit is sent with two, a line without one is named, and so is what lies below zero', () => {
