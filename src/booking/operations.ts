@@ -59,12 +59,39 @@ export interface Facility {
 }
 export type FacilityToSave = Omit<Facility, 'prod_name'>
 
-/** `img`: its picture; `is_room`: 1, the service of a room. */
-export type HotelProduct = Product & { img: string | null; is_room: number }
-export interface Hotel<Listed = Room> {
+/** What servers tell of a product. `img`: its picture; `is_room`: 1, the service of a room. */
+export interface OfferedProduct
+  extends Required<
+    Pick<
+      Product,
+      | 'id'
+      | 'prod_name'
+      | 'category'
+      | 'prod_price'
+      | 'mrp'
+      | 'loose_stat'
+      | 'loose_count'
+      | 'ret_sel_price'
+      | 'dis_sel_price'
+      | 'wh_sel_price'
+      | 'disc_ret'
+      | 'disc_dis'
+      | 'disc_wh'
+      | 'ledg_stat'
+      | 'cgst'
+      | 'sgst'
+    >
+  > {
+  img: string | null
+  is_room: number
+}
+export type HotelProduct = Product & Pick<OfferedProduct, 'is_room'>
+/** What servers tell of a party. */
+export type HotelGuest = Pick<Party, 'id' | 'cus_name' | 'cus_phone' | 'gst_num' | 'cus_addr' | 'cus_city' | 'cus_pr_type'>
+export interface Hotel<Listed = Room, Offered = HotelProduct> {
   rooms: Listed[]
-  products: HotelProduct[]
-  customers: Party[]
+  products: Offered[]
+  customers: HotelGuest[]
   facilities: Facility[]
   /** `manager`: may change rooms and facilities. */
   role: { manager: boolean }
@@ -186,7 +213,7 @@ export interface NewGuest {
   cus_city: string
   cus_email: string
 }
-export type GuestAnswer = { success: true; guest: Party } | { success: false; message: string; existing?: Party }
+export type GuestAnswer = { success: true; guest: HotelGuest } | { success: false; message: string; existing?: HotelGuest }
 
 export type SavedBooking = { success: true; id: number; book_no: string } | { success: false; message: string }
 export type Ticket = { success: true; items: { name: string; qty: number }[] } | { success: false; message: string }
@@ -199,19 +226,19 @@ const byId = (id: number) => ({ id })
 const record = { done: both, otherwise: null }
 
 export const booking = {
-  hotelMeta: read<Hotel<ListedRoom> | null>('hotelMeta_desk', record),
+  hotelMeta: read<Hotel<ListedRoom, OfferedProduct> | null>('hotelMeta_desk', record),
   hotelBoard: read<Board | null, { date: Day }>('hotelBoard_desk', record),
   hotelAvailability: read<Clash | null, { room_id: number; check_in: Day; check_out: Day; id: number }, { data: { clash: Clash | null } }>(
     'hotelAvailability_desk',
     { ...record, answer: ({ data }) => data.clash ?? null },
   ),
-  hotelCustomerAdd: write<GuestAnswer, NewGuest, { data: Party }>('hotelCustomerAdd_desk', {
+  hotelCustomerAdd: write<GuestAnswer, NewGuest, { data: HotelGuest }>('hotelCustomerAdd_desk', {
     done: both,
     answer: ({ data }) => ({ success: true, guest: data }),
     otherwise: (message, { status, data }) => ({
       success: false,
       message,
-      ...(status === 409 && { existing: (data as { existing?: Party } | null)?.existing }),
+      ...(status === 409 && { existing: (data as { existing?: HotelGuest } | null)?.existing }),
     }),
   }),
   hotelBookingSave: write<SavedBooking, BookingToSave, { data: { id: number; book_no: string } }>('hotelBookingSave_desk', {

@@ -1,14 +1,13 @@
 // A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
-import type { Party } from '../../masters/operations.ts'
 import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
-import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
+import type { Booking, BookingToSave, Clash, Facility, HotelGuest, Room } from '../operations.ts'
 import { amountsOf, cameOn, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
 
 /** `items`: only the room service of a saved booking. */
 export type Mode = 'new' | 'edit' | 'items'
-export type Guest = Pick<Party, 'id' | 'cus_name' | 'cus_phone' | 'gst_num' | 'cus_addr'> & Partial<Party>
+export type Guest = Pick<HotelGuest, 'id' | 'cus_name' | 'cus_phone' | 'gst_num' | 'cus_addr'> & Partial<HotelGuest>
 
 export interface Ordered {
   prod_id: number

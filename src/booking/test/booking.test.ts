@@ -25,6 +25,7 @@ test('from a free room to a guest who is checked in it takes only keys; his bill
   await has('#checkIn:focus')
   await press(page, 'Alt+s')
   await has('#itemSearch:focus')
+  await has('.service .dish-picture img')
   await page.keyboard.type('masala dosa')
   for (const _dosa of [1, 2]) await press(page, 'Enter')
   await has('#orderedItems ::-p-text(₹180)')

@@ -7,12 +7,12 @@ import { known } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { HeldOrders } from '../operations.ts'
-import { type DiningFloor, labelOf, noFloor, tableOfSaved, withWaiting } from '../rules/floor.ts'
+import { type DiningFloor, type KnownFloor, labelOf, noFloor, tableOfSaved, withWaiting } from '../rules/floor.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 
 /** As the server told it, and with what only this PC has. */
 let answered: DiningFloor = noFloor
-let floor: DiningFloor = noFloor
+let floor: KnownFloor = noFloor
 /** Orders that wait on this PC, and those that it has ended. */
 let own: { here: readonly HeldOrder[]; gone: HeldOrders['gone'] } = { here: [], gone: [] }
 let next = own
@@ -21,7 +21,7 @@ let isLive = false
 const told = new Set<() => void>()
 
 function show() {
-  floor = withWaiting(answered, own.here, own.gone, Date.now())
+  floor = { ...withWaiting(answered, own.here, own.gone, Date.now()), unprinted: unprinted() }
   for (const tell of told) tell()
 }
 /** Most answers say what the last one said. */
@@ -35,6 +35,9 @@ function take(now: DiningFloor, live: boolean) {
   show()
   known.keep(TABLES, dining.isAvailable ? 'seated' : 'none')
 }
+
+const UNPRINTED = 'unprinted'
+const unprinted = (): number[] => JSON.parse(known.read(UNPRINTED) ?? '[]')
 
 /** A shop without tables has none tomorrow: its bills don't wait for the question. */
 const TABLES = 'tables'
@@ -83,6 +86,12 @@ export const dining = {
     if (before.some(key => !keys.has(key))) await dining.load()
     if (next !== now) return
     own = now
+    show()
+  },
+  /** A table's bill has come out of the printer, or hasn't. */
+  notePrinted(bill: number, isPrinted: boolean) {
+    const others = unprinted().filter(id => id !== bill)
+    known.keep(UNPRINTED, JSON.stringify(isPrinted ? others : [...others, bill].slice(-50)))
     show()
   },
   whenTold(tell: () => void) {

@@ -18,7 +18,7 @@ import { addedText, askCancel, askNumber, cancelGone, choosePrinter, customerLin
 
 /** The kitchen hears of an order within three seconds, whether the server has answered or not. */
 const SERVER_MS = 2500
-const CUT_MS = 50
+const LEAST_MS = 50
 
 /** The server's status for an order that another counter has saved since it was opened here. */
 const CHANGED = 412
@@ -105,7 +105,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
     bill.close()
     const began = performance.now()
-    const { number, isCut = false } = isPrinted ? await kotNumber() : {}
+    const number = isPrinted ? await kotNumber() : undefined
     const send = async (began: number): Promise<boolean | undefined> => {
       const { heldOrder: from } = bill.now.origins
       const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
@@ -118,7 +118,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
         today: usual ?? today(new Date()),
       })
       const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
-      const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)
+      const patience = Math.max(SERVER_MS - (performance.now() - began), LEAST_MS)
       const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from: from?.from ?? null, ticket, patience }))
       if (!success) {
         bill.reopen()

@@ -16,6 +16,8 @@ export const tableLine = (seat: Seat | null) => (seat ? `${seat.tableName}${seat
 export const customerLine = ({ now: { party, contact, seat } }: SaleBill) =>
   [tableLine(seat), (isWalkIn(party) && contact.name.trim()) || party?.cus_name].filter(Boolean).join(' - ')
 
+const AGAIN_MS = 1000
+
 /** The company's next number. It is asked for while the cashier still decides; one that isn't used is for the next ticket. */
 let coming: { date: string; number: Promise<number> } | undefined
 export function askNumber() {
@@ -28,12 +30,21 @@ export function askNumber() {
   return number
 }
 
-/** Without that in time this PC's own: then the line is cut. */
+/**
+ * Without that in time this PC's own. No number is there twice: what a ticket of this PC has by now is asked for once more, for not every server heeds what
+ * it is to be `above`.
+ */
 export async function kotNumber() {
-  const given = await askNumber()
-  coming = undefined
-  if (given) sawKotNo(given)
-  return { number: given || nextKotNo(), isCut: !given }
+  const began = performance.now()
+  while (performance.now() - began < AGAIN_MS) {
+    const given = await askNumber()
+    coming = undefined
+    if (given === 0) break
+    if (given <= lastKotNo()) continue
+    sawKotNo(given)
+    return given
+  }
+  return nextKotNo()
 }
 
 const dishList = (dishes: readonly { name: string; qty: string | number }[]) =>

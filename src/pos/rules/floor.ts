@@ -5,7 +5,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { HeldOrder } from './held-order.ts'
 import type { DiningTable } from './tables.ts'
 
-export interface FloorTable extends DiningTable {
+export interface FloorTable extends Pick<DiningTable, 'id' | 'table_name' | 'area' | 'seats' | 'kind'> {
   /** What every item costs more in its area. */
   price_amt: number
 }
@@ -63,6 +63,11 @@ export interface DiningFloor {
   designations: { id: number; desig_name: string }[]
   default_desig_id: number
 }
+/** As this PC knows it. */
+export interface KnownFloor extends DiningFloor {
+  /** Bills that didn't come out of its printer. */
+  unprinted?: readonly number[]
+}
 export const noFloor: DiningFloor = {
   enabled: false,
   multi_party: false,
@@ -113,6 +118,7 @@ export interface PartyRow {
   isOwn: boolean
   order?: FloorOrder
   bill?: UnpaidBill
+  isPrinted?: boolean
   visit?: TableVisit
   amount: number
 }
@@ -156,7 +162,7 @@ function seated<Row extends Sits>(rows: readonly Row[], taken: ReadonlySet<numbe
   })
 }
 
-function rowsOf(floor: DiningFloor, table: FloorTable, own: OwnParty | undefined): TableRows {
+function rowsOf(floor: KnownFloor, table: FloorTable, own: OwnParty | undefined): TableRows {
   const here = <Row extends { table_id: number }>(rows: readonly Row[]) => rows.filter(({ table_id }) => table_id === table.id)
   const bills = new Map(seated(here(floor.unpaid), new Set()).map(({ party, row }) => [party, row]))
   const orders = new Map(seated(here(floor.holds), new Set(bills.keys())).map(({ party, row }) => [party, row]))
@@ -169,14 +175,16 @@ function rowsOf(floor: DiningFloor, table: FloorTable, own: OwnParty | undefined
       const [bill, order, visit] = [bills.get(party), orders.get(party), visits.get(party)]
       const state = bill ? 'unpaid' : order ? 'held' : visit ? (visit.so_mas_id ? 'ordered' : 'awaits') : 'own'
       const amount = (bill ?? order ?? visit)?.total ?? 0
-      return { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: party === ownParty, state, bill, order, visit, amount }
+      const isPrinted = bill && !floor.unprinted?.includes(bill.bill_id)
+      const named = { table, party, letter: letterOf(party), label: labelOf(floor, table, party) }
+      return { ...named, isOwn: party === ownParty, state, bill, isPrinted, order, visit, amount }
     })
   let next = 1
   while (numbers.has(next)) next++
   return { table, parties, isTaken: parties.some(isRunning), next }
 }
 
-export const floorRows = (floor: DiningFloor, own?: OwnParty) => floor.tables.map(table => rowsOf(floor, table, own))
+export const floorRows = (floor: KnownFloor, own?: OwnParty) => floor.tables.map(table => rowsOf(floor, table, own))
 export type FloorRows = readonly TableRows[]
 
 /** The row of a party; one that nobody has is free. */
@@ -221,8 +229,9 @@ export interface CardText {
   title?: string
 }
 
-function footOf({ state, amount, bill, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
-  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, timeText(bill.mins), bill.waiter_name), wants: 'Bill printed · Payment pending' }
+function footOf({ state, amount, bill, isPrinted, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
+  const wants = joined(isPrinted && 'Bill printed', 'Payment pending')
+  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, timeText(bill.mins), bill.waiter_name), wants }
   if (order) return { amount: rupee(amount), facts: joined(items(order.item_count), timeText(order.mins), order.waiter_name), wants: pinText(visit) }
   if (visit) return visit.so_mas_id ? { amount: rupee(amount), wants: pinText(visit) } : { facts: 'Waiting for guests', wants: pinText(visit) }
   return { facts: state === 'own' ? 'On this bill' : 'Available' }

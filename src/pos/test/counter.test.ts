@@ -124,6 +124,26 @@ test('with the line cut the kitchen hears of an order within three seconds', asy
   expect(await held()).toEqual([expect.stringContaining('₹95.00')])
 })
 
+test('with a server that numbers no tickets, or not above those of this PC, orders reach it at once, and no number is there twice', async () => {
+  const { page, tap, next, answer, answers, cloud, tickets } = await openCounter()
+  const { ask } = answers
+  answers.ask = (name, args, from) => ask(name, name === 'posHoldKotNext' ? { ...(args as object), above: 0 } : args, from)
+  async function hold() {
+    await tap('Masala Dosa')
+    await page.waitForSelector('.order tbody tr')
+    await page.keyboard.press('F6')
+    await answer('Print KOT & Hold')
+    await next()
+  }
+  cloud.misbehave('posHoldKotNext_desk', 404)
+  cloud.misbehave('posHoldSave_desk', 'far')
+  await hold()
+  cloud.behave()
+  await hold()
+  await expect.poll(tickets).toEqual(['1', '2'])
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'posHoldSave_desk')).toHaveLength(2)
+})
+
 test('once the line is back a bill waits for its number, and is made', async () => {
   const { page, tap, cloud, pay } = await openCounter()
   cloud.misbehave('*', 'drop')

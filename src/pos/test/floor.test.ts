@@ -5,6 +5,7 @@ import {
   type DiningFloor,
   floorRows,
   isOthers,
+  type KnownFloor,
   letterOf,
   noFloor,
   partyAt,
@@ -17,7 +18,7 @@ import {
 } from '../rules/floor.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 
-const table = (id: number, area = 'Hall') => ({ id, table_name: `T${id}`, area, seats: 4, kind: 'table' as const, sort_order: id, stat: 1, price_amt: 0 })
+const table = (id: number, area = 'Hall') => ({ id, table_name: `T${id}`, area, seats: 4, kind: 'table' as const, price_amt: 0 })
 const order = (table_id: number, party_no: number, total = 100) => ({
   hold_key: `${table_id}/${party_no}`,
   table_id,
@@ -45,7 +46,7 @@ const floorOf = (changes: Partial<DiningFloor>): DiningFloor => ({
   ...changes,
 })
 /** What the cards of the first table say. */
-const cards = (floor: DiningFloor, own?: { tableId: number; partyNo: number }) =>
+const cards = (floor: KnownFloor, own?: { tableId: number; partyNo: number }) =>
   cardsOf(floor, floorRows(floor, own)[0]!).map(({ name, state, amount, facts, wants, look }) =>
     [name, state, amount, facts, wants, look].filter(Boolean).join(' | '),
   )
@@ -57,6 +58,7 @@ test('a card says who sits there, and what they want', () => {
   expect(cards(floorOf({ unpaid: [unpaid(1, 2)], multi_party: false }))).toEqual([
     'Occupied | ₹50.50 | A/7 · 1 h 4 min · Ravi | Bill printed · Payment pending | taken unpaid',
   ])
+  expect(cards({ ...floorOf({ unpaid: [unpaid(1, 1)] }), unprinted: [7] })[0]).toContain('| Payment pending')
   expect(cards(floorOf({ visits: [visit(1, 1)] }))).toEqual(['Occupied · A | Waiting for guests | PIN 4821 | taken'])
   expect(cards(floorOf({ visits: [visit(1, 1, 3, 1)] }))).toEqual(['Occupied · A | ₹70 | PIN 4821 · 1 new item | taken wants'])
 })
