@@ -69,7 +69,7 @@ export interface Expense extends MoneySplit, Taxed {
   exp_descr: string
   /** The ledger head. */
   per_sub_id: number
-  /** 1: it raises the balance of that head; -1: it lowers it, for that one grows on the credit side. Another cloud doesn't say, and always raises it. */
+  /** 1: it raises the balance of that head; -1: it lowers it, for that one grows on the credit side. */
   exp_sign?: number
   party_name: string
   cus_id: number
@@ -254,7 +254,7 @@ export const vouchers = {
   searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
   searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
-  getPerMasById: cached<(ParticularHead & Pick<Expense, 'exp_sign'>) | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
+  getPerMasById: cached<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),
   getExpenseById: read<Expense | null, number, Tells<Expense | null, 'exp_sign'>>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
   addExpenseFull: write<Accepted, Expense, { data: number }>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
