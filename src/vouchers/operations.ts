@@ -1,7 +1,7 @@
 // Advances, expenses, other income, contra and journal vouchers.
 
 import type { Journal, JournalLine } from '../books/journals.ts'
-import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Day, dayWritten } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import { settledSince } from '../trade/operations.ts'
@@ -157,6 +157,7 @@ export interface JournalRow extends Pick<JournalVoucher, 'id' | 'jv_date' | 'vch
   cr_ledgers: string
 }
 export interface JournalBill {
+  /** Of a salary its day. */
   acc_id: number | string
   inv_num: string
   inv_date: Day
@@ -286,7 +287,7 @@ export const vouchers = {
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
   jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
-    answer: ({ data, can_settle }) => ({ success: true, data, can_settle }),
+    answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: dayWritten(String(bill.acc_id)) })), can_settle }),
     otherwise: { success: false, data: [], can_settle: false },
   }),
   jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),

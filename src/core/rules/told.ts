@@ -1281,7 +1281,7 @@ export const records: Record<string, string> = {
   SavedDepositWithdrawal: 'id number, deposit_type_id number, deposit_type_name text, depositor_name text, bank_ref_no text, withdraw_date day, deposit_id number, asset_type text, amt number, interest number, org_bank_id number, withdraw_descr text',
   SavedHeader: 'date day, inv_amt number, cus_id number, adv_inv_amt number, tot_cgst number, tot_sgst number, settlement_group_id number, id number, inv_id number, adv_id number, advId? number',
   SavedInvestment: 'id number, invest_type_name text, bank_ref_no text, is_opening yes, invest_date day, invest_type number, investor_id number, investor_name text, invest_amt number, orig_amt? number?, invest_descr text, in_cash number, in_bank number, org_bank_id number',
-  SavedJournalLine: 'led_name text, ref_side number, dr_cr number, led_src text, led_id number, amount number, ref_type number?, ref_no text?, ref_acc_id number?, ref_party_id number?, ref_date text?',
+  SavedJournalLine: 'led_name text, ref_side number, dr_cr number, led_src text, led_id number, amount number, ref_type number?, ref_no text?, ref_acc_id number?, ref_party_id number?, ref_date day?',
   SavedLine: 'inv_id number, prod_id number, qty number, tot_price number, tot_cgst number, tot_sgst number, bill_discount? number',
   SavedOrder: 'so_num text, grand_tot_amt number',
   SavedPhoto: 'image_url? text',

@@ -59,7 +59,12 @@ test('a ledger opens with the balance brought down, and its months carry it on',
   expect([quarters[0]!.from, quarters[3]!.to]).toEqual(['2026-05-01', '2027-02-20'])
 
   // Goods have parts of a paisa: the months come to what the ledger does.
-  const goods = accountOf(ledger([], ['2026-05-20', '2026-06-20', '2026-07-20'].map(day => entry(day, 10.004))))
+  const goods = accountOf(
+    ledger(
+      [],
+      ['2026-05-20', '2026-06-20', '2026-07-20'].map(day => entry(day, 10.004)),
+    ),
+  )
   expect([bucketsOf(goods, year).at(-1)!.after, closingOf(goods)]).toEqual([-30.01, -30.01])
 
   // Cut to a later start, what was before joins the balance.
