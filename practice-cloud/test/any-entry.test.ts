@@ -45,7 +45,7 @@ import { type BillTotals, billTotals } from '../../src/trade/rules/trade-math.ts
 import { vouchersWork } from '../../src/vouchers/host/work.ts'
 import { type Advance, type VoucherAnswer, type VoucherKind, type Vouchers, type VoucherToSave, vouchers } from '../../src/vouchers/operations.ts'
 import { advanceTypes } from '../../src/vouchers/rules/advance.ts'
-import { taxOf } from '../../src/vouchers/rules/expense.ts'
+import { signOn, taxOf } from '../../src/vouchers/rules/expense.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { portalErrors } from '../gst-portal.ts'
 import { chances } from './chances.ts'
@@ -256,7 +256,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         const adv_inv_amt = once(0.4) ? toPaise(Math.min(exp_amt, 300)) : 0
         const due = toPaise(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
         const per_sub_id = of([110, heads.unmapped, loan])
-        const { exp_sign } = (await host.must(vouchers.getPerMasById, per_sub_id))!
+        const exp_sign = signOn(await host.must(vouchers.getPerMasById, per_sub_id))
         const told = { exp_date: someDay(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id, exp_sign }
         const paid = {
           ...parts(due, 'in_cash', 'in_bank', 'in_credit', 'in_provision'),

@@ -83,6 +83,7 @@ export const particularMaster: Subsystem = {
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
     searchSpecial_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
     getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
+    /** An earlier Nivra on a PC asks for the sign, too. */
     getPerMasById_desk: async ({ id }, { db }) =>
       done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, Number(id)))[0] ?? null),
     async getSingleParticular_desk({ id }, { db }) {

@@ -248,7 +248,7 @@ export const settlements = {
     { side: SetOffSide; inv_id?: number; cus_id?: number; exclude_inv_id?: number | null },
     Tells<PartySetOffInfo | null>
   >('getPartySetOffInfo_desk', { otherwise: null }),
-  getPartyUnusedAdvances: read<UnusedAdvance[] | null, { to: Day }>('getPartyUnusedAdvances_desk', {
+  getPartyUnusedAdvances: read<UnusedAdvance[] | null, { to: Day }, { data: UnusedAdvance[] }>('getPartyUnusedAdvances_desk', {
     send: args => ({ args }),
     done: ({ status, data }) => status === 200 && Array.isArray(data),
     otherwise: null,

@@ -1,7 +1,7 @@
 // Advances, expenses, other income, contra and journal vouchers.
 
 import type { Journal, JournalLine } from '../books/journals.ts'
-import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Day, dayWritten } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import { settledSince } from '../trade/operations.ts'
@@ -69,7 +69,7 @@ export interface Expense extends MoneySplit, Taxed {
   exp_descr: string
   /** The ledger head. */
   per_sub_id: number
-  /** 1: it raises the balance of that head; -1: it lowers it, for that one grows on the credit side. Another cloud doesn't say, and always raises it. */
+  /** 1: it raises the balance of that head; -1: it lowers it, for that one grows on the credit side. */
   exp_sign?: number
   party_name: string
   cus_id: number
@@ -157,6 +157,7 @@ export interface JournalRow extends Pick<JournalVoucher, 'id' | 'jv_date' | 'vch
   cr_ledgers: string
 }
 export interface JournalBill {
+  /** Of a salary its day. */
   acc_id: number | string
   inv_num: string
   inv_date: Day
@@ -254,7 +255,7 @@ export const vouchers = {
   searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
   searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
-  getPerMasById: cached<(ParticularHead & Pick<Expense, 'exp_sign'>) | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
+  getPerMasById: cached<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),
   getExpenseById: read<Expense | null, number, Tells<Expense | null, 'exp_sign'>>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
   addExpenseFull: write<Accepted, Expense, { data: number }>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: told }),
@@ -286,7 +287,7 @@ export const vouchers = {
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
   jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
-    answer: ({ data, can_settle }) => ({ success: true, data, can_settle }),
+    answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: dayWritten(String(bill.acc_id)) })), can_settle }),
     otherwise: { success: false, data: [], can_settle: false },
   }),
   jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),

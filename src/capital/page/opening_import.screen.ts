@@ -34,7 +34,7 @@ first.catch(() => {}) // the list tells
 const isOpen = await mayEnter()
 document.title = title
 
-const badge = (word: 'Dr' | 'Cr', amount: number, used: number) => {
+const badge = (word: 'Dr' | 'Cr', amount = 0, used = 0) => {
   const side = word === 'Dr' ? 'Debit' : 'Credit'
   const tip = used ? 'Already used (receipt / payment / adjustment) — cannot be changed' : `Opening already imported — a new ${side} replaces it`
   return (
@@ -72,9 +72,11 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     {
       name: 'existing',
       head: 'Existing Opening',
-      value: ({ op_dr, op_cr }) => op_dr || -op_cr,
-      show: ({ op_dr, op_cr, op_dr_used, op_cr_used }) =>
-        op_dr > 0 || op_cr > 0 ? html`${badge('Dr', op_dr, op_dr_used)}${badge('Cr', op_cr, op_cr_used)}` : html`<span class="muted">—</span>`,
+      value: ({ op_dr, op_cr = 0 }) => op_dr || -op_cr,
+      show: party =>
+        hasOpening(party)
+          ? html`${badge('Dr', party.op_dr, party.op_dr_used)}${badge('Cr', party.op_cr, party.op_cr_used)}`
+          : html`<span class="muted">—</span>`,
     },
     ...(isOpen
       ? [

@@ -30,7 +30,7 @@ export interface PartyItem {
   debit: number
   credit: number
 }
-export const hasOpening = ({ op_dr, op_cr }: OpeningParty) => op_dr > 0 || op_cr > 0
+export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
 /** Why a side can't be typed into: one of the two is used already. */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
@@ -84,7 +84,7 @@ export interface PartyLine extends SheetLine {
 const same = (one: number, other: number) => compareMoney(one, other) === 0
 
 /** What an amount would change that is used already. */
-function usedFaults({ op_dr, op_cr, op_dr_used, op_cr_used }: OpeningParty, debit: number, credit: number) {
+function usedFaults({ op_dr = 0, op_cr = 0, op_dr_used, op_cr_used }: OpeningParty, debit: number, credit: number) {
   const faults = []
   if (op_dr_used && debit > 0 && !same(debit, op_dr)) faults.push('Opening Debit already used — cannot be changed')
   if (op_cr_used && credit > 0 && !same(credit, op_cr)) faults.push('Opening Credit already used — cannot be changed')

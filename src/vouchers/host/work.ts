@@ -3,7 +3,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../operations.ts'
-import { totalOf } from '../rules/expense.ts'
+import { signOn, totalOf } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
 import { entries } from './entries.ts'
 import { headSums, type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
@@ -39,7 +39,11 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'expense',
     day: ({ exp_date }) => exp_date,
     amount: totalOf,
-    read: (cloud, id) => cloud.must(vouchers.getExpenseById, id),
+    async read(cloud, id) {
+      const expense = await cloud.must(vouchers.getExpenseById, id)
+      if (!expense || expense.exp_sign) return expense
+      return { ...expense, exp_sign: signOn(await cloud.must(vouchers.getPerMasById, expense.per_sub_id)) }
+    },
     add: vouchers.addExpenseFull,
     update: vouchers.updateExpenseFull,
     idIn: 'data',

@@ -13,7 +13,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
-import { expenseDocument, paidTo, totalOf } from '../rules/expense.ts'
+import { expenseDocument, paidTo, signOn, totalOf } from '../rules/expense.ts'
 import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
 import { printExpense } from './print-vouchers.ts'
@@ -166,7 +166,7 @@ const form: Editor<Expense> = {
   },
   async known() {
     await Promise.all([spentOn.known(), party.known()])
-    sign = (await must('getPerMasById', head))?.exp_sign
+    sign = signOn(await must('getPerMasById', head))
   },
   collect: () => ({
     id: editing?.id ?? null,

@@ -3,11 +3,13 @@
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { Expense, ExpenseRow, Period } from '../operations.ts'
+import type { Expense, ExpenseRow, ParticularHead, Period } from '../operations.ts'
 
 const figure = (amount: unknown) => Number(amount) || 0
 
 export const totalOf = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => toPaise(figure(exp_amt) + figure(cgst) + figure(sgst))
+/** What is spent is a debit on any head, also on one whose balance grows on the other side: a loan that is paid back. */
+export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.status === 0 ? -1 : 1)
 /** Who was paid, as a list shows it. */
 export const paidTo = ({ party_name, exp_cus_name, cus_name }: Pick<Expense, 'party_name' | 'exp_cus_name' | 'cus_name'>) =>
   party_name || exp_cus_name || cus_name || ''

@@ -5,7 +5,6 @@ import { rebook } from '../../books/balances.ts'
 import { writeSplit } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
 /** The form is ready for the next one. */
@@ -155,7 +154,7 @@ test('an expense without an answer is there once when it is saved again, also be
   expect(await disagreements(db)).toEqual([])
 })
 
-test.skipIf(otherCloud)('a loan that is paid back as an expense gets smaller, also when that is corrected or was entered without a ledger', async () => {
+test('a loan that is paid back as an expense gets smaller, also when that is corrected or was entered without a ledger', async () => {
   const { page, cloud } = await openScreen('expense')
   const db = cloud.books()
   const loan = await db.insert('per_mas', { p_name: 'Loan from Ravi', status: 0, acc_map_id: 1, apply_show: 1 })

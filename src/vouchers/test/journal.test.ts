@@ -7,6 +7,7 @@ import { deleteJournal, expensesOpenTo, type JournalLine, saveJournal } from '..
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { vouchers } from '../operations.ts'
 import { collected, type TypedLine } from '../rules/journal.ts'
 
 test('a journal is typed without a mouse, settles the oldest bill, and opens again as it was', async () => {
@@ -157,6 +158,14 @@ const against = (amount: number): TypedLine => ({
   ledger: ganesh,
   amount,
   ref: { type: 2, no: '', owner: 0, bill: { id: 5, label: 'SLT/1', pending: 100 }, made: null },
+})
+
+test('a salary is settled by its day, also where the server tells that as an instant', () => {
+  const bill = { acc_id: '2026-10-30T18:30:00.000Z', inv_num: '', inv_date: '2026-10-31', pending: 100 }
+  const { data } = vouchers.jvPartyBills.answer!({ data: [bill], can_settle: true })
+  const { ref, ...line } = against(100)
+  const settles = { ...line, ref: { ...ref!, bill: { ...ref!.bill!, id: data[0]!.acc_id } } }
+  expect(collected([settles, { dr_cr: 1, ledger: rent, amount: 100 }])).toMatchObject([{ ref_acc_id: null, ref_date: '2026-10-31' }, {}])
 })
 
 const outstanding = { src: 'head', id: 6, name: 'Outstanding Expenses', group: 'Current Liabilities', bill: true }
