@@ -219,14 +219,14 @@ export const settlements = {
   saveDebtorPayment: payment<DebtorPayment>('saveDebtorPayment_desk', sent => ({
     acc_id: sent.acc_id,
     cus_id: sent.cus_id,
-    discount: sent.discount || 0,
+    discount: Number(sent.discount) || 0,
     ...shared(sent),
   })),
   savePurchasePayment: payment<CreditorPayment>('savePurchasePayment_desk', sent => ({
     ...expense(sent),
     cus_id: sent.cus_id || 0,
     group_id: sent.group_id || 0,
-    discount: sent.discount || 0,
+    discount: Number(sent.discount) || 0,
   })),
   saveCreditorPayment: write<PaymentSaved & { group_id?: number }, CreditorPayment, { group_id: number }>('saveCreditorPayment_desk', {
     send: expense,

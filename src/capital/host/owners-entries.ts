@@ -36,7 +36,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     },
     add: capital.addInvestment,
     update: capital.updateInvestment,
-    content: ({ invest_type, investor_id, investor_name, in_cash, in_bank }) => [invest_type, investor_id, investor_name, in_cash, in_bank],
+    content: ({ invest_type, investor_id, investor_name, in_cash, in_bank }) => [Number(invest_type), Number(investor_id), investor_name, in_cash, in_bank],
     like: async (cloud, asked) =>
       (await cloud.must(capital.getInvestments, undefined)).filter(row => compareMoney(broughtIn(row), broughtIn(asked)) === 0).map(({ id }) => id),
   },
@@ -52,8 +52,8 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     add: capital.addWithdrawal,
     update: capital.updateWithdrawal,
     content: ({ invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, interest }) => [
-      invest_withdrawal_id,
-      invest_own_id,
+      Number(invest_withdrawal_id),
+      Number(invest_own_id),
       owner_name,
       asset_type,
       amt,
@@ -74,7 +74,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     },
     add: capital.addDeposit,
     update: capital.updateDeposit,
-    content: ({ deposit_type, depositor_name, in_cash, in_bank }) => [deposit_type, depositor_name, in_cash, in_bank],
+    content: ({ deposit_type, depositor_name, in_cash, in_bank }) => [Number(deposit_type), depositor_name, in_cash, in_bank],
     like: async (cloud, { in_cash, in_bank }) =>
       (await cloud.must(capital.getDeposits, undefined)).filter(row => compareMoney(row.in_cash + row.in_bank, in_cash + in_bank) === 0).map(({ id }) => id),
   },
@@ -89,7 +89,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     read: (cloud, id) => cloud.must(capital.getDepositWithdrawalById, id),
     add: capital.addDepositWithdrawal,
     update: capital.updateDepositWithdrawal,
-    content: ({ deposit_id, amt, interest, asset_type }) => [deposit_id, amt, interest, isBank(asset_type) ? 'bank' : 'cash'],
+    content: ({ deposit_id, amt, interest, asset_type }) => [Number(deposit_id), amt, interest, isBank(asset_type) ? 'bank' : 'cash'],
     like: async (cloud, { amt }) =>
       (await cloud.must(capital.getDepositWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
   },

@@ -38,7 +38,7 @@ const salesOrder = (unfinished: Unfinished) =>
     { row: orders.soSave, with: (asked, soMasId) => ({ ...asked, soMasId }) },
   )
 
-const idIn = ({ data }: ApiReply) => (data as { invoiceId: number }).invoiceId
+const idIn = ({ data }: ApiReply) => Number((data as { invoiceId: number }).invoiceId)
 /** What challans and proformas have in common. */
 const paper = {
   idIn,
@@ -49,7 +49,7 @@ const paper = {
 const listedFor = ({ customerId, invDate }: Pick<ChallanRecord, 'customerId' | 'invDate'>) => ({
   fromDate: invDate,
   toDate: invDate,
-  customerId,
+  customerId: Number(customerId),
 })
 const standing = (rows: readonly PaperRow[], { grandTotal }: ChallanRecord['totals']) =>
   rows.filter(({ del_flag, grand_tot_amt }) => !del_flag && compareMoney(grand_tot_amt, grandTotal) === 0).map(({ id }) => ({ id }))
@@ -73,7 +73,7 @@ const challan = (unfinished: Unfinished) =>
   )
 
 const challanContent = (lines: readonly { prod_id: number; totalPrice: number }[]) =>
-  JSON.stringify(lines.map(({ prod_id, totalPrice }) => [prod_id, toPaise(totalPrice)]))
+  JSON.stringify(lines.map(({ prod_id, totalPrice }) => [Number(prod_id), toPaise(totalPrice)]))
 
 /** The lines of a purchase on a challan. It is of the server's day and party, and may count in pieces what was bought by the box: what lines come to stays. */
 const purchaseChallan = (unfinished: Unfinished) =>

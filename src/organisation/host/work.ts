@@ -34,7 +34,7 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> &
       org_pan: org.org_pan,
       comp_inv: org.comp_inv,
       inv_no_prefix_off: on(org.inv_no_prefix_off),
-      inv_start_from: org.inv_start_from || 0,
+      inv_start_from: Number(org.inv_start_from) || 0,
       inv_start_pattern: org.inv_start_pattern,
       b2c_series_on: on(org.b2c_series_on),
       b2c_start_pattern: org.b2c_start_pattern,

@@ -12,7 +12,7 @@ import { imagePdf } from './one-bit-files.ts'
 
 /** Of a label alone on its row, in millimetres. */
 const usual = { width: 50, height: 25 }
-const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: pageWidthMm || usual.width, height: pageHeightMm || usual.height })
+const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: Number(pageWidthMm) || usual.width, height: Number(pageHeightMm) || usual.height })
 
 function needPages({ html }: LabelPages) {
   if (!html) throw new Refusal('No label HTML supplied')

@@ -9,7 +9,7 @@ import { type BagToSave, type ProductionToSave, type StockToEnter, stock, type T
 
 function content(day: string, places: unknown[], items: readonly { prod_id: number; prod_qty: number }[]) {
   const moved = new Map<number, number>()
-  for (const { prod_id, prod_qty } of items) moved.set(prod_id, (moved.get(prod_id) ?? 0) + prod_qty)
+  for (const { prod_id, prod_qty } of items) moved.set(prod_id, (moved.get(prod_id) ?? 0) + Number(prod_qty))
   return JSON.stringify([day.slice(0, 10), ...places.map(Number), ...[...moved].sort(([one], [other]) => one - other)])
 }
 

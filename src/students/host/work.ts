@@ -11,18 +11,18 @@ import { type ClassBill, students } from '../operations.ts'
 import { studentSheet } from '../rules/student-sheet.ts'
 
 const first = ({ students: [pupil] }: ClassBill) => pupil!
-const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), student, Number(amount)])
+const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
 
 /** Who was billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)". */
 async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id, students: now }: ClassBill) {
-  const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [id, cus_name]))
+  const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [Number(id), cus_name]))
   const of = (bills: ClassBill['students'], id: number) => bills.find(({ stud_id }) => stud_id === id)
   const ids = [...new Set([...sent.students, ...now].map(({ stud_id }) => stud_id))].filter(
     id => JSON.stringify(of(sent.students, id)) !== JSON.stringify(of(now, id)),
   )
   return ids.map(id => {
     const [was, is] = [sent.students, now].map(bills => money(of(bills, id)?.net_total ?? 0))
-    return `${names.get(id) ?? 'Student'}${was === is ? '' : ` (₹ ${was}, now ₹ ${is})`}`
+    return `${names.get(Number(id)) ?? 'Student'}${was === is ? '' : ` (₹ ${was}, now ₹ ${is})`}`
   })
 }
 

@@ -33,7 +33,8 @@ const contra = (unfinished: Unfinished) =>
 const contentOfJournal = (
   { narration, lines }: Pick<Journal, 'narration'> & { lines: Pick<Journal['lines'][number], 'dr_cr' | 'led_src' | 'led_id' | 'amount'>[] },
   day: string,
-) => JSON.stringify([day.slice(0, 10), narration, ...lines.map(({ dr_cr, led_src, led_id, amount }) => [dr_cr, led_src, led_id, amount])])
+) =>
+  JSON.stringify([day.slice(0, 10), narration, ...lines.map(({ dr_cr, led_src, led_id, amount }) => [Number(dr_cr), led_src, Number(led_id), Number(amount)])])
 const debitOf = ({ lines }: Journal) => lines.reduce((sum, { dr_cr, amount }) => sum + (dr_cr === 1 ? amount : 0), 0)
 
 const journal = (unfinished: Unfinished) =>
@@ -49,7 +50,7 @@ const journal = (unfinished: Unfinished) =>
       contentOf: asked => contentOfJournal(asked, asked.jvDate),
       async like(cloud, asked) {
         const listed = await cloud.must(vouchers.jvList, { fromDate: asked.jvDate, toDate: asked.jvDate })
-        return listed.filter(({ tot_dr }) => compareMoney(tot_dr, debitOf(asked)) === 0)
+        return listed.filter(({ tot_dr }) => compareMoney(Number(tot_dr), debitOf(asked)) === 0)
       },
       async read(cloud, id) {
         const saved = await cloud.must(vouchers.jvGet, id)

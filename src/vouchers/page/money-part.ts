@@ -71,7 +71,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       boxes.tick(ways.length === 1 ? ways[0] : undefined)
       BankRef.set(bank(), voucher.bank_ref_no)
       const usual = await banks.usual()
-      bank().value = voucher.org_bank_id ? String(voucher.org_bank_id) : usual
+      bank().value = Number(voucher.org_bank_id) ? String(voucher.org_bank_id) : usual
     },
     async reset() {
       put({})
