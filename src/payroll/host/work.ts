@@ -15,7 +15,7 @@ import { bringIn } from './staff-app.ts'
 /** So long nobody asks again whether wages are to be filled in, unless a user wants it. */
 const QUIET_MS = 20 * 60_000
 
-const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(Number(cash) || 0), toPaise(Number(bank) || 0)])
+const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(cash), toPaise(bank)])
 
 /** Half a salary that is paid twice would still fit into what is pending: a payment without an answer is found again. */
 const payment = (unfinished: Unfinished) =>
@@ -26,10 +26,10 @@ const payment = (unfinished: Unfinished) =>
       word: 'salary payment',
       screen: 'payroll',
       form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
-      amount: ({ in_cash, in_bank }) => toPaise(Number(in_cash) + Number(in_bank)),
+      amount: ({ in_cash, in_bank }) => toPaise(in_cash + in_bank),
       contentOf: ({ entry_date, in_cash, in_bank }) => content(entry_date, in_cash, in_bank),
       async like(cloud, { emp_id, payroll_date }) {
-        const paid = await cloud.must(payroll.getPayrollPayments, { emp_id: Number(emp_id), payroll_date })
+        const paid = await cloud.must(payroll.getPayrollPayments, { emp_id, payroll_date })
         return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))
       },
     },
@@ -60,7 +60,7 @@ export function payrollWork(
     runs.set(company, Date.now())
     const row = payroll.runPayrollAutoFill
     const reply = await cloud.send(row, { today: day })
-    if (row.done(reply)) return row.answer(reply as never)
+    if (row.done(reply)) return row.answer(reply as never) ?? { created: [] } // some tell nothing where nothing was filled
     runs.delete(company)
     return { created: [], error: reply.message || 'Server not reachable' }
   }
