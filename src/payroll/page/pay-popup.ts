@@ -102,10 +102,12 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
       for (;;) {
         let chosen: StoredPayment | undefined
         let isAnew = false
+        let why: Unanswered | undefined
         const [payments, [now = row]] = await ui.busy('Loading payments…', () =>
           Promise.all([
             must('getPayrollPayments', { emp_id, payroll_date }).catch(error => {
               if (!(error instanceof Unanswered)) throw error
+              why = error
             }),
             ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => other.emp_id === emp_id)),
           ]),
@@ -151,10 +153,10 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
                 },
               },
             ],
-            empty: payments ? 'No payments for this payroll date' : 'Couldn’t load the payments: the server did not respond.',
+            empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : 'Couldn’t load the payments: the server did not respond.',
           },
           entries: payments ?? [],
-          buttons: payments ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
+          buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
         if (!chosen && !isAnew) break
         if (chosen) await correct(row, payroll_date, chosen, now.pending)

@@ -98,6 +98,7 @@ the('#payDays').addEventListener('click', async ({ target }) => {
 
 const auto = autoFill({
   pill: the<HTMLButtonElement>('#autoPill'),
+  button: the('#autoFillBtn'),
   banner: the('#autoBanner'),
   day: () => (section === 'entry' ? entryDate.value : ''),
   filled() {
@@ -158,7 +159,7 @@ addKeys([
   { key: 'Alt+F', label: 'Search', act: () => the(isEntry() ? '#entrySearch' : '#empSearch').focus() },
   { key: 'Alt+N', label: 'Wages', group: 'Go to', act: () => go('entry') },
   { key: 'Alt+L', label: 'Payments', group: 'Go to', act: () => go('payment') },
-  { key: 'Alt+A', label: 'Auto Fill', act: () => void settings().open() },
+  { key: 'Alt+A', label: 'Auto Fill', act: '#autoFillBtn' },
   { key: 'Alt+I', label: 'Import Excel', when: isEntry, act: () => void sheets.bringIn() },
   { key: 'Alt+T', label: 'Template', when: isEntry, act: () => void sheets.template() },
 ])
