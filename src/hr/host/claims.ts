@@ -5,7 +5,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { type AdvanceAsked, type ClaimAsked, hr } from '../operations.ts'
 
-const isFor = (asked: { emp_id?: string | number }, emp_id: number) => !asked.emp_id || Number(asked.emp_id) === Number(emp_id)
+const isFor = (asked: { emp_id?: string | number }, emp_id: number) => !asked.emp_id || Number(asked.emp_id) === emp_id
 
 const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'claim_date' | 'category' | 'amount' | 'descr'>) =>
   JSON.stringify([claim_date, category, toPaise(Number(amount)), descr.trim()])

@@ -4,7 +4,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 
 type Issue = LetterFor & { subject: string; body: string }
-const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([Number(emp_id), Number(cand_id), subject.trim(), body])
+const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(
@@ -18,7 +18,7 @@ export const issueLetter = (unfinished: Unfinished) =>
       stays: async (cloud, _sent, _asked, id) => `It is ${(await cloud.must(hr.harloLetterGet, { id }))?.letter_no}, and stays as it was issued.`,
       async like(cloud, { emp_id, cand_id }) {
         const letters = await cloud.must(hr.harloLetterList, {})
-        return letters.filter(letter => Number(letter.emp_id) === Number(emp_id) && Number(letter.cand_id) === Number(cand_id)).map(({ id }) => ({ id }))
+        return letters.filter(letter => letter.emp_id === emp_id && letter.cand_id === cand_id).map(({ id }) => ({ id }))
       },
       async read(cloud, id, { emp_id, cand_id }) {
         const letter = await cloud.must(hr.harloLetterGet, { id })

@@ -37,7 +37,7 @@ export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}
   }
   values.week_off ??= week_off
   /** A server that keeps the day from which a wage holds tells it, be it empty. */
-  const asksDay = Number(known?.profile?.wage_rate) > 0 && known!.profile!.raises !== undefined
+  const asksDay = (known?.profile?.wage_rate ?? 0) > 0 && known!.profile!.raises !== undefined
   if (asksDay) values.wage_from = today(new Date())
   const code = String(values.emp_type ?? '')
   const all = employeeFields.flatMap(field => (field.name === 'wage_rate' && asksDay ? [field, wageFrom] : field))

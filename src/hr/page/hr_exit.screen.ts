@@ -11,7 +11,7 @@ import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
-const stageOf = ({ status }: Exit) => exitStages[String(status)] ?? exitStages['0']!
+const stageOf = ({ status }: Exit) => exitStages[status] ?? exitStages['0']!
 
 async function draw({ into, tools, isOver }: At) {
   tools.innerHTML =
@@ -20,7 +20,7 @@ async function draw({ into, tools, isOver }: At) {
   the('[data-kbd=new]', tools).addEventListener('click', () => void open())
   const exits = await must('harloExitList')
   if (isOver()) return
-  const stages = figuresOf(['0', '1', '2', '3'].map(stage => [exitStages[stage]![0], exits.filter(({ status }) => String(status) === stage).length]))
+  const stages = figuresOf(['0', '1', '2', '3'].map(stage => [exitStages[stage]![0], exits.filter(({ status }) => status === stage).length]))
   into.innerHTML = html`<section class="sheet figures" style="--of: 4">${stages}</section><div id="exits" class="fills"></div>`.text
   openingList<Exit>({
     into: the('#exits', into),

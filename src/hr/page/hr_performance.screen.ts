@@ -12,7 +12,7 @@ import './growth.css'
 import './requests.css'
 
 const now = () => today(new Date())
-const isMine = ({ emp_id }: { emp_id: number }) => String(emp_id) === String(boot.me?.emp_id)
+const isMine = ({ emp_id }: { emp_id: number }) => emp_id === boot.me?.emp_id
 
 /** The cycle that the address names, or the current one; one chooses another beside the tabs. */
 function cycleOf({ tools, view }: At) {

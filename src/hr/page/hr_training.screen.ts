@@ -47,7 +47,7 @@ async function drawOwn({ into, isOver }: At) {
 
 async function enrol({ id, title }: Training, there: readonly Enrolment[]) {
   let picked: () => number[]
-  const fresh = () => picked().filter(emp_id => !there.some(one => String(one.emp_id) === String(emp_id)))
+  const fresh = () => picked().filter(emp_id => !there.some(one => one.emp_id === emp_id))
   let sent = 0
   const done = await popupForm<{ title: string }>({
     title: `Enroll — ${title}`,

@@ -28,9 +28,7 @@ export async function claimForm(claim?: Claim) {
       money,
       { name: 'descr', label: 'Description', wide: 12, longest: 200 },
     ],
-    values: claim
-      ? { claim_date: claim.claim_date, category: claim.category, amount: Number(claim.amount), descr: claim.descr }
-      : { claim_date: today(new Date()) },
+    values: claim ? { claim_date: claim.claim_date, category: claim.category, amount: claim.amount, descr: claim.descr } : { claim_date: today(new Date()) },
     note: html`Bill / receipt (optional) <button type="button" class="btn btn-quiet" data-does="attach">Attach</button> <span>${claim?.bill_file ? 'Attached' : 'No file'}</span>`,
     placed(_form, popup) {
       const attach = the('[data-does=attach]', popup)

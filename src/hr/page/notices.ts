@@ -33,7 +33,7 @@ function show({ unread, waiting }: Badges) {
 /** What can't be read stays as it was. */
 export async function refreshBadges() {
   try {
-    const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => Number(now?.count) || 0) : 0, must('harloNotifList')])
+    const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => now?.count ?? 0) : 0, must('harloNotifList')])
     told = list
     const badges: Badges = { unread: told.filter(isUnread).length, waiting }
     show(badges)

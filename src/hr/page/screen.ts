@@ -115,8 +115,8 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
       if (!(error instanceof Unanswered)) throw error
       if (turn !== drawn) return
       into.innerHTML = html`<section class="void"><i class="bi bi-exclamation-triangle"></i><p>${error.message || 'Could not load this screen'}</p>
-        <p><button type="button" class="btn btn-primary">Try again</button></p></section>`.text
-      the('button', into).addEventListener('click', () => void draw())
+        ${!error.isUnknown && html`<p><button type="button" class="btn btn-primary">Try again</button></p>`}</section>`.text
+      into.querySelector('button')?.addEventListener('click', () => void draw())
     }
     if (stays && turn === drawn) swap()
   }

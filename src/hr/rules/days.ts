@@ -34,10 +34,10 @@ export function planned(
   shifts: readonly Shift[],
   roster?: Pick<RosterDay, 'shift_id' | 'is_off'>,
 ): Planned {
-  const named = (id: number) => shifts.find(shift => Number(shift.id) === Number(id))
+  const named = (id: number) => shifts.find(shift => shift.id === id)
   const own = named(shift_id) ?? shifts[0]
   if (!roster) return { shift: own, byRoster: false, ...(free.includes(weekday(day)) && { off: 'WO' }) }
-  return { shift: named(roster.shift_id) ?? own, byRoster: true, ...(Number(roster.is_off) === 1 && { off: 'OFF' }) }
+  return { shift: named(roster.shift_id) ?? own, byRoster: true, ...(roster.is_off === 1 && { off: 'OFF' }) }
 }
 
 /** "OFF" among the shifts of a rotation. */

@@ -71,7 +71,7 @@ const nameIn = <L extends ListName>(boot: Boot, list: L, id: unknown) => {
 }
 /** How many work here of whom this holds. */
 const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shift_id' | 'emp_type', value: unknown) =>
-  boot.employees.filter(employee => isWorking(employee) && String(employee[field]) === String(value)).length
+  boot.employees.filter(employee => isWorking(employee) && employee[field] === value).length
 
 const withCode = (name: string, code: string) => html`<b>${name}</b>${code && html` <span class="muted">${code}</span>`}`
 const minutes = (least: number) => ({ kind: 'amount', start: least, wide: 4, stored: 'whole' }) as const

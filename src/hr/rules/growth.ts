@@ -73,7 +73,7 @@ const goal: Entity<Goal> = {
     { name: 'goal_title', head: 'Goal', rest: true, show: ({ goal_title }) => html`<b>${goal_title}</b>`, second: ({ kpi }) => kpi },
     { name: 'target', head: 'Target' },
     { name: 'achieved', head: 'Achieved' },
-    { name: 'weight', head: 'Weight', kind: 'count', show: ({ weight }) => (Number(weight) ? `${Number(weight)}%` : '—') },
+    { name: 'weight', head: 'Weight', kind: 'count', show: ({ weight }) => (weight ? `${weight}%` : '—') },
     { name: 'self_rating', head: 'Self', show: ({ self_rating }) => stars(self_rating) },
     { name: 'mgr_rating', head: 'Manager', show: ({ mgr_rating }) => stars(mgr_rating) },
     {
@@ -208,7 +208,7 @@ const increment: Entity<Increment> = {
     {
       name: 'new_desig_id',
       head: 'New designation',
-      value: ({ new_desig_id }) => boot.designations.find(({ id }) => Number(id) === Number(new_desig_id))?.desig_name ?? '—',
+      value: ({ new_desig_id }) => boot.designations.find(({ id }) => id === new_desig_id)?.desig_name ?? '—',
     },
     { name: 'remarks', head: 'Remarks', rest: true },
   ],

@@ -34,8 +34,7 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
   })
 
 /** Those that somebody at a branch has; all of them without one. */
-export const ofBranch = (holidays: readonly Holiday[], branch: number) =>
-  holidays.filter(({ branch_id }) => !branch || !Number(branch_id) || Number(branch_id) === branch)
+export const ofBranch = (holidays: readonly Holiday[], branch: number) => holidays.filter(({ branch_id }) => !branch || !branch_id || branch_id === branch)
 
 /** The figures above the calendar. */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {

@@ -150,9 +150,9 @@ the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id
 
 // ---- from an entry to its record, and back
 
-const named = ({ type, sub, pass, group, isWhole }: DayBookEntry): Named | undefined => {
+const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): Named | undefined => {
   const kind = namedAs(type)
-  return kind && { ...kind, sub, pass, group, isWhole }
+  return kind && { ...kind, sub, pass, group, isWhole, day: date }
 }
 
 function leadsOn(entry: DayBookEntry | undefined) {

@@ -1,7 +1,7 @@
 // From a ledger's entry to the record that it came from.
 import { kindFrom, type Named, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
 import type { SettlementAsked } from '../operations.ts'
-import { idIn, type Line, tradeOf } from './entries.ts'
+import { dayOf, idIn, type Line, tradeOf } from './entries.ts'
 
 /** A record that the entry names; later money for one, which only the server can name; or a bill of which only the number is known. */
 export type Source = Named | { kind: RecordName; settlement: SettlementAsked } | { number: string; prefer: 'sale' | 'purchase' }
@@ -31,8 +31,10 @@ export function sourceOf(line: Line): Source | undefined {
   }
   const record = tradeOf(line) ?? kindFrom(source)
   const pass = record && idIn(record, line)
-  if (record && (pass || recordKinds[record].opensBare)) return { kind: record, pass }
+  /** Wages are posted on their day. What is paid on them has a day of its own. */
+  const day = line.sort_date && /^payroll(?!_pay$)/.test(source) ? dayOf(line) : undefined
+  if (record && (pass || recordKinds[record].opensBare)) return { kind: record, pass, day }
   if (/^payroll/.test(source) || /^(PAY(MENT)?:\d+|PAYROLL)$/.test(ref) || (!source && /Salary Payable A\/C/i.test(line.particulars)))
-    return { kind: 'payroll' }
+    return { kind: 'payroll', day }
   if (/^(customer|setoff)$/.test(source) && ref && !line.pay_group_id) return { number: ref, prefer: /against Sales/i.test(details) ? 'purchase' : 'sale' }
 }

@@ -152,6 +152,8 @@ test('an entry leads to its record, later money to what is pending', () => {
     [{ source: 'contra_mas', ref: 'cash' }, undefined, undefined, 'cash'],
     [{ source: 'withdrawal_mas', ref: 'WD:3', side: 'credit' }, { kind: 'withdrawal', pass: 3 }, 'Withdrawal', 'WD:3'],
     [{ source: 'adv_det' }, { kind: 'advanceReceived' }, 'Advance Payment', ''],
+    [{ source: 'payroll', sort_date: '2026-12-01' }, { kind: 'payroll', day: '2026-12-01' }, 'Payroll', ''],
+    [{ source: 'payroll_pay', sort_date: '2026-12-03' }, { kind: 'payroll', day: undefined }, 'Payment', ''],
     [{ source: 'setoff', ref: 'SLT/4', details: 'Set off against Sales' }, { number: 'SLT/4', prefer: 'purchase' }, undefined, 'SLT/4'],
   ]
   for (const [given, source, type, number] of cases) {
@@ -185,6 +187,14 @@ test('records and payments have one address', () => {
       { screen: 'debtors', query: { fs_group_id: 9, fs_cus_id: 3 } },
     ],
     [{ kind: 'advancePaid' }, { screen: 'advance', query: {} }],
+    [
+      { kind: 'payroll', pass: 5, day: '2026-12-01' },
+      { screen: 'payroll', query: { edit: 5, day: '2026-12-01' } },
+    ],
+    [
+      { kind: 'sale', pass: 5, day: '2026-12-01' },
+      { screen: 'billing', query: { edit: 5 } },
+    ],
     [
       { kind: 'expense', isLater: true, sub: 'provision', pass: 5 },
       { screen: 'creditors', query: { edit: 5, group_id: 0, type_pass: 3 } },

@@ -1,3 +1,4 @@
+import type { UserCloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
@@ -5,7 +6,8 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type Filled, payroll, type WagesPayment } from '../operations.ts'
 import { payrollSheet } from '../rules/payroll-sheet.ts'
@@ -15,22 +17,39 @@ import { bringIn } from './staff-app.ts'
 /** So long nobody asks again whether wages are to be filled in, unless a user wants it. */
 const QUIET_MS = 20 * 60_000
 
-const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(Number(cash) || 0), toPaise(Number(bank) || 0)])
+const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(cash), toPaise(bank)])
 
 /** Half a salary that is paid twice would still fit into what is pending: a payment without an answer is found again. */
-const payment = (unfinished: Unfinished) =>
-  savedOnce(
+function payment(unfinished: Unfinished) {
+  /** Where the server doesn't list payments, what is paid of the day in all tells whether one has arrived. */
+  let isListed = true
+  async function listed(cloud: UserCloud, { emp_id, payroll_date }: WagesPayment) {
+    const paid = await cloud.must(payroll.getPayrollPayments, { emp_id, payroll_date }).catch(error => {
+      if (!(error instanceof Refusal && error.reply?.status === 404)) throw error
+    })
+    isListed = paid !== undefined
+    return paid
+  }
+  const paidOn = async (cloud: UserCloud, { emp_id, payroll_date }: WagesPayment) =>
+    (await cloud.must(payroll.getPayrollPaymentList, { date: payroll_date })).find(row => row.emp_id === emp_id)?.paid ?? 0
+  const contentOf = ({ entry_date, in_cash, in_bank }: WagesPayment) => content(entry_date, in_cash, in_bank)
+  return savedOnce(
     unfinished,
     'payrollPayment',
     {
       word: 'salary payment',
       screen: 'payroll',
       form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
-      amount: ({ in_cash, in_bank }) => toPaise(Number(in_cash) + Number(in_bank)),
-      contentOf: ({ entry_date, in_cash, in_bank }) => content(entry_date, in_cash, in_bank),
-      async like(cloud, { emp_id, payroll_date }) {
-        const paid = await cloud.must(payroll.getPayrollPayments, { emp_id: Number(emp_id), payroll_date })
-        return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))
+      amount: ({ in_cash, in_bank }) => toPaise(in_cash + in_bank),
+      contentOf,
+      before: async (cloud, asked) => (isListed ? undefined : { found: await paidOn(cloud, asked), party: '' }),
+      async like(cloud, asked, sent) {
+        const paid = await listed(cloud, asked)
+        if (paid) return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))
+        const more = sent ? toPaise((await paidOn(cloud, asked)) - Number(sent.found)) : 0
+        if (more === 0) return []
+        const isIt = compareMoney(more, asked.in_cash + asked.in_bank) === 0
+        return [{ id: 0, holds: contentOf(asked), ...(!isIt && { unsure: 'Others have changed since what is paid of that day.' }) }]
       },
     },
     payroll.savePayrollPayment,
@@ -46,6 +65,7 @@ const payment = (unfinished: Unfinished) =>
       }),
     },
   )
+}
 
 export function payrollWork(
   { cloud, session }: Host,
@@ -60,7 +80,7 @@ export function payrollWork(
     runs.set(company, Date.now())
     const row = payroll.runPayrollAutoFill
     const reply = await cloud.send(row, { today: day })
-    if (row.done(reply)) return row.answer(reply as never)
+    if (row.done(reply)) return row.answer(reply as never) ?? { created: [] } // some tell nothing where nothing was filled
     runs.delete(company)
     return { created: [], error: reply.message || 'Server not reachable' }
   }

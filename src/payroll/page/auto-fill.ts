@@ -1,5 +1,5 @@
 // Wages that fill themselves in: the server does it, the page asks it to catch up and tells what was filled.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { AutoState } from '../operations.ts'
@@ -10,7 +10,20 @@ const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /** `filled`: days have wages that had none. */
-export function autoFill({ pill, banner, day, filled }: { pill: HTMLButtonElement; banner: HTMLElement; day: () => string; filled: () => unknown }) {
+export function autoFill({
+  pill,
+  button,
+  banner,
+  day,
+  filled,
+}: {
+  pill: HTMLButtonElement
+  /** Opens the settings. Not every server keeps them. */
+  button: HTMLElement
+  banner: HTMLElement
+  day: () => string
+  filled: () => unknown
+}) {
   let state: AutoState | null = null
   let isRunning = false
 
@@ -25,7 +38,11 @@ export function autoFill({ pill, banner, day, filled }: { pill: HTMLButtonElemen
   }
   /** Reads how things stand, and shows it. */
   async function load() {
-    state = await ask('payrollAutoInfo')
+    state = await must('payrollAutoInfo').catch(error => {
+      if (!(error instanceof Unanswered)) throw error
+      pill.hidden = button.hidden = error.isUnknown
+      return null
+    })
     const { text, isLit } = pillOf(state)
     say(text, isLit)
     pill.disabled = state !== null

@@ -75,7 +75,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     mode === 'off' || !start_date ? '—' : slashedDay(nextDue({ frequency: mode, week_day, month_day }, start_date > now() ? start_date : addDays(now(), 1)))
 
   function rowOf({ id, emp_name }: Employee): Markup {
-    const schedule = own.get(Number(id))
+    const schedule = own.get(id)
     const mode = schedule?.mode ?? ''
     const isOwn = schedule !== undefined && mode !== 'off'
     const day =
@@ -118,10 +118,10 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     const missing = (text: string) => ui.alert('Start date needed', text)
     if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.')
     const schedules = [...own.values()]
-    const isKnown = state !== null && (state.employees !== null || schedules.length > 0)
+    const isKnown = state !== null && (Boolean(state.employees) || schedules.length > 0)
     const undated = isKnown && ownOnes(schedules).find(({ start_date }) => !start_date)
     if (undated) {
-      const name = employees.find(({ id }) => Number(id) === undated.emp_id)?.emp_name ?? 'the employee'
+      const name = employees.find(({ id }) => id === undated.emp_id)?.emp_name ?? 'the employee'
       return missing(`Choose the start date for ${name} in Employee-wise schedule.`)
     }
     if (!state) return ui.alert('Not saved', 'The stored settings could not be read. Open Auto Fill once more.', 'error')
@@ -170,9 +170,9 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     box('paStart').value = start_date || addDays(now(), 1)
     box('paSearch').value = ''
     own = new Map(
-      (Array.isArray(state?.employees) ? state.employees : []).map(({ emp_id, mode, week_day, month_day, start_date }) => [
-        Number(emp_id),
-        { emp_id: Number(emp_id), mode, week_day: Number(week_day) || 0, month_day: Number(month_day) || 1, start_date: start_date || null },
+      (state?.employees ?? []).map(({ emp_id, mode, week_day, month_day, start_date }) => [
+        emp_id,
+        { emp_id, mode, week_day, month_day: month_day || 1, start_date: start_date || null },
       ]),
     )
     const log = state?.log ?? []

@@ -20,7 +20,7 @@ const listOf = (into: string, empty: string) =>
       { name: 'employeeId', head: 'Employee ID' },
       { name: 'employeeName', head: 'Name', rest: true },
       { name: 'phone', head: 'Phone' },
-      { name: 'salary', head: 'Salary', kind: 'count', show: ({ salary }) => (Number(salary) ? String(salary) : '') },
+      { name: 'salary', head: 'Salary', kind: 'count', show: ({ salary }) => (salary ? String(salary) : '') },
       { name: 'address', head: 'Address', value: ({ address }) => address || '—' },
     ],
     empty,
@@ -29,7 +29,7 @@ const [staff, workers] = [listOf('#staff', 'No Staff Records'), listOf('#workers
 
 async function load() {
   const all = must('getEmployees')
-  const those = (areStaff: boolean) => all.then(rows => rows.filter(({ salaryType }) => (Number(salaryType) === 1) === areStaff))
+  const those = (areStaff: boolean) => all.then(rows => rows.filter(({ salaryType }) => (salaryType === 1) === areStaff))
   await Promise.all([staff.read(those(true)), workers.read(those(false))])
 }
 const bringIn = once(async () => {

@@ -17,7 +17,7 @@ export async function askHowPaid({ amount, many, day }: { amount: number; many: 
   const read = await must('getOrgBanksnew').catch(() => undefined)
   const banks = read ?? []
   const isCashOnly = read?.length === 0
-  const isActive = ({ bank_active }: (typeof banks)[number]) => Number(bank_active) === 1
+  const isActive = ({ bank_active }: (typeof banks)[number]) => bank_active === 1
   const usual = banks.find(isActive) ?? banks[0]
   const hasList = banks.length > 1
   let account = usual?.id

@@ -74,8 +74,8 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
   const correct = (row: WagesDue, payroll_date: string, payment: StoredPayment, pending: number) => {
     const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
     const saved = { entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
-    const most = toPaise(Math.max(pending, 0) + Number(pay_amt))
-    return popup.openOne(correcting(payroll_date, payment), one(row, most), payment.id, saved, Number(match_stat) === 1)
+    const most = toPaise(Math.max(pending, 0) + pay_amt)
+    return popup.openOne(correcting(payroll_date, payment), one(row, most), payment.id, saved, match_stat === 1)
   }
 
   async function remove({ id, pay_amt, payment_date }: StoredPayment) {
@@ -102,12 +102,14 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
       for (;;) {
         let chosen: StoredPayment | undefined
         let isAnew = false
+        let why: Unanswered | undefined
         const [payments, [now = row]] = await ui.busy('Loading payments…', () =>
           Promise.all([
             must('getPayrollPayments', { emp_id, payroll_date }).catch(error => {
               if (!(error instanceof Unanswered)) throw error
+              why = error
             }),
-            ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => Number(other.emp_id) === Number(emp_id))),
+            ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => other.emp_id === emp_id)),
           ]),
         )
         const close = () => closeModal(the('#payHistoryModal'))
@@ -124,7 +126,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
                 name: 'payment_date',
                 head: 'Paid on',
                 show: ({ payment_date, payment_time, match_stat }) =>
-                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${Number(match_stat) === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation — unmatch first"></i>`}`,
+                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${match_stat === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation — unmatch first"></i>`}`,
               },
               { name: 'in_cash', head: 'Cash', kind: 'amount' },
               { name: 'in_bank', head: 'Bank', kind: 'amount' },
@@ -144,17 +146,17 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
                 name: 'delete',
                 label: 'Delete',
                 look: 'danger',
-                when: ({ match_stat }) => Number(match_stat) !== 1,
+                when: ({ match_stat }) => match_stat !== 1,
                 async act(payment) {
                   isAnew = await remove(payment)
                   if (isAnew) close()
                 },
               },
             ],
-            empty: payments ? 'No payments for this payroll date' : 'Couldn’t load the payments: the server did not respond.',
+            empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : 'Couldn’t load the payments: the server did not respond.',
           },
           entries: payments ?? [],
-          buttons: payments ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
+          buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
         if (!chosen && !isAnew) break
         if (chosen) await correct(row, payroll_date, chosen, now.pending)

@@ -17,10 +17,10 @@ import { askHowPaid } from './how-paid.ts'
 import { payPopup } from './pay-popup.ts'
 import { who } from './who.ts'
 
-const open = ({ pending }: WagesDue) => Math.max(toPaise(Number(pending)), 0)
-const status = (row: WagesDue) => (open(row) === 0 ? 'Paid' : Number(row.paid) > 0 ? 'Partly paid' : 'Pending')
+const open = ({ pending }: WagesDue) => Math.max(toPaise(pending), 0)
+const status = (row: WagesDue) => (open(row) === 0 ? 'Paid' : row.paid > 0 ? 'Partly paid' : 'Pending')
 const looks = { Paid: 'good', 'Partly paid': 'warn', Pending: '' }
-const sum = (rows: readonly WagesDue[], amount: (row: WagesDue) => number) => toPaise(rows.reduce((total, row) => total + Number(amount(row)), 0))
+const sum = (rows: readonly WagesDue[], amount: (row: WagesDue) => number) => toPaise(rows.reduce((total, row) => total + amount(row), 0))
 
 /** `changed`: something was paid, corrected or taken back. */
 export function wagePayments({
@@ -74,7 +74,7 @@ export function wagePayments({
     ],
     actions: [
       { name: 'pay', label: 'Pay', when: row => open(row) > 0, act: pay },
-      { name: 'edit', label: 'Edit', says: 'View / edit / delete payments', when: ({ paid }) => Number(paid) > 0, act: edit },
+      { name: 'edit', label: 'Edit', says: 'View / edit / delete payments', when: ({ paid }) => paid > 0, act: edit },
     ],
     foot: () => html`<tr><td></td><td>${counted(rows.length, 'employee')}</td><td class="amount">${money(sum(rows, ({ total }) => total))}</td>
       <td class="amount">${money(sum(rows, ({ paid }) => paid))}</td><td class="amount"><b>${money(sum(rows, open))}</b></td><td></td><td></td></tr>`,

@@ -30,7 +30,7 @@ const isGst = () => head.value === GST
 let rows: readonly Row[] = []
 let hint = 'What is due is the first section less the second.'
 const heads = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST', other_amt: 'Amount' }
-const shown = (amount: unknown) => (Number(amount) ? Number(amount).toFixed(2) : '')
+const shown = (amount: number | undefined) => (amount ? amount.toFixed(2) : '')
 const box = (part: DuePart): ListBox<Row> => ({ says: heads[part], hint: () => '0', start: ({ stored }) => shown(stored?.[part]) })
 const boxes = listBoxes<Row, DuePart>({
   record: ({ id }) => `nature:${id}`,
@@ -116,7 +116,7 @@ const entry = dayEntry<Row[]>({
   async read() {
     const key = { date: date.value, statutory_id: head.value }
     const [natures, stored] = await ui.busy('Please wait...', () => Promise.all([must('getNatureSupplies', key.statutory_id), must('getStatutoryData', key)]))
-    return natures.map(row => ({ ...row, stored: stored.find(({ nature_id }) => Number(nature_id) === Number(row.id)) }))
+    return natures.map(row => ({ ...row, stored: stored.find(({ nature_id }) => nature_id === row.id) }))
   },
   show: found => place(found ?? []),
   unread(why) {

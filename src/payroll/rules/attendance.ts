@@ -7,7 +7,7 @@ export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
 export function monthOf(rows: readonly MonthDay[]) {
-  const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: Number(row.finished) === 1 }))
+  const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))
   const count = (some: typeof days) => some.filter(({ isPresent }) => isPresent).length
   const weeks = Array.from({ length: Math.ceil(days.length / 7) }, (_, week) => count(days.slice(week * 7, week * 7 + 7)))
   return { days, present: count(days), weeks }

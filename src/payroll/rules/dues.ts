@@ -12,7 +12,7 @@ const titles: Record<string, string> = { 3: 'Details of PF Payable', 4: 'Details
 export const titleOf = (head: string) => (head === GST ? '📊 Statutory' : (titles[head] ?? 'Details'))
 
 /** Of GST the second section comes off the first. */
-export const isFirst = ({ stat }: Pick<Nature, 'stat'>) => Number(stat) === 1
+export const isFirst = ({ stat }: Pick<Nature, 'stat'>) => stat === 1
 
 export const amountIn = (texts: DueTexts, part: DuePart) => parseCurrency(texts[part], true)
 export const taxedIn = (texts: DueTexts) => toPaise(taxes.reduce((sum, tax) => sum + amountIn(texts, tax), 0))

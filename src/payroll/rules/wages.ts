@@ -43,7 +43,7 @@ export function fromStored(stored: StoredWages): WageRow {
   const amount = (value: unknown) => Number(value) || 0
   const { emp_id, gross_salary, pf, esi, rfd, lwf, other_pf, net_wages } = stored
   return {
-    emp_id: Number(emp_id),
+    emp_id,
     gross: amount(gross_salary),
     pf: amount(pf),
     esi: amount(esi),
@@ -75,9 +75,9 @@ export const paidBeyond = <Row extends WageRow>(
 ) =>
   rows.flatMap(row => {
     const before = stored.find(({ emp_id }) => emp_id === row.emp_id)
-    const now = due.find(({ emp_id }) => Number(emp_id) === row.emp_id)
+    const now = due.find(({ emp_id }) => emp_id === row.emp_id)
     if (!before || !now || row.net >= before.net) return []
-    const owed = toPaise(Number(now.total) - before.net + row.net)
-    const paid = Number(now.paid)
+    const owed = toPaise(now.total - before.net + row.net)
+    const { paid } = now
     return paid > 0 && paid > owed ? [{ row, owed, paid }] : []
   })

@@ -4,6 +4,7 @@ import { hrAlone, keepAccess } from '../../server/menus.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
+import { addMonths, monthStart, today } from '../../toolkit/rules/calendar.ts'
 
 test('the wages of a day are corrected, ticked and paid by keys alone; what is half paid can be corrected', async () => {
   const { page, cloud } = await openScreen('payroll')
@@ -115,7 +116,26 @@ test('a day typed and Enter at once lead to the first box of that day; what is t
   const payment = { emp_id: 3, payroll_date: day, entry_date: day, in_cash: 500, in_bank: 0, org_bank_id: 1 }
   cloud.misbehave('savePayrollPayment', 'lost', 1)
   for (let press = 0; press < 2; press++) await host.ask('savePayrollPayment', payment, windows.main)
-  expect(await wagesPayments(cloud.books(), 'h.emp_id = 3 AND h.pay_date = ?', day)).toMatchObject([{ in_cash: 500 }])
+  const paid = async () => (await wagesPayments(cloud.books(), 'h.emp_id = 3 AND h.pay_date = ?', day)).map(({ in_cash }) => in_cash)
+  expect(await paid()).toEqual([500])
+
+  // Where the server neither keeps answers nor lists payments, what is paid in all tells whether one has arrived.
+  for (const unknown of ['getLostAnswers_desk', 'getPayrollPayments']) cloud.misbehave(unknown, 404)
+  for (const [in_cash, fault, all] of [
+    [300, 'lost', [500, 300]],
+    [200, 'drop', [500, 300, 200]],
+  ] as const) {
+    cloud.misbehave('savePayrollPayment', fault, 1)
+    for (let press = 0; press < 2; press++) await host.ask('savePayrollPayment', { ...payment, in_cash }, windows.main)
+    expect(await paid()).toEqual(all)
+  }
+})
+
+test('an entry of the books opens the wages of its day, also where the server has no number for them', async () => {
+  const day = addMonths(monthStart(today(new Date())), -1)
+  const { page } = await openScreen(`payroll?edit=4&day=${day}`)
+  await page.waitForSelector('#payrollRows input')
+  expect(await page.$eval('#payroll_date', box => (box as HTMLInputElement).value)).toBe(day)
 })
 
 test('a day that fills itself while somebody types there shows its wages around what is typed', async () => {

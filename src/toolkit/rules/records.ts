@@ -1,5 +1,6 @@
 // What a kind of record is called, wherever it stands: one row says where it is opened again, and by which words the server, ledgers,
 // day book and statements name it. Whoever leads from an entry to its record looks here, and so do the books that write the entries.
+import type { Day } from './calendar.ts'
 import type { ScreenName } from './screens.ts'
 
 /** An entry of a ledger, as far as it tells what it is. */
@@ -29,6 +30,8 @@ interface Opened {
   opensWith?: 'editReturn' | 'dcEdit' | 'performaEdit'
   /** An entry that doesn't name its record opens the screen alone. */
   opensBare?: true
+  /** The screen shows the records of a day: the entry's. */
+  byDay?: true
 }
 
 /** How ledgers and statements know an entry. */
@@ -262,6 +265,7 @@ export const records = {
   payroll: {
     screen: 'payroll',
     opensBare: true,
+    byDay: true,
     called: 'PAYROLL',
     register: 'Payroll',
     source: 'payroll',
@@ -333,6 +337,8 @@ export interface Named {
   group?: number | null
   /** They settle several documents. */
   isWhole?: boolean
+  /** The entry's own. */
+  day?: Day
 }
 export interface Address {
   screen: ScreenName
@@ -352,8 +358,8 @@ export function keyOf({ kind, isLater, pass }: Named) {
 }
 
 /** Where a record or payment is opened again; nothing when nobody can open it. */
-export function addressOf({ kind, isLater, sub = '', pass, group, isWhole }: Named, billsFees = false): Address | undefined {
-  const { later, opensBare, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
+export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: Named, billsFees = false): Address | undefined {
+  const { later, opensBare, byDay, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
   if (isLater) {
     const type_pass = typeof later?.tab === 'object' ? later.tab[sub] : later?.tab
     if (!later?.screen || (later.tab && !type_pass)) return
@@ -365,5 +371,5 @@ export function addressOf({ kind, isLater, sub = '', pass, group, isWhole }: Nam
   // What a receipt left over belongs to it.
   if (kind === 'advanceReceived' && group) return { screen: 'debtors', query: { fs_group_id: group, fs_cus_id: pass ?? 0 } }
   if (!screen || !(pass || opensBare)) return
-  return { screen, query: pass ? { [opensWith]: pass } : {} }
+  return { screen, query: { ...(pass && { [opensWith]: pass }), ...(byDay && day && { day }) } }
 }
