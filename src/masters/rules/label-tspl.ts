@@ -1,7 +1,7 @@
 // Labels for label printers, command by command. Texts are dots, drawn by the page in the preview's letters; bars are the printer's own.
 import { footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
-import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, modulesOf } from './label.ts'
+import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, usualModules } from './label.ts'
 
 /** A text on the paper, in dots from the corner of its block; `y` is the top of its letters. */
 export interface DrawnText {
@@ -216,7 +216,7 @@ function standard(label: Label, look: LabelLook, { x, width, height }: Place, { 
   const commands = [bitmap(draw(above), x, y)]
   y += above.height + gap
   const bars = Math.max(PMM.leastBars, Math.min(tallest, height - STD.bottom - y - below.height - gap - gap))
-  const own = Math.min(width, modulesOf(label.code) * (barWidth(label.code, look) ?? 1))
+  const own = Math.min(width, usualModules(label.code) * (barWidth(label.code, look) ?? 1))
   commands.push(write(label.code, x + (centred ? Math.max(0, Math.round((width - own) / 2)) : 0), y, bars))
   y += bars + gap
   return [...commands, bitmap(draw(below), x, y)]

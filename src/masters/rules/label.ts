@@ -107,8 +107,10 @@ export const DOTS_PER_MM = 8
 export const MARGIN = 32
 export const dots = (millimetres: number) => Math.round(millimetres * DOTS_PER_MM)
 
-/** How wide a code is at the most, in bars: printers choose the shortest way to write it. Digits go in pairs, and an odd one takes two signs. */
-export const modulesOf = (code: string) => (/^\d+$/.test(code) ? Math.ceil(code.length / 2) + (code.length % 2) : code.length) * 11 + 35
+/** How wide a code is taken to be where it is centred, in bars. Digits go in pairs. */
+export const usualModules = (code: string) => (/^\d+$/.test(code) ? Math.ceil(code.length / 2) : code.length) * 11 + 35
+/** How wide it is at the most: printers choose the shortest way to write it, and an odd digit takes two signs. */
+const modulesOf = (code: string) => usualModules(code) + (/^\d(\d\d)*$/.test(code) ? 11 : 0)
 
 /** How many dots a bar is wide: two, or one where two would run into the next label. Nothing: the code doesn't fit. */
 export const barWidth = (code: string, look: Pick<LabelLook, 'perRow'>) =>

@@ -61,6 +61,22 @@ test.each(Object.values(looks))('with $perRow in a row, each code stays on its o
     }
 })
 
+test('a label in the printer’s own commands, with its bars in the middle', () => {
+  const label = labelOf({ ...batch, barcode: '8901030865237' }, looks.detailed)
+  expect(labelStream([label], looks.detailed, pen, encode).replace(/\xff+/g, '…').split('\r\n')).toEqual([
+    'SIZE 50.0 mm,25.0 mm',
+    'GAP 2.0 mm,0 mm',
+    'DIRECTION 0',
+    'REFERENCE 0,0',
+    'CLS',
+    'BITMAP 32,5,42,37,0,…',
+    'BARCODE 88,43,"128",58,0,0,2,2,"8901030865237"',
+    'BITMAP 32,102,42,79,0,…',
+    'PRINT 1,1',
+    '',
+  ])
+})
+
 test.each(Object.values(looks))('marks above the first line of a label lie within its picture: $style', look => {
   const begin = (prod_name: string) => {
     const blocks: Block[] = []
