@@ -130,9 +130,8 @@ const add = once(async () => {
   const { success, total_plate } = await ui.busy('Please wait...', () =>
     ask('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }),
   )
-  const wanted = Number((inCart(prod_id) + qty).toFixed(4))
-  if (!success || wanted > total_plate)
-    return ui.alert('Insufficient Stock', `${prod_name} has only ${total_plate} available at ${here.name || 'your location'}.`)
+  const [wanted, available] = [inCart(prod_id) + qty, total_plate].map(quantity => Number(quantity.toFixed(4))) as [number, number] // sums have dust
+  if (!success || wanted > available) return ui.alert('Insufficient Stock', `${prod_name} has only ${available} available at ${here.name || 'your location'}.`)
   cart = cart.some(line => line.prod_id === prod_id)
     ? cart.map(line => (line.prod_id === prod_id ? { ...line, qty: wanted } : line))
     : [...cart, { prod_id, prod_name, qty: wanted }]
