@@ -60,7 +60,8 @@ export interface BilledParty {
   id: number
   cus_name: string
   cus_addr: string
-  cus_phone: string
+  /** Servers have it by one of these names. */
+  cus_phone?: string
   mobile?: string
   gst_num: string
   state: string

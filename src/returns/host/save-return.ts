@@ -10,6 +10,7 @@ import {
   type Goods,
   type RefundRecord,
   type ReturnRecord,
+  type ReturnRow,
   type ReturnSaved,
   type ReturnToSave,
   returns,
@@ -17,7 +18,7 @@ import {
   type WhichReturn,
 } from '../operations.ts'
 import { billsIn, isCancelled, numberOf, ofBills } from '../rules/return-copy.ts'
-import { shortOf } from '../rules/return-lines.ts'
+import { beyondBill, shortOf } from '../rules/return-lines.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 
 export interface ReturnKept extends AnyKept<ReturnRecord> {
@@ -34,6 +35,9 @@ interface SavedKind {
   save: Forwarded<ReturnRecord, ReturnSaved>
   /** None where goods are exchanged. */
   refund?: typeof returns.saveSalesReturnAcc
+  /** What its bills had, and all returns, for servers that don't count what has come back. */
+  billed?: typeof returns.getInvoiceForSalesReturn
+  all?: Forwarded<void, ReturnRow[]>
   /** Where goods leave the stock. */
   inStock?: typeof returns.checkStockAvailableForReturn
 }
@@ -54,12 +58,16 @@ const kinds: { [Name in ReturnToSave['kind']]: SavedKind } = {
     ...readBy(returns.getExistingSalesReturn),
     save: returns.saveSalesReturnMasSub,
     refund: returns.saveSalesReturnAcc,
+    billed: returns.getInvoiceForSalesReturn,
+    all: returns.getAllSalesReturns,
   },
   purchaseReturn: {
     screen: 'purchase_return',
     ...readBy(returns.getExistingpurchaseReturn),
     save: returns.savepurchaseReturnMasSub,
     refund: returns.savepurchaseReturnAcc,
+    billed: returns.getInvoiceForpurchaseReturn,
+    all: returns.getAllPurchaseReturns,
     inStock: returns.checkStockAvailableForReturn,
   },
   warrantyReturn: {
@@ -99,11 +107,28 @@ export function savedReturn(name: keyof typeof kinds) {
     return saved && !isCancelled(saved) ? saved : null
   }
 
+  /** Returns against other bills beside these may have brought back the same goods. */
+  async function whyTooMuch(cloud: UserCloud, { inv_id, items }: ReturnRecord, own: SavedReturn | null) {
+    const bills = inv_id.split(',').map(Number)
+    const [billed, all] = await Promise.all([cloud.must(kind.billed!, ofBills(bills)), cloud.must(kind.all!, undefined)])
+    const others = all.filter(({ id, inv_id }) => bills.includes(inv_id) && !own?.mas.some(header => header.id === id))
+    const ids = new Map(others.map(({ id, group_id }) => [group_id || `one ${id}`, id])).values()
+    const saved = await Promise.all([...ids].map(id => kind.read(cloud, id)))
+    const beyond = beyondBill(
+      items,
+      billed?.items ?? [],
+      saved.flatMap(other => other?.sub ?? []),
+    )
+    return beyond && `Of ${beyond.prod_name} on ${beyond.inv_num} only ${plainNumber(beyond.most)} can still come back`
+  }
+
   async function save(cloud: UserCloud, record: Saving, { party, goods, asked, isByBills }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
     const [standing] = before || !isByBills ? [] : await kind.like(cloud, asked)
     if (standing) return { success: false, standing }
+    const tooMuch = isByBills && (await whyTooMuch(cloud, asked, before))
+    if (tooMuch) return refused(tooMuch)
     const found = contentOfSaved(before)
     record.told('return', found)
     const short = kind.inStock && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))

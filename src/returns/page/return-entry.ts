@@ -417,14 +417,15 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     const header = Number(asks(exchange ? 'edit' : 'editReturn'))
     return header ? { salesReturnId: header } : ofBills(asks('edit').split(',').map(Number).filter(Boolean))
   }
-  async function readSaved(which: WhichReturn) {
+  /** With the lines of its bills, and of `more`. */
+  async function readSaved(which: WhichReturn, more: readonly number[] = []) {
     const unanswered = (error: unknown) => {
       if (error instanceof Unanswered) return null
       throw error
     }
     const saved = await profile.saved(which).catch(unanswered)
     const isOver = saved !== null && isCancelled(saved)
-    const against = saved && !isOver ? billsIn(saved) : []
+    const against = saved && !isOver ? [...new Set([...billsIn(saved), ...more])] : []
     const loaded = against.length > 0 ? await profile.lines(ofBills(against)).catch(unanswered) : null
     if (saved && loaded) return { loaded, saved }
     await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
@@ -434,7 +435,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   async function join(salesReturnId: number) {
     const typed = chosen()
     loading = load(async () => {
-      const { loaded, saved } = await readSaved({ salesReturnId })
+      const bills = typed.map(({ of }) => of.bill_id) // a server may answer with a return that has only some of them
+      const { loaded, saved } = await readSaved({ salesReturnId }, bills)
       return { loaded, saved: saved && withMore(saved, typed) }
     })
     await loading

@@ -60,6 +60,15 @@ export async function shortOf(
   }
 }
 
+/** The first line of which more would come back than its bill had, and how much of it still can. `returned`: by other returns. */
+export function beyondBill(items: ReturnRecord['items'], billed: readonly BillLine[], returned: readonly SavedLine[]) {
+  for (const { invoice_id, prod_id, qty } of items) {
+    const of = billed.find(line => line.bill_id === invoice_id && line.prod_id === prod_id)
+    const back = returned.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
+    if (of && qty > left(of.qty - back)) return { ...of, most: left(of.qty - back) }
+  }
+}
+
 /** A bill without tax, such as an estimate, shows no rate. `isUntaxed`: whatever its lines say. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
   items.map(item => {
