@@ -232,7 +232,10 @@ export const purchase = {
     answer: accepted,
     otherwise: message => ({ success: false, message: message || 'Unknown error' }),
   }),
-  getpurchaseCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getpurchaseCustomerDetails_desk', { otherwise: null }),
+  getpurchaseCustomerDetails: read<PartyCard | null, { customerId: number | string }, { data: (PartyCard & { state: string | null }) | null }>(
+    'getpurchaseCustomerDetails_desk',
+    { otherwise: null },
+  ),
   'generatepurchase-invoice': write<({ success: true } & PurchaseNumbers) | { success: false; error: string }, PurchaseRecord, PurchaseNumbers>(
     'generatepurchase_invoice_desk',
     {

@@ -187,7 +187,7 @@ export const settlement = {
 }
 
 /** Money of a party that no bill has used yet. */
-export interface OpenAdvance extends Received {
+export interface OpenAdvance {
   id: number
   adv_no: string
   cus_name: string

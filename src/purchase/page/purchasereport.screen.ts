@@ -24,21 +24,21 @@ const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseor
 const cancel = ({ id }: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(id)) && page.load())
 
 /** With the purchase of a row. What the server doesn't answer ends it, in words of its own. */
-const withPurchase = (failed: string, act: (invoiceId: number) => Promise<unknown>) => async (row: PurchaseReportRow) => {
+const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseReportRow) => Promise<unknown>) => async (row: PurchaseReportRow) => {
   try {
-    await act(row.id)
+    await act(row.id, row)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Error', failed, 'error')
   }
 }
 const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) => Promise<unknown>) =>
-  withPurchase(failed, async invoiceId => {
+  withPurchase(failed, async (invoiceId, row) => {
     const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
       Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), readSettings()]),
     )
     if (!saved?.customer) throw new Unanswered('Invoice not found')
-    if (settings) await act(settings.template_id, savedCopy(saved))
+    if (settings) await act(settings.template_id, savedCopy(saved, row))
   })
 
 const suppliers = must('getCustomerspurchase')

@@ -9,9 +9,9 @@ import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
-import type { CopiedPurchase, SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 import { groupDiscounts } from './group-discounts.ts'
-import { asBill, purchaseFromSaved } from './saved-purchase.ts'
+import { asBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
@@ -37,8 +37,9 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
 }
 
 /** As it was saved. Its words have no "and". */
-export function savedCopy(saved: CopiedPurchase): InvoiceData {
-  const whole = asBill({ purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase)
+export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
+  const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
+  const whole = asBill(told.tot_amt === undefined ? withSums(told, row) : told)
   const bill = purchaseFromSaved(whole)
   // What lines share came off before their tax: the sum has only the rest.
   const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }

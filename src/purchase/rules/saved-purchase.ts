@@ -1,12 +1,12 @@
 // A saved purchase back on the screen.
-import { type Booked, type SharingLine, sharedParts } from '../../books/shared-discount.ts'
+import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
-import type { CopiedPurchase, OpenedPurchase, SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /** A purchase that opens, with what only its copy tells. */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
@@ -31,24 +31,25 @@ export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   items: saved.items.map(line => ({ ...line, productDiscount: line.productDiscount || line.discount_prod || 0 })),
 })
 
-/** Where only the tax is known, it is lower by that of a shared discount. One rate tells how much was shared; of several, it was all. */
-export function taxableOf(lines: readonly SharingLine[], { tax, discount }: Omit<Booked, 'taxable'>) {
-  const whole = sumOf(lines.map(({ amount }) => amount))
-  const saved = lines.reduce((sum, { rate, amount }) => sum + (amount * rate) / 100, 0) - tax
-  if (tax === 0 || saved < 0.02) return whole
-  const [rate, ...others] = new Set(lines.map(({ rate }) => rate))
-  return toPaise(whole - (others.length === 0 ? Math.min((saved * 100) / rate!, discount) : discount))
+/**
+ * With what it came to, which some servers tell in their list of purchases alone. Some lists take every discount off what is taxable, but only one that lines
+ * share lowers the tax, unless they have none.
+ */
+export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
+  const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]
+  const usual = saved.items.reduce((sum, { tot_price, tax_percent }) => sum + ((tot_price ?? 0) * (tax_percent ?? 0)) / 100, 0)
+  const mayShare = usual - tot_cgst - tot_sgst > 0.02 || saved.items.some(({ tax_percent }) => !tax_percent)
+  return { ...saved, tot_cgst, tot_sgst, ...(mayShare && { tot_amt: av_amt }) }
 }
 
 /** What each line was given of the discounts that lines of one rate share. */
 function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) {
-  const tax = tot_cgst + tot_sgst
   const sharing = items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
     rate: tax_percent ?? 0,
     amount: tot_price ?? lines[place]!.amount,
     shared: groupDiscount,
   }))
-  return sharedParts(sharing, { taxable: tot_amt ?? taxableOf(sharing, { tax, discount }), tax, discount })
+  return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
 /** Without a catalogue it is the purchase as it was made. */

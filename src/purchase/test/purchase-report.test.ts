@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import type { CopiedPurchase } from '../operations.ts'
+import type { CopiedPurchase, PurchaseReportRow } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
 import { purchaseDocument } from '../rules/purchase-list.ts'
 import { supplierPaperName } from '../rules/supplier-paper.ts'
@@ -99,7 +99,11 @@ test('the file of a supplier’s invoice is called by its number', () => {
   expect(supplierPaperName({ id: 4, inv_num: '' }, 'text/html')).toBe('Supplier-Invoice-purchase-4.bin')
 })
 
-test('a copy comes to what was saved: a discount that lines share is on the lines; in words without "and"', () => {
+const sums = { tot_amt: 100, tot_cgst: 9.2, tot_sgst: 9.2 }
+test.each([
+  ['it tells', sums],
+  ['only the list tells', {}],
+])('a copy comes to what %s: a discount that lines share is on the lines; in words without "and"', (_who, told) => {
   const line = {
     prod_id: 1,
     qty: 2,
@@ -118,12 +122,11 @@ test('a copy comes to what was saved: a discount that lines share is on the line
     inv_num: '77',
     items: [line],
     customer: { id: 9, gst_num: '29ABCDE1234F1Z5' },
-    tot_amt: 100,
-    tot_cgst: 9.2,
-    tot_sgst: 9.2,
     grand_tot_amt: 118,
+    ...told,
   }
-  const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5 } as unknown as CopiedPurchase)
+  const row = { av_amt: 100, cgst_amt: 9.2, sgst_amt: 9.2, igst_amt: 0 } as PurchaseReportRow
+  const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5 } as unknown as CopiedPurchase, row)
   expect([docType, totals.subtotal, totals.discount, totals.roundingDifference, totals.roundedGrandTotal]).toEqual(['PURCHASE', 100, 0, -0.4, 118])
   expect(items).toMatchObject([{ productDiscount: 10, amount: 100, cgstAmount: 9, sgstAmount: 9 }])
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')

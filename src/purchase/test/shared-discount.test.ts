@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { sharedParts } from '../../books/shared-discount.ts'
 import type { Product } from '../../masters/operations.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
-import type { SavedPurchase } from '../operations.ts'
-import { asBill, purchaseFromSaved, taxableOf } from '../rules/saved-purchase.ts'
+import type { PurchaseReportRow, SavedPurchase } from '../operations.ts'
+import { asBill, purchaseFromSaved, withSums } from '../rules/saved-purchase.ts'
 
 const lines = (shared: (number | null)[] = [], rates = [18, 5, 18]) => rates.map((rate, at) => ({ rate, amount: [100, 200, 300][at]!, shared: shared[at] }))
 
@@ -26,11 +26,24 @@ test.each([
   expect(sharedParts(lines([], [5, 12, 18]), booked)).toEqual(parts)
 })
 
-test.each([
-  ['of one rate, by how much less it is', [18, 18, 18], { tax: 99, discount: 80 }, 550],
-  ['of several', [18, 5, 18], { tax: 73.8, discount: 60 }, 540],
-  ['that nothing was shared', [18, 5, 18], { tax: 82, discount: 60 }, 600],
-])('where only the tax is known, it tells what lines share: %s', (_name, rates, booked, taxable) => expect(taxableOf(lines([], rates), booked)).toBe(taxable))
+test.each<[string, rates: number[], listed: [taxable: number, tax: number], shared: number]>([
+  ['lines of one rate share 20', [18, 5, 18], [580, 78.4], 20],
+  ['lines share all of it', [18, 5, 18], [540, 73.8], 60],
+  ['one without GST has 30', [18, 0, 18], [570, 72], 30],
+  ['nothing is shared', [18, 5, 18], [600, 82], 0],
+  ['nothing is shared, but the list takes it off what is taxable', [18, 5, 18], [540, 82], 0],
+])(
+  'where only the list of purchases tells what one with 60 off came to, it comes to the same when it is saved again: %s',
+  (_name, rates, [av_amt, tax], shared) => {
+    const items = lines([], rates).map(({ rate, amount }, at) => ({ prod_id: at, qty: 1, price: amount, tot_price: amount, tax_percent: rate }))
+    const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, discount_amt: 60, items } as unknown as SavedPurchase
+    const row = { av_amt, cgst_amt: 0, sgst_amt: 0, igst_amt: tax } as PurchaseReportRow
+    const { lines: reopened, overallDiscount } = purchaseFromSaved(asBill(withSums(saved, row)))
+    expect(overallDiscount).toBe(60 - shared)
+    const totals = billTotals(reopened, { taxed: true, overallDiscount })
+    expect([totals.subtotal, totals.tax, totals.discount]).toEqual([600 - shared, expect.closeTo(tax), 60])
+  },
+)
 
 test('a purchase opened again comes to what it came to, also where lines were kept without their discount, or the rate of a product has changed', () => {
   const products = [5, 18].map((rate, at) => ({ id: at + 1, cgst: rate / 2, sgst: rate / 2 }) as Product)
