@@ -1415,7 +1415,7 @@ export const records: Record<string, string> = {
   Uom: 'id number, uom_name text',
   UsedProduct: 'id number, prod_name text, available_stock number',
   UserOtp: 'org_name text?, secure_code text, name text, username text, email_id text, mobile text, designation text, desk_otp text?, app_otp text?, logged_in yes',
-  UserType: 'id number, user_type_name text, builtin yes, user_count number',
+  UserType: 'id number, user_type_name text, builtin yes, user_count? number',
   Variant: 'variant_id number, name text, sku text, stock number',
   VisitCard: 'shop_loc Point?, orders [VisitCard.orders], collections [VisitCard.collections], returns [VisitCard.returns], photos [VisitPhoto], notes text, visit_date day, cus_name text, cus_city text, cus_phone text, beat_name text, salesman_name text, visit_stat number, check_in text, check_out text, start_loc VisitPlace?, end_loc VisitPlace?, minutes number?, order_amt number, collected number, no_order_reason text',
   'VisitCard.collections': 'mode text, amount number, ref_no text, post_stat number',
