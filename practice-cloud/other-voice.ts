@@ -10,7 +10,7 @@ const only = (record: Record<string, unknown>, fields: Field[]) =>
 function inForm(value: unknown, { kind, of, fields }: Form): unknown {
   if (value === null || value === '' || Number.isNaN(value)) return null
   if (kind === 'yes') return Number(value)
-  if (kind === 'number' && typeof value === 'number')
+  if (['number', 'any'].includes(kind) && typeof value === 'number')
     return Number.isInteger(value) ? String(value) : value.toFixed(Math.max(2, String(value).split('.')[1]!.length))
   if (kind === 'day' && isDay(value)) return new Date(`${value}T00:00+05:30`).toISOString()
   if (Array.isArray(value) && kind !== 'any') return value.length > 0 ? value.map(one => inForm(one, of ?? { kind, fields: fields! })) : null
@@ -22,10 +22,10 @@ function inForm(value: unknown, { kind, of, fields }: Form): unknown {
 /** What only Nivra's own servers know. */
 const unknown = ['getLostAnswers_desk']
 
-export function inOtherWords(endpoint: string, reply: ApiReply): ApiReply {
+export function inOtherWords(endpoint: string, reply: ApiReply): Record<string, unknown> {
   if (unknown.includes(endpoint)) return { success: false, status: 404, message: 'Not found' }
+  const { success = true, message = null } = reply
   const fields = toldBy(endpoint)
-  if (!fields || !isDone(reply)) return reply
-  const { success = true, message } = reply
+  if (!fields || !isDone(reply)) return { ...reply, message }
   return { success, message, ...only(reply, fields) }
 }

@@ -108,7 +108,7 @@ export interface Product {
   barcode: string
   barcode_type?: BarcodeType
   batch_no?: string
-  expire?: string
+  expire?: Day
   prod_code?: string
   available_stock?: number
   /** Fixed assets have one, and are no products: another product may have the same id. */
@@ -129,7 +129,7 @@ export interface Batch extends BatchPrices {
   barcode: string
   barcode_type?: BarcodeType | ''
   batch_no: string
-  expire: string
+  expire: Day
   prod_code?: string
   create_date: string
 }

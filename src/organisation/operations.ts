@@ -143,7 +143,7 @@ export interface UserType {
   user_type_name: string
   /** Every company has it, and it can't be removed. */
   builtin: boolean
-  user_count: number
+  user_count?: number
 }
 export interface People {
   users: OrgUser[]

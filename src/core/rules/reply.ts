@@ -43,7 +43,10 @@ function put(holder: Holder, name: string | number, form: Form) {
       else if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
       return
     case 'text':
-      if (typeof value !== 'string' && (value === null || typeof value === 'number')) holder[name] = value === null ? '' : String(value)
+      if (value === null) holder[name] = ''
+      else if (typeof value === 'boolean')
+        holder[name] = value ? '1' : '0' // a switch among settings
+      else if (typeof value === 'number') holder[name] = String(value)
       return
     case 'yes':
       if (typeof value !== 'boolean' && value !== undefined) holder[name] = !no.has(value)
@@ -74,6 +77,13 @@ const [DONE, REFUSED] = [200, 422]
 /** What a portal works through answers with a status of its own: a record. */
 export const isDone = ({ status }: ApiReply) => status === DONE || typeof status === 'object'
 
+/** Some servers tell several reasons in a list, or null where they have none. */
+function reasonIn(message: unknown) {
+  if (typeof message === 'string') return message
+  const reasons = [message].flat().filter(reason => typeof reason === 'string')
+  return reasons.join(' ') || undefined
+}
+
 /** What users read where the company's server knows nothing of a request. */
 const unknown = (): ApiReply => ({ status: 404, success: false, message: 'Your company’s server doesn’t offer this' })
 /** Then its router has answered: with a page, or with words that name the request or nothing at all. */
@@ -87,6 +97,7 @@ export function readReply(endpoint: string, text: string, code = 0): ApiReply | 
     reply = JSON.parse(text)
   } catch {}
   if (typeof reply !== 'object' || reply === null) return code === 404 ? unknown() : undefined
+  if ('message' in reply) reply.message = reasonIn(reply.message)
   put(reply, 'success', { kind: 'yes' })
   if (reply.status != null) put(reply, 'status', { kind: 'number' })
   else if (reply.success !== undefined) reply.status = reply.success ? DONE : REFUSED

@@ -14,6 +14,9 @@ test('what servers tell in other forms is read as one, and what people have type
   expect(read('getActiveFy_desk', { success: true, data: evening })?.data).toEqual({ to_dt: '2027-03-31' })
   const note = { id: 1, stick_date: '2026-12-23T18:30:00.000Z', is_owner: '0', assignees: null }
   expect(read('getStickyNotes_desk', { success: true, data: [note] })?.data).toEqual([{ id: 1, stick_date: '2026-12-24', is_owner: false, assignees: [] }])
+  const settings = { template_id: 4, stock_check_enabled: true, mrp_enabled: false, terms_rtf: null }
+  const kept = { template_id: '4', stock_check_enabled: '1', mrp_enabled: '0', terms_rtf: '' }
+  expect(read('getSettings', { success: true, data: settings })?.data).toMatchObject(kept)
   expect(read('getProducts_desk', { status: '200', success: 1, data: null })).toEqual({ status: 200, success: true, data: [] })
 })
 
@@ -28,6 +31,9 @@ test('how far a tax portal is stands where others have their status', () => {
 
 test('a reason without a status is a refusal, and a page is no reply', () => {
   expect(read('getProducts_desk', { success: false, message: 'The year is closed' })).toEqual({ status: 422, success: false, message: 'The year is closed' })
+  const why = (message: unknown) => read('addProduct_desk', { success: false, message })
+  expect(why(null)).toEqual({ status: 422, success: false })
+  expect(why(['Enter a name.', 'Enter a price.'])?.message).toBe('Enter a name. Enter a price.')
   for (const page of ['<html></html>', '502', 'null']) expect(readReply('getProducts_desk', page)).toBeUndefined()
 })
 

@@ -2,7 +2,7 @@
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { fetchTaxpayer } from '../../organisation/page/taxpayer.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
@@ -164,8 +164,11 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
         form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
       }
       if (pupil) {
-        const batches = (await must('getBatches')).map(({ id, batch_name }) => ({ value: id, text: batch_name }))
-        form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches])
+        const batches = await must('getBatches').catch((error: Unanswered) => {
+          if (error.isUnknown) return [] // a server may have students without them
+          throw error
+        })
+        form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches.map(({ id, batch_name }) => ({ value: id, text: batch_name }))])
       }
       form.showField('cus_pr_type', !school && Number(org.org_type) !== orgTypes.education)
       form.box('gst_num').addEventListener('input', () => {

@@ -127,6 +127,18 @@ test('a school enters its students with their class, and a student stays one', a
   expect(await cloud.books().query('SELECT cus_cat, roll_no FROM cus_mas WHERE id = ?', namesake)).toEqual([{ cus_cat: 3, roll_no: '18' }])
 })
 
+test('where the server knows no batches, a school has its students without', async () => {
+  const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA4' })
+  cloud.misbehave('getBatches_desk', 404)
+  await page.goto(`${origin}/studentcreate`)
+  await page.waitForFunction(() => document.querySelector('#class_id')!.children.length > 1)
+  await page.type('#cus_name', 'Ananya Krishnamurthy')
+  await page.type('#cus_addr', '4, Mall Road')
+  await page.click('#saveCustomerBtn')
+  const saved = () => cloud.books('NIVRA4').query('SELECT cus_cat, batch_id FROM cus_mas WHERE cus_name = ?', 'Ananya Krishnamurthy')
+  await expect.poll(saved, { timeout: 10_000 }).toEqual([{ cus_cat: 3, batch_id: 0 }])
+})
+
 test('a state that is typed before the states are there is chosen once they come', async () => {
   const { page, host, origin } = await openScreen('home')
   const { ask } = host

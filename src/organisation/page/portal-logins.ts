@@ -15,6 +15,8 @@ const ids = { ewb: 'gpcEwb', einv: 'gpcEinv' } satisfies Record<LoginKind, strin
 const asked = { ewb: 'E-Way Bill API password', einv: 'E-Invoice (IRP) API password' } satisfies Record<LoginKind, string>
 
 let rows: LoginRow[] = []
+/** Why nobody knows what is stored. */
+let unread = ''
 let org_id: number | undefined
 const current = (): LoginRow => rows.find(row => row.org_id === org_id) ?? rows.find(row => !row.org_id) ?? {}
 
@@ -32,7 +34,7 @@ function render() {
     box(`${ids[kind]}User`).value = username
     box(`${ids[kind]}Pass`).value = ''
     box(`${ids[kind]}Pass`).placeholder = saved ? '•••••••• saved — type to change' : asked[kind]
-    the(`#${ids[kind]}Status`).textContent = saved ? 'Stored' : 'Not stored'
+    the(`#${ids[kind]}Status`).textContent = saved ? 'Stored' : unread || 'Not stored'
     the(`#${ids[kind]}Status`).className = saved ? 'good' : 'muted'
     the(`#${ids[kind]}Clear`).hidden = !saved
   }
@@ -46,6 +48,7 @@ async function send(changes: LoginChanges, done: string) {
   const { success, message, data } = await ui.busy('Saving…', () => ask('saveGstPortalCreds', { ...changes, org_id: org_id! }))
   if (!success) return ui.alert('Error', message || 'Could not save the login', 'error')
   rows = data
+  unread = ''
   render()
   ui.toast(done, 'success', '', 1500)
 }
@@ -89,8 +92,9 @@ export const portalLoginPane: Pane = {
       { key: 'Enter', when: () => isHere() && document.activeElement!.matches('#gstPortalLogins input:not([type=checkbox])'), act: () => void save() },
       { key: 'Alt+S', when: isHere, act: '#gpcSaveBtn' },
     ])
-    void ask('getGstPortalCreds').then(({ data }) => {
+    void ask('getGstPortalCreds').then(({ success, message, data }) => {
       rows = data
+      unread = success ? '' : message || 'Could not be read'
       render()
     })
   },

@@ -5,9 +5,18 @@ import { openScreen } from '../../test/open-screen.ts'
 test('an owner stores the login of the tax portals once; its password never comes back', async () => {
   const { page, cloud } = await openScreen('organisation', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
-  await page.locator('#editOnlyOrg').click()
-  await told('Editing')
-  await page.locator('[data-part=gstPortalLogins]').click()
+  const openPane = async () => {
+    await page.locator('#editOnlyOrg').click()
+    await told('Editing')
+    await page.locator('[data-part=gstPortalLogins]').click()
+  }
+  cloud.misbehave('getGstPortalCreds_desk', 404, 1)
+  await page.reload()
+  await openPane()
+  await page.waitForSelector('#gpcEwbStatus ::-p-text(doesn’t offer this)') // nobody knows whether one is stored
+  await page.reload()
+  await openPane()
+  await page.waitForSelector('#gpcEwbStatus ::-p-text(Not stored)')
   await page.locator('#gpcEwbUser').fill('shree_api')
   await page.keyboard.press('Enter')
   await told('Enter the E-Way Bill password')

@@ -43,6 +43,25 @@ test('a setting is found and changed in the panel over a bill, and the next bill
   await expect.poll(freeColumn).toBe(true)
 })
 
+test('a setting that the server doesn’t keep isn’t told as saved', async () => {
+  const { page, cloud } = await openScreen('settings')
+  await read(page)
+  await page.click('[data-tab=options]')
+  for (const name of ['multi_batch_enabled', 'free_qty_enabled']) {
+    await page.focus(`#${name}`)
+    await page.keyboard.press('Space')
+  }
+  const isSaved = () => cloud.log.some(({ endpoint }) => endpoint === 'saveSettings')
+  cloud.misbehave('getSettings', 'slow')
+  await page.click('#saveBtn')
+  await expect.poll(isSaved, { timeout: 10_000 }).toBe(true)
+  await cloud.books().update('app_settings', { name: 'multi_batch_enabled' }, { value: '0' })
+  await told(page, 'Your company’s server doesn’t keep this')
+  expect(await page.$eval('.swal2-html-container', text => text.textContent)).toBe('Multiple Batch Entry')
+  const isOn = (name: string) => page.$eval(`#${name}`, box => (box as HTMLInputElement).checked)
+  expect([await isOn('multi_batch_enabled'), await isOn('free_qty_enabled')]).toEqual([false, true])
+})
+
 test('a save changes only what the user changed; a refused one says why', async () => {
   const { page, cloud, host, windows } = await openScreen('settings')
   const kept = async () => {
