@@ -27,10 +27,11 @@ export interface Kept {
 
 /** What went through the bank, by kind: bills and what may be paid in several ways have other fields than the rest. */
 const listed = <Fields extends keyof BankRow>(endpoint: string) =>
-  read<BankRow[], { fromDate: Day | null; toDate: Day | null }, { data: Required<Pick<BankRow, 'id' | 'bank_ref_no' | 'match_stat' | 'txn_date' | Fields>>[] }>(
-    endpoint,
-    { done: both, otherwise: [] },
-  )
+  read<
+    BankRow[],
+    { fromDate: Day | null; toDate: Day | null },
+    { data: (Required<Pick<BankRow, 'id' | 'bank_ref_no' | 'match_stat' | Fields>> & Pick<BankRow, 'txn_date'>)[] }
+  >(endpoint, { done: both, otherwise: [] })
 const failed = (message: string): Changed => refused(message)
 
 export const bank = {
@@ -46,8 +47,8 @@ export const bank = {
   getPayroll_recon: listed<'amount' | 'label'>('getPayroll_recon'),
   getPayable_recon: listed<'amount' | 'label'>('getPayable_recon'),
 
-  /** All bank entries of the books: a payment that a period cuts would be another one. */
-  getBankEntries: local<Entry[]>('read', []),
+  /** All bank entries of the books: a payment that a period cuts would be another one. Where they have no dates, those up to a day if one is given. */
+  getBankEntries: local<Entry[], Day | undefined>('read', []),
   readReconStore: local<Kept | null>('read', null),
   /** Adds the lines of a statement that aren't there yet. The file comes as base64. */
   addStatement: local<Uploaded, { file: string; name: string }>('aside', failed),

@@ -1,7 +1,7 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, document, local, read, refused, write } from '../toolkit/rules/operations.ts'
-import type { InvoiceData, PrintMeta } from './rules/document.ts'
+import { type Accepted, both, document, local, read, refused, type Tells, write } from '../toolkit/rules/operations.ts'
+import type { InvoiceData, ToldMeta } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
@@ -85,17 +85,6 @@ export interface LabelReply {
   filePath?: string
 }
 
-type Whole<Part extends keyof PrintMeta, Own extends keyof NonNullable<PrintMeta[Part]> = never> = Omit<Required<NonNullable<PrintMeta[Part]>>, Own> | null
-/** What every server tells of a document that is to be printed. */
-export interface ToldMeta
-  extends Required<Pick<PrintMeta, 'settings' | 'created_time' | 'created_by_name' | 'printed_by_name' | 'est_stat' | 'sales_return_amt'>> {
-  org: Required<PrintMeta['org']>
-  user: Whole<'user'>
-  bank: Whole<'bank'>
-  payment: Whole<'payment', 'is_open'> & Pick<NonNullable<PrintMeta['payment']>, 'is_open'>
-  dine_info: Whole<'dine_info'>
-}
-
 /** What the server must know of a document to tell about it; without a kind it is a bill. */
 export interface PrintedRecord {
   created_usr: number | null
@@ -128,7 +117,7 @@ const setting = local<PrintReply & Partial<PrintSettings>, unknown>('aside', not
 const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
 export const print = {
-  getPrintInvoiceMeta: read<PrintMeta | null, PrintedRecord, { data: ToldMeta }>('getPrintInvoiceMeta', { otherwise: null }),
+  getPrintInvoiceMeta: read<ToldMeta | null, PrintedRecord, Tells<ToldMeta, 'org_gst_display' | 'is_composition'>>('getPrintInvoiceMeta', { otherwise: null }),
   getDocStamp: read<DocumentMade | null, StampedRecord>('getDocStamp_desk', { otherwise: null }),
 
   'print-invoice': printing,

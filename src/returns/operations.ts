@@ -243,7 +243,8 @@ export const returns = {
   saveReturn: local<ReturnSaved, ReturnToSave>('write', refused),
   refundReturn: local<Accepted, { kind: Exclude<ReturnToSave['kind'], 'warrantyReturn'>; refund: RefundRecord }>('write', refused),
 
-  getInvoiceList: read<ReturnableBill[]>('getInvoiceList_desk', { otherwise: [] }),
+  /** Who pages through bills by their days reads these too. */
+  getInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { inv_date: Day; del_flag: number })[] }>('getInvoiceList_desk', { otherwise: [] }),
   getInvoiceForSalesReturn: read<ForReturn | null, WhichBills, { data: ForReturn<BookedLine> | null }>('getInvoiceForSalesReturn_desk', billed),
   getExistingSalesReturn: read<SavedReturn | null, WhichReturn, TellsReturn<OfSales>>('getExistingSalesReturn_desk', saved),
   saveSalesReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfSales>>('saveSalesReturn_desk', {

@@ -26,7 +26,7 @@ async function made(db: Database, table: string, row: Request | undefined) {
 /** What was paid for a bill, what reduced it, and what of the money cleared older bills or stays as an advance. */
 async function payment(db: Database, inv_id: number, trade: Trade) {
   const accounts = await accountsBefore(db, trade, inv_id)
-  if (accounts.acc_id === null) return { in_cash: 0, in_bank: 0, in_credit: 0, is_open: true } // one paid wholly from an advance has the same zeros
+  if (accounts.acc_id === null) return // one paid wholly from an advance has zeros
   const { acc_id, old_det, linkedAdvance, settlementAmount } = accounts
   const [allowed] = await db.query<{ discount: number; setoff: number }>(
     `SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM ${documents[trade].money} WHERE acc_id = ? AND del_flag = 0`,

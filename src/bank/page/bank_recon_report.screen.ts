@@ -124,7 +124,7 @@ function draw() {
 
 const read = latest(
   async (period: Report['period']) => {
-    const [kept, entries, balances] = await Promise.all([must('readReconStore'), must('getBankEntries'), must('getBankBreakup', period.to)])
+    const [kept, entries, balances] = await Promise.all([must('readReconStore'), must('getBankEntries', period.to), must('getBankBreakup', period.to)])
     if (!kept) throw new Error("The bank's statement could not be read")
     return reportOf(kept.store, entries, balances, period)
   },

@@ -70,13 +70,13 @@ const sayEntry = (line: LineNow) => {
   const labels = own.map(({ label }) => label).join(' + ')
   const offer = offers.get(line.id)
   if (line.state === 'matched')
-    return html`<i class="bi bi-check-lg good"></i>${labels}<span class="second">${own.map(({ sysDate }) => dmy(sysDate ?? '')).join(', ')}</span>`
+    return html`<i class="bi bi-check-lg good"></i>${labels}<span class="second">${own.flatMap(({ sysDate }) => dmy(sysDate ?? '') || []).join(', ')}</span>`
   if (line.state === 'partial')
     return html`<i class="bi bi-circle-half warn"></i>${labels}<span class="second"><b class="warn">Pending ₹${money(line.remaining)}</b></span>`
   if (line.lost > 0)
     return html`<i class="bi bi-exclamation-triangle warn"></i>${labels}<span class="second warn">Its entry was corrected or deleted since</span>`
   if (offer)
-    return html`<i class="bi bi-link-45deg"></i>${offer.entry.label}<span class="second">${dmy(offer.entry.date ?? '')} · ${scores[offer.score].says}</span>`
+    return html`<i class="bi bi-link-45deg"></i>${offer.entry.label}<span class="second">${[dmy(offer.entry.date ?? ''), scores[offer.score].says].filter(Boolean).join(' · ')}</span>`
   return html`<span class="muted">${isKnown ? 'No sure match' : ''}</span>`
 }
 
@@ -232,7 +232,7 @@ function take({ store: fresh }: Changed) {
 }
 
 const readEntries = latest(
-  () => must('getBankEntries'),
+  () => must('getBankEntries', undefined),
   read => {
     entries = read
     isKnown = true

@@ -85,6 +85,18 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   await asTheServerHas()
 })
 
+test('where entries have no dates, the server says which of them are there on a day', async () => {
+  const { host, work } = await anOffice()
+  const { must } = host
+  host.must = async (...asked) => {
+    const rows = await must(...asked)
+    for (const row of rows as { txn_date?: string }[]) delete row.txn_date
+    return rows
+  }
+  const entries = (to?: string) => work.getBankEntries(to, page)
+  expect((await entries(period.from)).length).toBeLessThan((await entries()).length)
+})
+
 test('a store that can’t be read is set aside, and a new one begins', async () => {
   const { folder, work, add } = await anOffice()
   await add()

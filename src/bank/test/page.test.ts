@@ -23,6 +23,7 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.keyboard.press('u')
   await page.keyboard.up('Alt')
   await page.waitForSelector('.suggested')
+  await page.$$eval('.suggested input:not(:checked)', boxes => boxes.forEach(box => void (box as HTMLElement).click())) // without dates none is sure
   await page.keyboard.press('Enter')
   await page.waitForFunction(count => Number(document.querySelector('[data-state=open] b')!.textContent) < count, {}, before)
   await page.waitForSelector('#statementSide tr.current')

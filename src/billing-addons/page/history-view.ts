@@ -1,6 +1,7 @@
 // How the dock shows a customer's history: its products, and its bills.
 import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
+import type { Unanswered } from '../../toolkit/page/ask.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
@@ -16,7 +17,8 @@ export interface Choices {
   isAdding: boolean
 }
 
-export const failure = html`<p>Couldn't load this customer's buying history.</p><p class="muted">Check the connection / restart the API server, then pick the customer again.</p>`
+export const failure = ({ isUnknown, message }: Unanswered) =>
+  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${isUnknown ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()

@@ -3,7 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { use } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { comes } from '../../toolkit/page/double-tap.ts'
@@ -37,11 +37,11 @@ export function installHistory(bill: Bill) {
   const button = (does: string) => the<HTMLButtonElement>(`[data-does=${does}]`, dock)
 
   let kept: { id: number; at: number; history: BuyHistory } | undefined
-  let asked: { id: number; answer: Promise<BuyHistory | undefined> } | undefined
+  let asked: { id: number; answer: Promise<BuyHistory | Unanswered> } | undefined
   /** The customer whose history is shown; nothing while the dock is closed. */
   let shown: Party | undefined
   let dismissed = 0
-  let hasFailed = false
+  let failed: Unanswered | undefined
   let isAdding = false
   let tab: 'items' | 'bills' = 'items'
   let ticked = new Set<number>()
@@ -59,7 +59,7 @@ export function installHistory(bill: Bill) {
         if (asked?.answer === answer) kept = { id, at: Date.now(), history }
         return history
       },
-      () => undefined,
+      (error: Unanswered) => error,
     )
     asked = { id, answer }
     void answer.finally(() => asked?.answer === answer && (asked = undefined))
@@ -77,14 +77,14 @@ export function installHistory(bill: Bill) {
     the('header b', dock).textContent = shown.cus_name || 'Customer'
     the('header small', dock).textContent = now
       ? subtitle(now, id => productOf(id) !== undefined)
-      : hasFailed
+      : failed
         ? "Couldn't load buying history"
         : 'Loading buying history…'
     the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
     const { scrollTop } = body
     const cursor = document.activeElement
     const place = body.contains(cursor) ? idAt(cursor!) : undefined
-    body.innerHTML = (now ? view[tab](now, choices()) : hasFailed ? failure : html`<p class="muted">Loading…</p>`).text
+    body.innerHTML = (now ? view[tab](now, choices()) : failed ? failure(failed) : html`<p class="muted">Loading…</p>`).text
     body.scrollTop = fromTop ? 0 : scrollTop
     if (place) body.querySelector<HTMLElement>(`[data-id="${place}"] .cell`)?.focus({ preventScroll: true })
     drawFoot()
@@ -133,7 +133,7 @@ export function installHistory(bill: Bill) {
   async function load(party: Party) {
     const read_ = await read(party.id)
     if (bill.now.party !== party) return false
-    hasFailed = read_ === undefined
+    failed = read_ instanceof Error ? read_ : undefined
     return true
   }
 
@@ -143,7 +143,7 @@ export function installHistory(bill: Bill) {
     if (!(await load(party))) return
     if (shown) return draw()
     if (bill.now.savedId !== null || dismissed === party.id || !isWide.matches) return
-    if (hasFailed || kept?.history.products.length) comes(dock, () => open(party, true))
+    if (failed ? !failed.isUnknown : kept?.history.products.length) comes(dock, () => open(party, true))
   }
 
   async function toggle() {

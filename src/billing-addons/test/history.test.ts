@@ -65,6 +65,16 @@ test('the history opens beside the bill and leaves the cursor alone; the last bi
   expect(await text('#pbhSearch')).toBe('Chana')
 })
 
+test('a server that has no history says so to who asks for it, and to nobody else', async () => {
+  const { page, cloud, party } = await openTill()
+  cloud.misbehave('getPartyBuyHistory_desk', 404)
+  await party('Kaveri')
+  await page.waitForNetworkIdle()
+  expect(await page.$eval('#pbhDock', dock => (dock as HTMLElement).hidden)).toBe(true)
+  await page.click('#buyHistoryBtn')
+  await page.waitForSelector('#pbhDock ::-p-text(doesn’t offer this)')
+})
+
 test('"Generate bill", pressed as the history comes to stand there, leads to the payment and adds nothing', async () => {
   const { page, host, party, add, lines } = await openTill()
   const { ask } = host

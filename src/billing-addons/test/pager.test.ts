@@ -1,6 +1,7 @@
 import type { KeyInput } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
+import { openScreen } from '../../test/open-screen.ts'
 import { adjacent } from '../rules/adjacent.ts'
 
 const rows = [
@@ -19,6 +20,16 @@ test.each([
   [{ invoiceId: 2, direction: 'next', order: 'date' }, 4],
   [{ invoiceId: 2, direction: 'prev', order: 'date' }, undefined],
 ] as const)('%o leads to %s', (step, id) => expect(adjacent(rows, step)?.id).toBe(id))
+
+test('for a server that knows no step, its list of bills tells their days', async () => {
+  const { host, cloud, windows } = await openScreen('login')
+  await cloud.books().update('bill_mas', {}, { inv_date: '2026-12-01' })
+  await cloud.books().update('bill_mas', { id: 2 }, { inv_date: '2026-12-03' })
+  cloud.misbehave('getAdjacentInvoice_desk', 404)
+  const step = { invoiceId: null, direction: 'next', kind: 'sale', order: 'date', baseDate: '2026-12-02' }
+  expect(JSON.parse(String(await host.ask('getAdjacentInvoice', step, windows.main))).answer).toMatchObject({ id: 2 })
+  expect(JSON.parse(String(await host.ask('getAdjacentInvoice', { ...step, baseDate: '2026-12-03' }, windows.main))).answer).toBe(null)
+})
 
 test('Page Up opens the latest bill, Alt+J copies it, and what was typed is asked about once', async () => {
   const { page, db, cloud, text } = await openTill()

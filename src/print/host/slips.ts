@@ -94,7 +94,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
       if (await Promise.race([drive('KOT', longer(page, Math.max(40, Math.ceil(page.height) + 8)), printer), tooLong]))
         return { success: true, method: 'driver', printer }
     }
-    const filePath = await documents.show(`KOT_${request.kotNo}`.replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
+    const filePath = await documents.show(`KOT_${request.kotNo}`.replace(/[<>:/\\|?*"]/g, '-').replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
     return { success: true, method: 'pdf', filePath }
   }
 

@@ -70,7 +70,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
 function ending(data: InvoiceData, meta: PrintMeta) {
   const created = createdText(meta.created_time ?? '')
   return html`<div class="block"><b>${data.totals.amountInWords}</b></div>
-${bankDetails(meta)}${compositionDeclarationHtml(meta, data)}${remarks(data)}${closing(meta)}
+${bankDetails(meta)}${compositionDeclarationHtml(meta, data)}${remarks(data)}${closing(data, meta)}
 ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 

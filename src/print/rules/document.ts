@@ -92,11 +92,12 @@ export interface InvoiceData {
 }
 
 /** What the server tells about the company and this document. */
-export interface PrintMeta {
-  org: Organisation & { org_logo?: string; org_signature?: string; hide_org_print?: number }
+export interface ToldMeta {
+  org: Organisation
   user?: { f_name?: string; l_name?: string }
   bank?: { upi_id_bank?: string; org_account_name?: string; org_bank_name?: string; org_acc_no?: string; org_bank_ifsc?: string; org_bank_branch_name?: string }
   settings?: Record<string, string>
+  /** Nothing where nothing is paid, as on a challan, or not yet. */
   payment?: {
     in_cash?: number
     in_bank?: number
@@ -106,8 +107,6 @@ export interface PrintMeta {
     setoff_group_amount?: number
     discount_amount?: number
     linked_advance_amount?: number
-    /** Nothing is entered yet. */
-    is_open?: boolean
   }
   created_time?: string
   created_by_name?: string
@@ -115,7 +114,11 @@ export interface PrintMeta {
   est_stat?: number
   sales_return_amt?: number
   dine_info?: InvoiceData['dine_info']
-  /** The code that pays this bill, as a picture. Added by the host, where the layout shows it. */
+}
+
+/** With what the host adds. */
+export interface PrintMeta extends ToldMeta {
+  /** The code that pays this bill, as a picture, where the layout shows it. */
   upi_qr?: string
   /** The copy that goes to the clipboard. */
   is_shared?: boolean

@@ -136,14 +136,14 @@ export function served(data: InvoiceData, meta: PrintMeta) {
 }
 
 /** Only what is sold is paid: challans and proformas come without a payment. */
-export function paymentBreakup({ payment }: PrintMeta) {
-  if (!payment) return
+export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta) {
+  if (!payment && docType) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
-    ['Cash', payment.in_cash],
-    ['Bank', payment.in_bank],
-    ['Credit', payment.in_credit],
-    ['Set-off (Purchase)', payment.setoff_amount, true],
-    ['Discount Allowed', payment.discount_amount, true],
+    ['Cash', payment?.in_cash],
+    ['Bank', payment?.in_bank],
+    ['Credit', payment?.in_credit],
+    ['Set-off (Purchase)', payment?.setoff_amount, true],
+    ['Discount Allowed', payment?.discount_amount, true],
   ]
   const shown = rows.filter(([, amount = 0, isRare]) => !isRare || amount > 0)
   return html`<table class="split"><thead><tr><th colspan="2">Payment Breakup</th></tr></thead>
@@ -171,6 +171,6 @@ ${totals.spec_note && html`<div class="block"><b>Note:</b><div class="note">${to
 }
 
 /** How it was paid, how it can be, and who says so. */
-export const closing = (meta: PrintMeta) => html`<div class="closing">${paymentBreakup(meta)}
+export const closing = (data: InvoiceData, meta: PrintMeta) => html`<div class="closing">${paymentBreakup(data, meta)}
 ${meta.upi_qr && html`<div class="pay"><b>Scan &amp; Pay</b>${picture(meta.upi_qr, 'qr')}</div>`}
 <div class="sign">${picture(meta.org.org_signature, 'signature')}Authorized Signatory</div></div>`

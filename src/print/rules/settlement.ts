@@ -8,7 +8,7 @@ export function settlementOf({ totals, pending_amount }: InvoiceData, { payment,
   const [older, own, allowed] = [paid('settlement_amount'), paid('setoff_amount'), paid('discount_amount')]
   const setoff = paid('setoff_group_amount') || own
   /** What isn't owed, set off or let go, and what of the payment went to older bills or stays as an advance. */
-  const received = payment && !payment.is_open ? Math.max(0, billTotal - paid('in_credit') - own - allowed) + older + paid('linked_advance_amount') : 0
+  const received = payment ? Math.max(0, billTotal - paid('in_credit') - own - allowed) + older + paid('linked_advance_amount') : 0
   const salesReturn = sales_return_amt || 0
   /** What this payment has cleared of it and the return are off it already, and stand in rows of their own. */
   const oldBalance = toPaise((pending_amount || 0) + older + salesReturn)

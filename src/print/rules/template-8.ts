@@ -115,7 +115,7 @@ const drawn =
   (data, meta) => {
     const words = wordsOf(data, meta)
     const end = html`<div class="block"><b>${amountToWords(data.totals.roundedGrandTotal)}</b></div>${isForServices && bankDetails(meta)}
-${compositionDeclarationHtml(meta, data)}${remarks(data)}${closing(meta)}
+${compositionDeclarationHtml(meta, data)}${remarks(data)}${closing(data, meta)}
 ${isForServices && meta.org.org_city && html`<div class="place">Subject to ${meta.org.org_city} jurisdiction</div>`}`
     const table = lineTable(columnsOf(data, meta, isForServices), { lines: data.items, label: 'Subtotal', rows: 14, amounts: totalRows(data, meta), end })
     return printedPage(

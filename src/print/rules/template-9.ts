@@ -97,7 +97,7 @@ function party(data: InvoiceData, meta: PrintMeta) {
   const rows = [
     [`Name : ${name}`, `${words.number}: ${data.invoiceNo ?? ''}`],
     [`Phone : ${phone}`, `${words.date}: ${formatDisplayDate(data.invoiceDate)}`],
-    [`Address : ${addr}`, `Bill Time: ${createdClock(meta.created_time ?? meta.printed_at ?? '')}`],
+    [`Address : ${addr}`, `Bill Time: ${createdClock(meta.created_time || meta.printed_at || '')}`],
     [gstin ? `GSTIN: ${gstin}` : blank, blank],
   ]
   return html`<table class="party">${rows.map(([left, right]) => html`<tr><td>${left}</td><td>${right}</td></tr>`)}</table>`

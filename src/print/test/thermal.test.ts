@@ -51,7 +51,7 @@ test('a receipt that is looked at first is a PDF of its own size, and so is a ti
   printers.installed.length = 0
   await ask('set-invoice-thermal-paper-size', 58)
   expect(await ask('print-invoice-thermal', aBill())).toEqual({ success: true })
-  expect(await ask('print-kot', order)).toEqual({ success: true, method: 'pdf', filePath: expect.stringMatching(/KOT_1_2_\d+\.pdf$/) })
+  expect(await ask('print-kot', order)).toEqual({ success: true, method: 'pdf', filePath: expect.stringMatching(/KOT_1-2_\d+\.pdf$/) })
   const widths = desktop.asked.map(([, file]) => Math.round((Number(/MediaBox ?\[0 0 ([\d.]+)/.exec(readFileSync(file as string, 'latin1'))![1]) / 72) * 25.4))
   expect(widths).toEqual([58, 58])
   expect(await ask('print-kot', { ...order, items: [] })).toEqual({ success: false, error: 'No items' })

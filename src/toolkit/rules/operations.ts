@@ -114,7 +114,9 @@ type Whole<Told, Own extends string> = Told extends string
   : Told extends readonly (infer One)[]
     ? Whole<One, Own>[]
     : Told extends object
-      ? { [Field in keyof Told as Exclude<Field, Own>]-?: Whole<Told[Field], Own> } & { [Field in keyof Told as Field & Own]: Told[Field] }
+      ? string extends keyof Told
+        ? Told
+        : { [Field in keyof Told as Exclude<Field, Own>]-?: Whole<Told[Field], Own> } & { [Field in keyof Told as Field & Own]: Told[Field] }
       : Told
 /**
  * The `data` of a server that leaves a field out only where there is nothing to tell, as an entry names its bill when it has one: a question mark then
