@@ -24,7 +24,7 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
     if (credit) await db.insert(money, { [link]: doc, entry_stat: 1, entry_date: '2026-12-21', in_cash: 1 })
 
     const all = (await documentsIn(db, { to: '2099-03-31' }, { kinds: [kind] })).filter(({ entry }) => entry.doc === doc)
-    const { screen, opensWith = 'edit', later, called } = bookedKinds[kind]
+    const { screen, opensWith = 'edit', byDay, later, called } = bookedKinds[kind]
     for (const { entry, postings } of all) {
       const { head, ledger, ledger_id } = postings.find(({ head }) => head) ?? postings[0]!
       const { debit, credit } = linesOf({ kind: ledger ?? 'head', id: head ?? ledger_id ?? 0 }, [{ entry, postings }], () => 'Cash')
@@ -36,12 +36,12 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
         doc,
         entry.entry,
       )
-      const listed = addressOf({ ...namedAs(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type })
+      const listed = addressOf({ ...namedAs(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type, day: entry.day })
       if (entry.entry) {
         expect([kind, source]).toMatchObject([kind, later!.settles ? { kind, settlement: { kind: later!.settles } } : { kind, pass: opens }])
         expect([kind, listed?.screen]).toEqual([kind, later!.screen])
       } else {
-        expect([kind, listed]).toEqual([kind, { screen, query: { [opensWith]: opens } }])
+        expect([kind, listed]).toEqual([kind, { screen, query: { [opensWith]: opens, ...(byDay && { day: entry.day }) } }])
         expect([kind, source && 'pass' in source && addressOf(source)]).toEqual([kind, listed])
       }
     }

@@ -185,7 +185,7 @@ export const statements: Subsystem = {
             p_name,
             is_orgbank: 1,
             status: 1,
-            categary_order: 15,
+            categary_order: 6.5, // a page of their own after the assets, which count them in one sum
             main_head: 'Bank Accounts',
             ...(await left({ kind: 'bank', id }, 1)),
           })),
