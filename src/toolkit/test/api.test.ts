@@ -10,8 +10,7 @@ test('pages of earlier versions ask the host by their own names', async () => {
   expect(await page.evaluate('Object.keys(api).length')).toBe(29)
   expect(await call('getCustomers()')).toContainEqual(expect.objectContaining({ cus_name: 'Kaveri Super Market' }))
   expect(await call('getCurrentUser()')).toMatch(/^failed: /)
-  const sent: unknown[] = []
-  page.on('request', request => sent.push(request.postData()))
+  const asked = page.waitForRequest(request => request.url().endsWith('/checkProductExist'))
   await call("checkProductExist('Rice')")
-  expect(sent).toEqual(['{"prod_name":"Rice","id":null}'])
+  expect((await asked).postData()).toBe('{"prod_name":"Rice","id":null}')
 })
