@@ -10,7 +10,7 @@ const only = (record: Record<string, unknown>, fields: Field[]) =>
 function inForm(value: unknown, { kind, of, fields }: Form): unknown {
   if (value === null || value === '' || Number.isNaN(value)) return null
   if (kind === 'yes') return Number(value)
-  if (['number', 'any'].includes(kind) && typeof value === 'number')
+  if (kind === 'number' && typeof value === 'number')
     return Number.isInteger(value) ? String(value) : value.toFixed(Math.max(2, String(value).split('.')[1]!.length))
   if (kind === 'day' && isDay(value)) return new Date(`${value}T00:00+05:30`).toISOString()
   if (Array.isArray(value) && kind !== 'any') return value.length > 0 ? value.map(one => inForm(one, of ?? { kind, fields: fields! })) : null
