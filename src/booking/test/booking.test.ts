@@ -113,7 +113,7 @@ test('what another desk changes of an open booking stays; who has changed the sa
   await toReview()
   cloud.misbehave('hotelBookingSave_desk', 'lost', 1)
   await press(page, 'Enter')
-  await has('.swal2-popup')
+  await has('.swal2-popup:not([data-loading])')
   expect(await saved()).toMatchObject({ room_rate: 1300, check_out: addDays(check_in, 9), remarks: 'Late' })
 
   await press(page, 'Enter')
