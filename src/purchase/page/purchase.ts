@@ -53,7 +53,9 @@ async function summed(saved: SavedPurchase) {
   if (saved.tot_amt !== undefined) return saved
   const listed = await must('getpurchaseReport', { fromDate: saved.inv_date, toDate: saved.inv_date, customerId: saved.customer_id })
   const row = listed.find(({ id }) => id === saved.id)
-  return row ? withSums(saved, row) : saved
+  if (row) return withSums(saved, row)
+  const { tot_cgst, tot_sgst } = await settledSoFar(saved.id) // its tax at least: without it, it would be saved again as one without GST
+  return { ...saved, tot_cgst, tot_sgst }
 }
 
 /** What assets are called, and their blocks, stands in the list of them. */
