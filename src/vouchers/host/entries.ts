@@ -50,7 +50,7 @@ const journal = (unfinished: Unfinished) =>
       contentOf: asked => contentOfJournal(asked, asked.jvDate),
       async like(cloud, asked) {
         const listed = await cloud.must(vouchers.jvList, { fromDate: asked.jvDate, toDate: asked.jvDate })
-        return listed.filter(({ tot_dr }) => compareMoney(Number(tot_dr), debitOf(asked)) === 0)
+        return listed.filter(({ tot_dr }) => compareMoney(tot_dr, debitOf(asked)) === 0)
       },
       async read(cloud, id) {
         const saved = await cloud.must(vouchers.jvGet, id)
