@@ -2,7 +2,7 @@
 // that still holds.
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { buildProgram } from './build.mjs'
-import { readTold } from './told.mjs'
+import { readForms } from './forms.mjs'
 
 const load = async (entry, name) => import(new URL(`../${await buildProgram(entry, `build/${name}.mjs`)}`, import.meta.url))
 const [{ operations }, { allTables, subsystems }] = await Promise.all([load('src/operations.ts', 'operations'), load('practice-cloud/server.ts', 'server')])
@@ -90,33 +90,43 @@ ${Object.keys(rows)
   .join('')}}
 `
 
-const { told, records, untold } = readTold(operations)
-if (untold.length > 0) {
-  console.error(`These rows make something of an answer, and don't name what they are told: ${untold.join(', ')}`)
+const isChecked = process.argv[2] === 'check'
+function write(file, wanted) {
+  if (!isChecked) return writeFileSync(file, wanted)
+  if (existsSync(file) && readFileSync(file, 'utf8') === wanted) return
+  console.error(`${file} is out of date: run \`npm run endpoints\``)
   process.exitCode = 1
 }
-const inLines = all =>
+write('src/server/endpoints.ts', endpoints) // the forms of requests are read from it
+write('src/books/rows.ts', tables)
+
+const { replies, calls, requests, records, faults } = readForms(operations)
+for (const fault of faults) console.error(fault)
+if (faults.length > 0) process.exitCode = 1
+const inLines = (all, textOf) =>
   Object.entries(all)
     .sort(([one], [other]) => (one < other ? -1 : 1))
-    .map(([key, fields]) => {
-      const text = Object.entries(fields)
-        .map(([field, form]) => `${field} ${form}`)
-        .join(', ')
-      return `  ${name(key)}: '${text}',\n`
-    })
+    .map(([key, value]) => `  ${name(key)}: '${textOf(value)}',\n`)
     .join('')
-const forms = `// Written by \`npm run endpoints\`: what every server tells, as the types of the operations say it. \`scripts/told.mjs\` says how to read it.
-/** By endpoint. */
-export const told: Record<string, string> = {
-${inLines(told)}}
-/** The fields of each record that is named above or here. What a server may leave out has a question mark behind its name. */
+const fieldsIn = fields =>
+  Object.entries(fields)
+    .map(([field, form]) => `${field} ${form}`)
+    .join(', ')
+const settled = forms => Object.fromEntries(Object.entries(forms).filter(([, form]) => form !== 'any'))
+write(
+  'src/core/rules/form-table.ts',
+  `// Written by \`npm run endpoints\`: the forms of answers and requests, as the types of the operations say them. \`form.ts\` says how to read them.
+/** By endpoint, the fields of what every server answers. */
+export const replies: Record<string, string> = {
+${inLines(replies, fieldsIn)}}
+/** By endpoint, what it is sent. */
+export const requests: Record<string, string> = {
+${inLines(settled(requests), form => form)}}
+/** By operation, its argument. */
+export const calls: Record<string, string> = {
+${inLines(settled(calls), form => form)}}
+/** The fields of each record that is named here. What may be left out has a question mark behind its name. */
 export const records: Record<string, string> = {
-${inLines(records)}}
-`
-
-for (const [file, wanted] of Object.entries({ 'src/server/endpoints.ts': endpoints, 'src/books/rows.ts': tables, 'src/core/rules/told.ts': forms }))
-  if (process.argv[2] !== 'check') writeFileSync(file, wanted)
-  else if (!existsSync(file) || readFileSync(file, 'utf8') !== wanted) {
-    console.error(`${file} is out of date: run \`npm run endpoints\``)
-    process.exitCode = 1
-  }
+${inLines(records, fieldsIn)}}
+`,
+)

@@ -478,18 +478,19 @@ export const beats = {
   beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk'),
 
   beatProducts: read<BeatProduct[], { q: string; limit: number }>('beatProducts_desk', { done: both, otherwise: [] }),
-  beatOrderSave: write<({ success: true } & SavedOrder) | { success: false; message: string; short: FieldShort[] }, FieldOrder, { data: SavedOrder }>(
-    'beatOrderSave_desk',
-    {
-      done: both,
-      answer: ({ data }) => ({ ...data, success: true }),
-      otherwise: (message, reply) => ({
-        success: false,
-        message: whyUnsaved(message, reply),
-        short: (reply.status === 409 && (reply.data as { short?: FieldShort[] } | null)?.short) || [],
-      }),
-    },
-  ),
+  beatOrderSave: write<
+    ({ success: true } & SavedOrder) | { success: false; message: string; short: FieldShort[] },
+    FieldOrder,
+    { data: SavedOrder & { short?: FieldShort[] } }
+  >('beatOrderSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...data, success: true }),
+    otherwise: (message, reply) => ({
+      success: false,
+      message: whyUnsaved(message, reply),
+      short: (reply.status === 409 && reply.data?.short) || [],
+    }),
+  }),
   beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: both, otherwise: null }),
   beatOrderCancel: set<{ so_mas_id: number }>('beatOrderCancel_desk'),
 

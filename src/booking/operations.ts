@@ -232,13 +232,13 @@ export const booking = {
     'hotelAvailability_desk',
     { ...record, answer: ({ data }) => data.clash ?? null },
   ),
-  hotelCustomerAdd: write<GuestAnswer, NewGuest, { data: HotelGuest }>('hotelCustomerAdd_desk', {
+  hotelCustomerAdd: write<GuestAnswer, NewGuest, { data: HotelGuest & { existing?: HotelGuest } }>('hotelCustomerAdd_desk', {
     done: both,
     answer: ({ data }) => ({ success: true, guest: data }),
     otherwise: (message, { status, data }) => ({
       success: false,
       message,
-      ...(status === 409 && { existing: (data as { existing?: HotelGuest } | null)?.existing }),
+      ...(status === 409 && { existing: data?.existing }),
     }),
   }),
   hotelBookingSave: write<SavedBooking, BookingToSave, { data: { id: number; book_no: string } }>('hotelBookingSave_desk', {

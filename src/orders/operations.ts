@@ -287,15 +287,18 @@ export const orders = {
   }),
 
   /** Saves it with its lines, and keeps its goods back. */
-  soSave: write<({ success: true } & MadeOrder) | { success: false; message: string; short: Short[] }, OrderRecord, { data: MadeOrder }>('soSave_desk', {
-    done: both,
-    answer: ({ data }) => ({ ...data, success: true }),
-    otherwise: (message, reply) => ({
-      success: false,
-      message: whyUnsaved(message, reply) || 'Failed to save sales order',
-      short: (reply.data as { short?: Short[] } | null)?.short ?? [],
-    }),
-  }),
+  soSave: write<({ success: true } & MadeOrder) | { success: false; message: string; short: Short[] }, OrderRecord, { data: MadeOrder & { short?: Short[] } }>(
+    'soSave_desk',
+    {
+      done: both,
+      answer: ({ data }) => ({ ...data, success: true }),
+      otherwise: (message, reply) => ({
+        success: false,
+        message: whyUnsaved(message, reply) || 'Failed to save sales order',
+        short: reply.data?.short ?? [],
+      }),
+    },
+  ),
   soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refused }),
   soGet: read<SavedOrder | null, { soMasId: number }>('soGet_desk', { done: both, otherwise: null }),
   soNextNumber: read<string, { soDate: Day }>('soNextNumber_desk', { done: both, otherwise: '' }),

@@ -1,0 +1,67 @@
+// Puts what is asked into the form that its type says. Forms, lists of choices and others' programs send numbers as texts, and 1 for yes.
+import { dayWritten, isDay } from '../../toolkit/rules/calendar.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type Form, formTest } from './form.ts'
+
+type Holder = Record<string | number, unknown>
+
+const isInForm = formTest(true)
+
+const wanted = { number: 'a number', text: 'a text', yes: 'yes or no', day: 'a day', any: '', list: 'a list', each: 'a record', record: 'a record' }
+function wrong(name: string | number, value: unknown, { kind }: Form): never {
+  const given = typeof value === 'object' ? '' : `, not “${String(value).slice(0, 40)}”`
+  throw new Refusal(`${name === '' ? 'This' : `“${name}”`} must be ${wanted[kind]}${given}.`)
+}
+
+/** Puts the value that a record or a list has under `name` into its form. What is left out stays so: it may mean "as it was". */
+function put(holder: Holder, name: string | number, form: Form, mayLack = true) {
+  const { kind, mayBeNull, of, fields } = form
+  const value = holder[name]
+  if (value === undefined || kind === 'any' || (value === null && (mayBeNull || mayLack))) return
+  const fail = () => wrong(name, value, form)
+  switch (kind) {
+    case 'number': {
+      if (typeof value === 'number') return
+      if (typeof value === 'object' && value !== null) return fail()
+      const isEmpty = typeof value === 'string' && value.trim() === ''
+      holder[name] = isEmpty && mayBeNull ? null : Number(value)
+      if (Number.isNaN(holder[name])) fail()
+      return
+    }
+    case 'text':
+      if (typeof value === 'object' && value !== null) return fail()
+      if (typeof value !== 'string') holder[name] = value === null ? '' : String(Number(value)) // a switch is "1" or "0"
+      return
+    case 'yes':
+      holder[name] = value !== null && ![false, 0, '0', 'false', ''].includes(value as string)
+      return
+    case 'day': {
+      if (value === null) return void (holder[name] = '')
+      const day = typeof value === 'string' && (value.length > 10 ? dayWritten(value) : value)
+      if (day !== '' && !isDay(day)) fail()
+      holder[name] = day
+      return
+    }
+    case 'list':
+      if (value === null) return void (holder[name] = [])
+      if (!Array.isArray(value)) return fail()
+      for (let at = 0; at < value.length; at++) put(value as never, at, of!, false)
+      return
+    case 'each':
+      if (typeof value !== 'object') return fail()
+      for (const key in value) put(value as Holder, key, of!)
+      return
+    case 'record':
+      if (value === null) return
+      if (typeof value !== 'object' || Array.isArray(value)) return fail()
+      if (isInForm(fields!, value)) return
+      for (const { name, form, mayLack, ofSome } of fields!) put(value as Holder, name, form, mayLack || ofSome)
+  }
+}
+
+/** Returns what was asked, in its form. Throws a `Refusal` that names the field where that can't be: a letter in an id, for one. */
+export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
+  const holder = { '': asked }
+  if (form) put(holder, '', form)
+  return holder['']
+}
