@@ -74,7 +74,7 @@ export async function settleBill(db: Database, trade: Trade, acc_id: unknown, da
   const accounts = await findAccounts(db, trade, acc_id)
   if (!accounts) throw new Refusal('This invoice has no accounts yet')
   const { in_cash = 0, in_bank = 0, in_credit = 0 } = split
-  needSum(accounts.inv_amt, Number(in_cash) + Number(in_bank) + Number(in_credit) + accounts.adv_inv_amt, 'The payment')
+  needSum(accounts.inv_amt, in_cash + in_bank + in_credit + accounts.adv_inv_amt, 'The payment')
   await needOpenYear(db, day)
   return save(db, trade, accounts.id, () => writeSplit(db, trade, accounts.id, day, split))
 }

@@ -73,9 +73,9 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
 
 /** Adds an advance, or changes it to a new amount; what bills already used of it stays used. */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
-  const adv_amt = toPaise(Number(in_cash) + Number(in_bank))
+  const adv_amt = toPaise(in_cash + in_bank)
   const before = id && (await findAdvance(db, id))
-  const isMoved = before && Number(advance.cus_id ?? before.cus_id) !== before.cus_id
+  const isMoved = before && (advance.cus_id ?? before.cus_id) !== before.cus_id
   const rem_adv_amt = toPaise(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
   if (before && rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills${await usersOf(db, before)}`)
   if (isMoved && used(before) > 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)

@@ -61,9 +61,9 @@ export async function withBookValues<Line extends AssetLine>(db: Database, lines
   const ids = lines.map(({ prod_id }) => prod_id)
   const assets = new Map((await assetWorths(db, ids)).map(asset => [asset.id, asset]))
   return lines.map(line => {
-    const asset = assets.get(Number(line.prod_id))
+    const asset = assets.get(line.prod_id)
     if (!asset) throw new Refusal('One of these assets no longer exists')
-    const qty = Number(line.qty)
+    const qty = line.qty
     const isPart = Number(line.part) === 1
     const kept = before.find(saved => saved.prod_id === asset.id && saved.part !== 1 && saved.qty === qty)?.book_value
     const worth = isPart ? qty * (Number(line.part_wdv) || 0) : kept ? qty * kept : worthOf(asset, qty)

@@ -104,7 +104,7 @@ export function rowsOf({
   ...asSent
 }: SentBill) {
   const figures = [totals.discount, totals.grandTotal, ...items.flatMap(({ qty, free_qty = 0, price = 0 }) => [qty, free_qty, price])]
-  if (!figures.every(figure => isBookable(Number(figure)))) throw new Refusal('A quantity, a price or the discount is below 0, or larger than can be booked')
+  if (!figures.every(figure => isBookable(figure))) throw new Refusal('A quantity, a price or the discount is below 0, or larger than can be booked')
   const header = {
     cus_id: customerId,
     inv_date: invDate,
@@ -126,7 +126,7 @@ export function rowsOf({
 
 /** The page that sends it, or a save that was cut off, may be older than the party's end. */
 async function needParty(db: Database, id: number) {
-  const [party] = await db.find('cus_mas', { id: Number(id) })
+  const [party] = await db.find('cus_mas', { id })
   if (party?.del_flag) throw new Refusal(`${party.cus_name} has been deleted meanwhile`)
 }
 
@@ -138,7 +138,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved) await needBillUnsettled(db, trade, saved.id)
   if (saved && trade === 'sale') await nameStock(db, saved)
-  if (Number(saved?.cus_id) !== Number(sent.customerId)) await needParty(db, sent.customerId)
+  if (Number(saved?.cus_id) !== sent.customerId) await needParty(db, sent.customerId)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : trade === 'feeBill' ? feeNumber(db, invDate, sent) : billNumber(db, invDate, sent))
@@ -159,7 +159,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   }
   const [accounts] = saved && trade !== 'purchase' ? await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 }) : []
   const book = () => (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
-  const assets = [...before, ...(isAssets ? lines : [])].map(({ prod_id }) => Number(prod_id))
+  const assets = [...before, ...(isAssets ? lines : [])].map(({ prod_id }) => prod_id)
   const day = saved && saved.inv_date < invDate ? saved.inv_date : invDate
   await (assets.length > 0 ? followAssets(db, { trade, id, day, assets }, book) : book())
   if (saved && trade === 'purchase') await valueStock(db, id)
@@ -190,14 +190,14 @@ export interface Bill {
 }
 
 export async function findBill(db: Database, trade: Trade, id: number) {
-  const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, Number(id))
+  const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, id)
   if (!bill) throw new Refusal('This invoice no longer exists')
   return bill
 }
 
 /** The party of a bill, taxed as it was then, whatever state its card names by now. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
-  const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', Number(cus_id))
+  const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
   return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type }
 }
@@ -214,7 +214,7 @@ interface Lined {
 /** A document's lines, with what their products or assets are called now. */
 export async function linesOf(db: Database, of: Lined, id: number) {
   const { bill, type } = of
-  const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, Number(id)) : []
+  const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []
   return header?.type === 1 ? assetsOf(db, of, id) : productsOf(db, of, id)
 }
 
@@ -222,7 +222,7 @@ const assetsOf = (db: Database, { bill, lines }: Lined, id: number) =>
   db.query(
     `SELECT l.*, i.item_name AS prod_name, i.block_id, i.prod_price AS prod_value, i.cgst AS mas_cgst, i.sgst AS mas_sgst, '' AS hsn_code, '' AS uom, 0 AS ledg_stat, h.created_usr
      FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id JOIN block_sub i ON i.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
-    Number(id),
+    id,
   )
 
 const productsOf = (db: Database, { bill, lines }: Lined, id: number) =>
@@ -232,5 +232,5 @@ const productsOf = (db: Database, { bill, lines }: Lined, id: number) =>
      FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
      LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
-    Number(id),
+    id,
   )

@@ -271,7 +271,7 @@ async function find(db: Database, id: number) {
 
 export async function saveJournal(db: Database, { id: known, jvDate, narration, lines: sent }: Journal, created_usr: number) {
   const lines = await withTrades(db, sent)
-  const before = known ? await find(db, Number(known)) : undefined
+  const before = known ? await find(db, known) : undefined
   if (!isDay(jvDate)) throw new Refusal('The voucher needs a date')
   await needOpenYear(db, jvDate)
   const total = (side: number) => toPaise(lines.reduce((sum, line) => sum + (line.dr_cr === side ? toPaise(line.amount) : 0), 0))

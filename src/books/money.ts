@@ -21,7 +21,7 @@ export interface Split {
 }
 
 /** A day with the clock time of the moment, so that entries of a day keep their order. */
-export const moment = (day: Day, now = new Date()) => `${String(day).slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
+export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
 /**
  * What screens show and send back: all that was paid so far in cash and by bank, and the rest. A waived or set-off part stays in the rest,
@@ -56,9 +56,9 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
   const { money, link } = documents[kind]
   const later = await paidLater(db, kind, doc)
   const own = {
-    in_cash: Number(split.in_cash ?? 0) - later.in_cash,
-    in_bank: Number(split.in_bank ?? 0) - later.in_bank,
-    ...(documents[kind].credit && { in_credit: Number(split.in_credit ?? 0) + later.in_cash + later.in_bank }),
+    in_cash: (split.in_cash ?? 0) - later.in_cash,
+    in_bank: (split.in_bank ?? 0) - later.in_bank,
+    ...(documents[kind].credit && { in_credit: (split.in_credit ?? 0) + later.in_cash + later.in_bank }),
     in_provision: split.in_provision,
     org_bank_id: split.org_bank_id,
     bank_ref_no: split.bank_ref_no,

@@ -66,7 +66,7 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
 /** Enters what was open with a party. It takes the place of what was entered before. */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
-  const amounts = { owed: toPaise(Number(opening[owed]) || 0), paid: toPaise(Number(opening[paid]) || 0) }
+  const amounts = { owed: toPaise(opening[owed] || 0), paid: toPaise(opening[paid] || 0) }
   if (amounts.owed > 0 && amounts.paid > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
   if (amounts.owed <= 0 && amounts.paid <= 0) return
   const [before] = await partyOpenings(db, opening.side, cus_id)
@@ -189,7 +189,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
     const known = ledgers.get(key)
     if (!known) throw new Refusal('One of these ledgers no longer exists')
     const { ledger, id: ledger_id, name, entries, existing } = known
-    const amt = toPaise(Number(amount) || 0)
+    const amt = toPaise(amount || 0)
     if (!amt || (amt < 0 && ledger === 'block')) throw new Refusal(`${name}: enter an amount above 0`)
     if (existing === amt && entries.length === 1 && entries[0]!.date === op_date) continue
     // What was sold of a block is gone from it, whatever was opened.
@@ -240,7 +240,7 @@ const sameText = (one: string, other: string) => one.trim().toLowerCase() === ot
 /** Enters what an owner or lender had in the business. False: it stands there already. */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent
-  const amt = toPaise(Number(sent.amt) || 0)
+  const amt = toPaise(sent.amt || 0)
   if (amt <= 0) throw new Refusal('Enter the opening amount')
   if (invest_type === CAPITAL ? !investor_id : !investor_name.trim()) throw new Refusal(invest_type === CAPITAL ? 'Whose capital is it?' : 'Who gave the loan?')
   await needOpenYear(db, op_date)

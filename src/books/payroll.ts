@@ -47,7 +47,7 @@ export async function saveWages(db: Database, day: Day, rows: readonly (Wages & 
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
   for (const { emp_id, pays_for, gross_before, gross_extra, day_type, day_rate, filled, ...wages } of rows) {
-    const amounts = Object.fromEntries(parts.map(part => [part, toPaise(Number(wages[part]) || 0)])) as Omit<Wages, 'emp_id'>
+    const amounts = Object.fromEntries(parts.map(part => [part, toPaise(wages[part] || 0)])) as Omit<Wages, 'emp_id'>
     const known = stored.get(emp_id)
     const time = { pays_for, gross_before, gross_extra, day_type, day_rate, filled }
     if (known) await db.update('payroll', { id: known }, { ...amounts, ...time })

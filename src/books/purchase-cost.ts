@@ -51,7 +51,7 @@ interface Bill {
 
 /** The ledgers say whether somebody gives back its tax; before they do, the company does. */
 async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
-  if (!(Number(tot_cgst) + Number(tot_sgst) > 0)) return false
+  if (!(tot_cgst + tot_sgst > 0)) return false
   const [accounts] = await db.find('pur_acc_mas', { inv_id: id, del_flag: 0 })
   return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))
 }
@@ -63,17 +63,17 @@ export async function withCosts<Line extends Figures & { tax_percent: number; gr
   lines: readonly Line[],
 ): Promise<(Line & { cost: number })[]> {
   const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, tax_percent, groupDiscount }) => ({
-    tot_price: Number(tot_price),
-    tot_cgst: Number(tot_cgst),
-    tot_sgst: Number(tot_sgst),
-    rate: Number(tax_percent),
+    tot_price: tot_price,
+    tot_cgst: tot_cgst,
+    tot_sgst: tot_sgst,
+    rate: tax_percent,
     shared: groupDiscount,
   }))
   const costs = lineCosts(billed, {
-    taxable: Number(bill.tot_amt),
-    tax: Number(bill.tot_cgst) + Number(bill.tot_sgst),
-    discount: Number(bill.discount_amt),
-    total: Number(bill.grand_tot_amt),
+    taxable: bill.tot_amt,
+    tax: bill.tot_cgst + bill.tot_sgst,
+    discount: bill.discount_amt,
+    total: bill.grand_tot_amt,
     bearsTax: await bearsTax(db, bill),
   })
   return lines.map((line, place) => ({ ...line, cost: costs[place]! }))

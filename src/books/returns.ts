@@ -163,14 +163,14 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
       }
       return (isPurchase ? Object.assign(row, { shared: line.shared, brand_name, model_name, variant }) : row) as Returnable & Row
     })
-    if (Number(bill.discount) !== 0) shareDiscounts(own, trade, bill)
+    if (bill.discount !== 0) shareDiscounts(own, trade, bill)
     return own
   })
 }
 
 /** What lines of one GST rate were given together came off before their tax. */
 function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked) {
-  const [taxable, tax, discount] = [Number(bill.taxable), Number(bill.tax), Number(bill.discount)]
+  const [taxable, tax, discount] = [bill.taxable, bill.tax, bill.discount]
   const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, cgst, sgst, shared }) => ({
     tot_price,
     tot_cgst,
@@ -231,7 +231,7 @@ export interface SentReturn {
 }
 type SentLine = SentReturn['items'][number]
 
-const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + Number(figure(line)), 0))
+const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + figure(line), 0))
 
 /** Nothing comes back twice, before it was sold, or for more than was paid. `before`: what the return held so far. */
 async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: SentLine[], before: { inv_id: number; prod_id: number; qty: number }[]) {
@@ -248,8 +248,7 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
     const amounts = [line.tot_price, line.tot_cgst, line.tot_sgst, line.bill_discount ?? 0]
     const refunded = worthOf(line) - (line.bill_discount ?? 0)
     const paid = ((worthOf(found) - found.bill_discount) * line.qty) / found.qty
-    if (!amounts.every(amount => isBookable(Number(amount))) || refunded > paid + 0.05)
-      throw new Refusal(`More would go back for ${found.prod_name} than was paid`)
+    if (!amounts.every(amount => isBookable(amount)) || refunded > paid + 0.05) throw new Refusal(`More would go back for ${found.prod_name} than was paid`)
     if (String(found.inv_date) > day) throw new Refusal(`Bill ${found.inv_num} is of a later day than this return`)
   }
 }
@@ -264,7 +263,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   if (sent.items.length === 0) throw new Refusal('Nothing comes back')
   await needReturnable(db, kind, day, sent.items, saved?.sub ?? [])
 
-  const bills = [...groupsOf(sent.items, ({ invoice_id }) => Number(invoice_id))].map(([inv_id, items]) => ({
+  const bills = [...groupsOf(sent.items, ({ invoice_id }) => invoice_id)].map(([inv_id, items]) => ({
     inv_id,
     items,
     tot_amt: sumOf(items, line => line.tot_price),
@@ -377,7 +376,7 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
   const rows = await headersOf(db, kind, id)
   if (!rows[0]) throw new Refusal('This return no longer exists')
   await needOpenYear(db, rows[0].salesrt_date)
-  const left = { in_credit: Number(in_credit), in_cash: Number(in_cash), in_bank: Number(in_bank) }
+  const left = { in_credit, in_cash, in_bank }
   const ways = Object.keys(left) as (keyof typeof left)[]
   if (ways.some(way => !(left[way] >= 0))) throw new Refusal('A part of the refund is below 0')
   needSum(

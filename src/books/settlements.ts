@@ -38,7 +38,7 @@ export async function settle(
   { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
-  const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => toPaise(Number(amount)) === 0)
+  const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => toPaise(amount) === 0)
   if (isNothing && !group_id) throw new Refusal('Enter an amount')
   if (isNothing && group_id) {
     await takeBack(db, side, group_id)
@@ -56,9 +56,9 @@ export async function settle(
   const owed = new Map((await pending(db, side, { party })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
   // What the group gave a bill stays possible, though goods have come back since.
   for (const [acc_id, cleared] of before) owed.set(acc_id, Math.max(owed.get(acc_id) ?? 0, cleared))
-  let left: Received = { in_cash: toPaise(Number(received.in_cash)), in_bank: toPaise(Number(received.in_bank)) }
+  let left: Received = { in_cash: toPaise(received.in_cash), in_bank: toPaise(received.in_bank) }
   const shares = new Map<number, Share>()
-  const share = (acc_id: number) => shares.get(Number(acc_id)) ?? shares.set(Number(acc_id), { amount: 0, discount: 0 }).get(Number(acc_id))!
+  const share = (acc_id: number) => shares.get(acc_id) ?? shares.set(acc_id, { amount: 0, discount: 0 }).get(acc_id)!
   const open = single ? [single] : [...owed.keys()]
   if (single && !owed.has(single)) throw new Refusal('Nothing is pending on this bill any more')
   const spread = allocate(
@@ -66,8 +66,8 @@ export async function settle(
     left.in_cash + left.in_bank,
   )
   for (const { acc_id, amount } of payments ?? open.map((acc_id, place) => ({ acc_id, amount: spread[place]!.amount })))
-    if (Number(amount) > 0) share(acc_id).amount = toPaise(share(acc_id).amount + Number(amount))
-  for (const { acc_id, amount } of discounts) if (Number(amount) > 0) share(acc_id).discount += Number(amount)
+    if (amount > 0) share(acc_id).amount = toPaise(share(acc_id).amount + amount)
+  for (const { acc_id, amount } of discounts) if (amount > 0) share(acc_id).discount += amount
 
   for (const [acc_id, { amount, discount }] of shares) {
     if (discount > 0 && !documents[dueKinds[side].kind].discount) throw new Refusal('A discount is only given on bills and purchases')

@@ -103,10 +103,10 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   const [left] = saved ? await unbookStock(db, 'warrantyReturn', 'doc = ?', saved.id) : []
   const place = left?.place ?? (await placeOf(db, created_usr))
   if (saved) await db.remove('waranty_return_sub', { sales_rt_id: saved.id })
-  const bills = [...new Set(items.map(({ invoice_id }) => Number(invoice_id)))]
+  const bills = [...new Set(items.map(({ invoice_id }) => invoice_id))]
   const known = new Map((await underWarranty(db, ofBills(bills))).map(line => [keyOf(line.bill_id, line.prod_id), line]))
   const sum = (...amounts: ('tot_price' | 'tot_cgst' | 'tot_sgst')[]) =>
-    toPaise(items.reduce((total, item) => amounts.reduce((total, amount) => total + Number(item[amount]), total), 0))
+    toPaise(items.reduce((total, item) => amounts.reduce((total, amount) => total + item[amount], total), 0))
   const row = {
     waranty_date: day,
     narations: narration,
@@ -122,7 +122,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
 
   for (const { invoice_id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst } of items) {
     const of = known.get(keyOf(invoice_id, prod_id))
-    if (!of?.pieces || !(qty > 0) || ![price, tot_price, tot_cgst, tot_sgst].every(amount => isBookable(Number(amount))))
+    if (!of?.pieces || !(qty > 0) || ![price, tot_price, tot_cgst, tot_sgst].every(amount => isBookable(amount)))
       throw new Refusal('A line of this return is not one of goods that were purchased')
     if (String(of.inv_date) > day) throw new Refusal(`Purchase ${of.inv_num} is of a later day than this return`)
     await db.insert('waranty_return_sub', { sales_rt_id: id, invoice_id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst })

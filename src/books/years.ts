@@ -15,7 +15,7 @@ export interface Year {
 export class YearLocked extends Refusal {}
 
 export async function yearOf(db: Database, day: Day): Promise<Year> {
-  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(day).slice(0, 10))
+  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
   if (!year) throw new Refusal('Financial year not found')
   return year
 }

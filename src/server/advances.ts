@@ -89,7 +89,7 @@ export const advances: Subsystem = {
         ),
       ),
     async searchParticularadv_desk({ text }, { db }) {
-      const typed = String(text ?? '')
+      const typed = text ?? ''
       if (typed.trim() === '') return done([])
       const suppliers = await db.query<{ id: number; name: string }>(
         `SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
@@ -102,11 +102,11 @@ export const advances: Subsystem = {
         await db.query(
           `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOf} AS name
            FROM adv_pay a WHERE a.del_flag = 0 AND a.per_sub_id = ? ORDER BY a.adv_date DESC, a.id DESC`,
-          Number(per_sub_id),
+          per_sub_id,
         ),
       ),
     async getAdvanceById_desk({ id }, { db }) {
-      const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', Number(id))
+      const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', id)
       return done(advance ? { ...advance, ...(await splitOf(db, advanceKind(advance as never), advance.id)) } : null)
     },
     /** The oldest that is still open towards the head that is called so by now, whatever it was called when it was paid; one of the same name goes first. */
@@ -149,28 +149,28 @@ export const advances: Subsystem = {
       })
     },
     async getAdvancePartyDetail({ category, party_id }, { db }) {
-      const [per_sub_id, adv_stat] = kindsOf[Number(category)]!
+      const [per_sub_id, adv_stat] = kindsOf[category]!
       const of = 'WHERE per_sub_id = ? AND adv_stat = ? AND party_id = ?'
       const [opening] = await db.query<{ sum: number | null }>(
         'SELECT SUM(adv_amt) AS sum FROM adv_pay WHERE per_sub_id = ? AND adv_stat = ? AND cus_id = ? AND opening = 1 AND del_flag = 0',
         per_sub_id,
         adv_stat,
-        Number(party_id),
+        party_id,
       )
       const used = [
         usedIn.sales,
         `${usedIn.purchases} UNION ALL SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 0`,
         `SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 1`,
         usedIn.payroll,
-      ][Number(category)]
+      ][category]
       return done({
-        given: await db.query(`SELECT * FROM ${given} g ${of}`, per_sub_id, adv_stat, Number(party_id)),
-        used: await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, Number(party_id)),
+        given: await db.query(`SELECT * FROM ${given} g ${of}`, per_sub_id, adv_stat, party_id),
+        used: await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, party_id),
         openingMigratedAmt: opening?.sum ?? 0,
       })
     },
     async searchAdvanceParty({ query }, { db }) {
-      const like = `%${String(query).toLowerCase()}%`
+      const like = `%${query.toLowerCase()}%`
       const parties = await db.query(
         `SELECT id, cus_name AS name, cus_cat AS category FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name`,
         like,
@@ -194,8 +194,8 @@ export const advances: Subsystem = {
       return done()
     },
     async deleteAdvance_desk({ id }, { db }) {
-      await needFree(db, Number(id), 'deleted')
-      await cancelAdvance(db, Number(id))
+      await needFree(db, id, 'deleted')
+      await cancelAdvance(db, id)
       return done()
     },
   },

@@ -165,18 +165,18 @@ export const assets: Subsystem = {
   answers: {
     getActiveBlocks_desk: async (_request, { db }) => done(await db.query('SELECT id, block_name FROM block_mas WHERE del_flag = 0 ORDER BY block_name')),
     getBlockSubMasByBlock_desk: async ({ blockId }, { db }) =>
-      done(await db.query('SELECT * FROM block_sub_mas WHERE block_id = ? AND del_flag = 0 ORDER BY block_sub_name', Number(blockId))),
+      done(await db.query('SELECT * FROM block_sub_mas WHERE block_id = ? AND del_flag = 0 ORDER BY block_sub_name', blockId)),
     getBlockSubList_desk: async (_request, { db }) => done(await list(db)),
-    getBlockSubById_desk: async ({ id }, { db }) => done((await db.find('block_sub', { id: Number(id), del_flag: 0 }))[0] ?? null),
+    getBlockSubById_desk: async ({ id }, { db }) => done((await db.find('block_sub', { id, del_flag: 0 }))[0] ?? null),
     insertBlockSub_desk: async (item, { db }) => done(undefined, { insertId: await store(db, null, item) }),
     async updateBlockSub_desk({ id, ...item }, { db }) {
       await store(db, Number(id), item)
       return done()
     },
-    checkBlockForDel: async ({ prod_id }, { db }) => done(await isTraded(db, Number(prod_id))),
+    checkBlockForDel: async ({ prod_id }, { db }) => done(await isTraded(db, prod_id)),
     async deleteBlockSub_desk({ id }, { db }) {
-      if (await isTraded(db, Number(id))) throw new Refusal('This item stands on a bill or a purchase')
-      await db.update('block_sub', { id: Number(id) }, { del_flag: 1 })
+      if (await isTraded(db, id)) throw new Refusal('This item stands on a bill or a purchase')
+      await db.update('block_sub', { id }, { del_flag: 1 })
       return done()
     },
 
@@ -199,7 +199,7 @@ export const assets: Subsystem = {
           `SELECT i.block_id, SUM(l.tot_price) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
            JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
            WHERE b.id = ? AND b.purchase_type = 1 GROUP BY i.block_id`,
-          Number(inv_id),
+          inv_id,
         ),
       ),
     getOldBlocksalesAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
@@ -208,7 +208,7 @@ export const assets: Subsystem = {
           `SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv,
              MAX(i.prod_price) AS actual_price
            FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id`,
-          Number(inv_id),
+          inv_id,
         ),
       ),
     updateBlockMasAmount_desk: blockDiff,
@@ -218,9 +218,9 @@ export const assets: Subsystem = {
       return done()
     },
     async reduceBlockAmount_desk({ data: { block_name, amount } }, { db }) {
-      const [block] = await db.find('block_mas', { block_name: String(block_name), del_flag: 0 })
+      const [block] = await db.find('block_mas', { block_name, del_flag: 0 })
       if (!block) throw new Refusal('This block of assets no longer exists')
-      await moveBlock(db, block.id, -(Number(amount) || 0))
+      await moveBlock(db, block.id, -(amount || 0))
       return done()
     },
   },

@@ -50,8 +50,8 @@ const mark =
   (flag: 0 | 1): Answer =>
   async ({ parts, ref }, { db }) => {
     for (const { type, id } of (parts ?? []) as { type: BankKind; id: number }[]) {
-      const table = tablesOf(lists[type]?.kinds ?? [])[Math.floor(Number(id) / APART)]
-      const where = { id: Number(id) % APART, ...(flag && { del_flag: 0 }) }
+      const table = tablesOf(lists[type]?.kinds ?? [])[Math.floor(id / APART)]
+      const where = { id: id % APART, ...(flag && { del_flag: 0 }) }
       const found = table && (await db.update(table, where, { match_stat: flag, ...(flag && { bank_ref_no: String(ref ?? '') }) }))
       if (flag && !found) return refuse('This entry no longer exists')
     }

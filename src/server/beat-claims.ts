@@ -65,10 +65,10 @@ export const beatClaims: Subsystem = {
   answers: {
     async beatCollectionSave_desk({ visit_id, amount, pay_mode, ref_no, remarks }, { db, user }) {
       const { id, cus_id } = await openVisitFor(db, user, visit_id)
-      const paid = toPaise(Number(amount))
+      const paid = toPaise(amount)
       if (!(paid > 0)) return refuse('Enter the amount')
-      if (!payModes[Number(pay_mode)]) return refuse('Choose how it was paid')
-      const claim = { visit_id: id, cus_id, coll_date: clock().slice(0, 10), amount: paid, pay_mode: Number(pay_mode), ref_no, remarks }
+      if (!payModes[pay_mode]) return refuse('Choose how it was paid')
+      const claim = { visit_id: id, cus_id, coll_date: clock().slice(0, 10), amount: paid, pay_mode, ref_no, remarks }
       return done({ id: await db.insert('beat_collection', claim) })
     },
     async beatCollectionDelete_desk({ id }, { db, user }) {
@@ -107,7 +107,7 @@ export const beatClaims: Subsystem = {
       return done(true)
     },
     async beatCollectionReject_desk({ id, reason }, { db }) {
-      if (!String(reason ?? '').trim()) return refuse('Enter the reason')
+      if (!(reason ?? '').trim()) return refuse('Enter the reason')
       const claim = await claimIn(db, id, pending)
       await db.update('beat_collection', { id: claim.id }, { post_stat: rejected, reject_reason: reason })
       return done(true)
@@ -131,36 +131,36 @@ export const beatClaims: Subsystem = {
       return done(rows.map(row => ({ ...row, salesman_name: names.get(row.salesman_id) ?? '', items: items.filter(({ return_id }) => return_id === row.id) })))
     },
     async beatReturnSetStatus_desk({ id, ret_stat, proc_note }, { db }) {
-      if (Number(ret_stat) === 2 && !String(proc_note ?? '').trim()) return refuse('Enter the reason')
-      const isThere = await db.update('beat_return', { id: Number(id), del_flag: 0 }, { ret_stat: Number(ret_stat), proc_note })
+      if (ret_stat === 2 && !(proc_note ?? '').trim()) return refuse('Enter the reason')
+      const isThere = await db.update('beat_return', { id, del_flag: 0 }, { ret_stat, proc_note })
       return isThere ? done(true) : refuse('This request no longer exists')
     },
 
     async beatPhotoAdd_desk({ visit_id, image, caption }, { db, user }) {
       const { id } = await openVisitFor(db, user, visit_id)
-      if (!String(image).startsWith('data:image/')) return refuse('That file is not a photo.')
+      if (!image.startsWith('data:image/')) return refuse('That file is not a photo.')
       return done({ id: await db.insert('beat_photo', { visit_id: id, image, caption, at: clock() }) })
     },
     async beatPhotoGet_desk({ id }, { db, user }) {
       const [photo] = await db.query<{ visit_id: number; image: string; caption: string }>(
         'SELECT visit_id, image, caption FROM beat_photo WHERE id = ? AND del_flag = 0',
-        Number(id) || 0,
+        id || 0,
       )
       if (!photo) return refuse('This photo no longer exists')
       await visitFor(db, user, photo.visit_id)
       return done({ image: photo.image, caption: photo.caption })
     },
     async beatPhotoDelete_desk({ id }, { db, user }) {
-      const [photo] = await db.query<{ visit_id: number }>('SELECT visit_id FROM beat_photo WHERE id = ? AND del_flag = 0', Number(id) || 0)
+      const [photo] = await db.query<{ visit_id: number }>('SELECT visit_id FROM beat_photo WHERE id = ? AND del_flag = 0', id || 0)
       if (!photo) return done(true)
       await openVisitFor(db, user, photo.visit_id)
-      await db.update('beat_photo', { id: Number(id) }, { del_flag: 1 })
+      await db.update('beat_photo', { id }, { del_flag: 1 })
       return done(true)
     },
     async beatOrderGet_desk({ so_mas_id }, { db, user }) {
       const [so] = await db.query<{ id: number; visit_id: number; so_num: string; grand_tot_amt: number; spec_note: string }>(
         'SELECT id, visit_id, inv_num AS so_num, grand_tot_amt, spec_note FROM so_mas WHERE id = ?',
-        Number(so_mas_id) || 0,
+        so_mas_id || 0,
       )
       if (!so) return refuse('This order no longer exists')
       await visitFor(db, user, so.visit_id)

@@ -273,8 +273,8 @@ export const beats: Subsystem = {
     },
     beatSave_desk: async (request, { db, user }) => done({ id: await saveBeat(db, request, user.id) }),
     async beatDelete_desk({ id }, { db }) {
-      await keepPast(db, Number(id))
-      await beatNames.remove(db, Number(id))
+      await keepPast(db, id)
+      await beatNames.remove(db, id)
       return done(true)
     },
     async beatCalendar_desk({ from, to, salesman_id }, { db, user }) {
@@ -300,16 +300,15 @@ export const beats: Subsystem = {
     async beatVisitStart_desk({ cus_id, ...request }, { db, user }) {
       const run = await startRun(db, user, request)
       const start = placeIn(request)
-      const [known] = await db.find('beat_visit', { run_id: run.id, cus_id: Number(cus_id), del_flag: 0 })
+      const [known] = await db.find('beat_visit', { run_id: run.id, cus_id, del_flag: 0 })
       if (known) {
         const isOver = known.visit_stat !== 1
         const first = known.start_lat === null ? placed('start', start) : {}
         if (isOver) await db.update('beat_visit', { id: known.id }, { visit_stat: 1, check_out: '', end_lat: null, end_lng: null, end_acc: null, ...first })
         return done({ visit_id: known.id, start_tracked: known.start_lat !== null || start !== null })
       }
-      if (!(await membersOf(db, Number(request.beat_id))).get(Number(request.beat_id))?.includes(Number(cus_id)))
-        return refuse('This customer is no longer in this beat')
-      const visit = { run_id: run.id, cus_id: Number(cus_id), visit_stat: 1, check_in: clock() }
+      if (!(await membersOf(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
+      const visit = { run_id: run.id, cus_id, visit_stat: 1, check_in: clock() }
       return done({
         visit_id: await db.insert('beat_visit', { ...nowhere, geo_lat: null, geo_lng: null, ...visit, ...placed('start', start) }),
         start_tracked: start !== null,
@@ -318,7 +317,7 @@ export const beats: Subsystem = {
     async beatVisitEnd_desk({ visit_id, visit_stat, no_order_reason, notes, ...sent }, { db, user }) {
       const { id, date } = await visitFor(db, user, visit_id)
       const end = placeIn(sent)
-      const stat = Number(visit_stat) === notAvailable ? notAvailable : visited
+      const stat = visit_stat === notAvailable ? notAvailable : visited
       await db.update('beat_visit', { id }, { visit_stat: stat, no_order_reason, notes, ...endedNow(date, 'check_out', end) })
       return done({ end_tracked: end !== null || date < today() })
     },
@@ -344,7 +343,7 @@ export const beats: Subsystem = {
       return done(true)
     },
     async beatCusGeoSave_desk({ cus_id, ...sent }, { db }) {
-      await keepPlace(db, Number(cus_id), sent)
+      await keepPlace(db, cus_id, sent)
       return done(true)
     },
 
@@ -371,7 +370,7 @@ export const beats: Subsystem = {
       } satisfies VisitRecord)
     },
     async beatCustomerInfo_desk({ cus_id }, { db }) {
-      const party = Number(cus_id)
+      const party = cus_id
       const open = await pending(db, 'sale', { party })
       return done({
         facts: (await factsOf(db, [party], today()))(party),

@@ -101,8 +101,8 @@ export const billingAddons: Subsystem = {
            CASE WHEN d.mrp = d.price THEN d.mrp - d.area_extra ELSE d.mrp END AS mrp, m.inv_num, m.inv_date
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
-        Number(cus_id),
-        Number(exclude_bill_id),
+        cus_id,
+        exclude_bill_id,
       )
       return done(undefined, { enabled: true, prices: Object.fromEntries(lines.map(({ prod_id, ...last }) => [prod_id, last])) })
     },
@@ -111,11 +111,11 @@ export const billingAddons: Subsystem = {
         `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
-        Number(cus_id),
-        Number(exclude_bill_id),
+        cus_id,
+        exclude_bill_id,
       )
       const history = buyHistory(lines)
-      return done(undefined, since ? { ...history, bills: await keptSince(db, lines, String(since)) } : history)
+      return done(undefined, since ? { ...history, bills: await keptSince(db, lines, since) } : history)
     },
     getWalkinContacts_desk: async (_request, { db }) =>
       done(

@@ -192,7 +192,7 @@ export const capital: Subsystem = {
       done(await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
     getInvestors_desk: async (_request, { db }) => done(await activeOwners(db)),
     getInvestments_desk: async (_request, { db }) => done(await investments(db)),
-    getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', String(typeName))),
+    getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', typeName)),
     checkWithdrawal: async ({ invoiceId }, { db }) => done(await isDrawnOn(db, invoiceId)),
     addInvestment_desk: async ({ data }, { db, user }) => done(await storeInvestment(db, null, data, user.id)),
     async updateInvestment_desk({ data }, { db, user }) {
@@ -208,10 +208,10 @@ export const capital: Subsystem = {
     },
 
     getWithdrawals_desk: async (_request, { db }) => done(await withdrawals(db)),
-    getWithdrawalById_desk: async ({ id }, { db }) => done((await withdrawals(db, Number(id) || 0))[0] ?? null),
+    getWithdrawalById_desk: async ({ id }, { db }) => done((await withdrawals(db, id || 0))[0] ?? null),
     getWithdrawalOwners_desk: async ({ invest_type }, { db }) =>
       done(
-        (await investments(db, 'm.invest_type = ? AND m.invest_amt > 0', Number(invest_type)))
+        (await investments(db, 'm.invest_type = ? AND m.invest_amt > 0', invest_type))
           .toReversed()
           .map(({ id, investor_name, invest_date }) => ({ id, investor_name, inv_date: shownDay(invest_date) })),
       ),
@@ -220,7 +220,7 @@ export const capital: Subsystem = {
       return done([{ type: 'Cash In Hand' }, { type: 'Cash At Bank' }, ...blocks])
     },
     async getOwnerCashBankBalance_desk({ owner }, { db }) {
-      const [found] = await investments(db, 'm.id = ?', Number(owner) || 0)
+      const [found] = await investments(db, 'm.id = ?', owner || 0)
       const cash = Math.min(found?.in_cash ?? 0, found?.invest_amt ?? 0)
       return done({ cash, bank: toPaise((found?.invest_amt ?? 0) - cash) })
     },
@@ -233,7 +233,7 @@ export const capital: Subsystem = {
       return done()
     },
     async updateInvestorAmount_desk({ data: { owner, amount } }, { db }) {
-      await moveInvestment(db, owner, Number(amount) || 0)
+      await moveInvestment(db, owner, amount || 0)
       return done()
     },
   },

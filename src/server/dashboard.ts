@@ -134,7 +134,7 @@ export const dashboard: Subsystem = {
       return done({ widgets })
     },
     async getAIPeriodSummary_desk({ from_date, to_date }, { db, user }) {
-      const [from, to] = [String(from_date), String(to_date)]
+      const [from, to] = [from_date, to_date]
       const wrong = [from, to].find(day => !isReal(day))
       if (wrong !== undefined) return refuse(`${wrong} is no date`)
       const total = async (key: string) => {
@@ -159,7 +159,7 @@ export const dashboard: Subsystem = {
       } satisfies Partial<PeriodSummary>)
     },
     async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db, user }) {
-      const [from, to] = [String(from_date ?? ''), String(to_date ?? '')]
+      const [from, to] = [from_date ?? '', to_date ?? '']
       const wrong = [from, to].find(day => day && !isReal(day))
       if (wrong) return refuse(`${wrong} is no date`)
       const seen = await seenSums(db, user)

@@ -169,13 +169,13 @@ export const depositBooks: Subsystem = {
 
     getDepositsForWithdrawal_desk: async ({ deposit_type, include_id }, { db }) =>
       done(
-        (await deposits(db, 'd.deposit_type = ?', Number(deposit_type)))
-          .filter(({ id, deposit_amt }) => deposit_amt > 0 || id === Number(include_id))
+        (await deposits(db, 'd.deposit_type = ?', deposit_type))
+          .filter(({ id, deposit_amt }) => deposit_amt > 0 || id === include_id)
           .toReversed()
           .map(({ id, depositor_name, deposit_date, deposit_amt: os_amt }) => ({ id, depositor_name, dep_date: shownDay(deposit_date), os_amt })),
       ),
     getDepositWithdrawals_desk: async (_request, { db }) => done(await withdrawals(db)),
-    getDepositWithdrawalById_desk: async ({ id }, { db }) => done((await withdrawals(db, Number(id) || 0))[0] ?? null),
+    getDepositWithdrawalById_desk: async ({ id }, { db }) => done((await withdrawals(db, id || 0))[0] ?? null),
     addDepositWithdrawal_desk: async (withdrawal, { db, user }) => done(await storeWithdrawal(db, null, withdrawal, user.id)),
     async updateDepositWithdrawal_desk(withdrawal, { db, user }) {
       await storeWithdrawal(db, await findWithdrawal(db, withdrawal.id), withdrawal, user.id)

@@ -73,7 +73,7 @@ export const dining: Subsystem = {
     },
 
     async storeDiningTable_desk({ id, table_name: typed, area: wanted, seats, kind, sort_order, stat }, { db }) {
-      const table_name = plainName(String(typed ?? ''))
+      const table_name = plainName(typed ?? '')
       if (!table_name) throw new Refusal('Enter the table name / number')
       const was = id ? await found(tablesOf(db), id, 'table') : undefined
       const area = await areaNamed(db, wanted)
@@ -84,7 +84,7 @@ export const dining: Subsystem = {
       const saved = was?.id ?? (await db.insert('dining_table_mas', row))
       if (was) await db.update('dining_table_mas', { id: saved }, row)
       const others = (await idsIn(db, area)).filter(other => other !== saved)
-      await arrange(db, others.toSpliced((Number(sort_order) || others.length + 1) - 1, 0, saved))
+      await arrange(db, others.toSpliced((sort_order || others.length + 1) - 1, 0, saved))
       if (was && was.area !== area) await arrange(db, await idsIn(db, was.area))
       return done({ id: saved })
     },
@@ -97,7 +97,7 @@ export const dining: Subsystem = {
     },
     async createDiningTablesBulk_desk({ prefix, from, to, area: wanted, seats, kind }, { db }) {
       const area = await areaNamed(db, wanted)
-      const plan = planRun({ prefix: String(prefix ?? ''), from, to, area }, await tablesOf(db))
+      const plan = planRun({ prefix: prefix ?? '', from, to, area }, await tablesOf(db))
       if (plan.error !== undefined) throw new Refusal(plan.error)
       const { names, there } = plan
       const row = { area, seats: seatsOf(seats), kind: kind in kinds ? kind : 'table', stat: 1 }
@@ -116,7 +116,7 @@ export const dining: Subsystem = {
     },
 
     async storeDiningArea_desk({ id, area_name: typed, price_amt }, { db }) {
-      const area_name = plainName(String(typed ?? ''))
+      const area_name = plainName(typed ?? '')
       if (!area_name) throw new Refusal('Enter the area / floor name')
       const extra = extraOf({ price_amt })
       if (extra < 0 || extra > highestExtra) throw new Refusal(`Extra price must be between ₹0 and ₹${highestExtra}`)
@@ -136,7 +136,7 @@ export const dining: Subsystem = {
     async removeDiningArea_desk({ id }, { db }) {
       const { area_name, tables } = await found(areasOf(db), id, 'area')
       if (tables > 0) throw new Refusal(`${area_name} still has tables. Move or delete them first.`)
-      await db.update('dining_area_mas', { id: Number(id) }, { del_flag: 1 })
+      await db.update('dining_area_mas', { id }, { del_flag: 1 })
       return done(await areasOf(db))
     },
   },

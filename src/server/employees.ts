@@ -126,21 +126,21 @@ export const employeeBooks: Subsystem = {
     getEmployees: async (_request, { db, user }) => done(await shownTo(db, user, await employees(db))),
     async getEmployeeById({ id }, { db, user }) {
       const { emp_name, phone, address } = await find(db, id)
-      return done((await shownTo(db, user, [{ id: Number(id), emp_name, phone, address }]))[0])
+      return done((await shownTo(db, user, [{ id, emp_name, phone, address }]))[0])
     },
     /** Nobody, when two have the name: wages would go to one of them by chance. */
     async getEmployeeByName({ name }, { db, user }) {
-      const found = (await employees(db)).filter(({ emp_name }) => sameName(emp_name, String(name ?? '')))
+      const found = (await employees(db)).filter(({ emp_name }) => sameName(emp_name, name ?? ''))
       return done(found.length === 1 ? (await shownTo(db, user, found))[0] : null)
     },
-    checkDuplicatePhone: async ({ phone, excludeId }, { db }) => done(await hasPhone(db, String(phone ?? '').trim(), Number(excludeId) || 0)),
+    checkDuplicatePhone: async ({ phone, excludeId }, { db }) => done(await hasPhone(db, (phone ?? '').trim(), Number(excludeId) || 0)),
     insertEmployee: async (sent, { db }) => done({ insertId: await store(db, sent) }),
     async updateEmployee(sent, { db }) {
       await store(db, sent, (await find(db, sent.id)).id)
       return done()
     },
     async bulkInsertEmployees({ rows = [] }, { db }) {
-      for (const row of rows) await namedIn(String(row.emp_name ?? ''), store(db, row))
+      for (const row of rows) await namedIn(row.emp_name ?? '', store(db, row))
       return done()
     },
     async deleteEmployee({ id }, { db }) {
@@ -155,9 +155,9 @@ export const employeeBooks: Subsystem = {
 
     getEmployeeJobData: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
     async saveEmployeeJob({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
-      const [employee] = await db.find('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
+      const [employee] = await db.find('emp_mas', { del_flag: 0, ...(emp_id ? { id: emp_id } : { phone }) })
       if (!employee) throw new Refusal('This employee no longer exists')
-      await keepProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
+      await keepProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: emp_type ?? '' })
       return done()
     },
     saveEmpDesignation: saveDesignation,

@@ -142,7 +142,7 @@ const update =
 
 /** What a line's price and discount are without GST. */
 const plain = (bill: Request, line: Request) => (value: number) =>
-  Number((Number(value) / (Number(bill.gst_price_mode) === 1 ? 1 + Number(line.tax_percent) / 100 : 1)).toFixed(3))
+  Number((value / (Number(bill.gst_price_mode) === 1 ? 1 + Number(line.tax_percent) / 100 : 1)).toFixed(3))
 
 async function einvoiceData(db: Database, id: number) {
   const { inv, cus, org, items } = await travels.sale.read(db, id)
@@ -175,7 +175,7 @@ export const eway: Subsystem = {
     getStockTransferEwayData_desk: read(travels.transfer),
     getDCEwayData_desk: read(travels.challan),
     getEwayData: read(travels.sale),
-    getEinvoiceData: async ({ invoiceId }, { db }) => done(await einvoiceData(db, Number(invoiceId))),
+    getEinvoiceData: async ({ invoiceId }, { db }) => done(await einvoiceData(db, invoiceId)),
 
     updatePurchaseVehicle_desk: update(travels.purchase, ownFields),
     updateStockTransferVehicle_desk: update(travels.transfer, ownFields),

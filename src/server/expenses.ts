@@ -84,10 +84,10 @@ export const expenses: Subsystem = {
       done(
         await db.query(
           `SELECT * FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
-          `%${String(text).toLowerCase()}%`,
+          `%${text.toLowerCase()}%`,
         ),
       ),
-    searchParticular_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
+    searchParticular_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
     getExpenses_desk: async ({ from_date, to_date }, { db }) =>
       done(
         await db.query(
@@ -101,11 +101,11 @@ export const expenses: Subsystem = {
       const [expense] = await db.query<Request>(
         `SELECT e.*, c.cus_name, ${spentSign} AS exp_sign FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id LEFT JOIN per_mas p ON p.id = e.per_sub_id
          WHERE e.id = ? AND e.del_flag = 0`,
-        Number(id),
+        id,
       )
       return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
     },
-    checkExpenseAdjusted: async ({ invoiceId }, { db }) => isSettled(await settledBy(db, 'expense', Number(invoiceId))),
+    checkExpenseAdjusted: async ({ invoiceId }, { db }) => isSettled(await settledBy(db, 'expense', invoiceId)),
     addExpenseFull_desk: async ({ data }, { db, user }) => done(await store(db, user.id, { id: null, data })),
     async updateExpenseFull_desk({ data }, { db, user }) {
       const id = Number(data.id)
@@ -118,8 +118,8 @@ export const expenses: Subsystem = {
     },
     async deleteExpense_desk({ id }, { db }) {
       const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
-      await needUnsettled(db, 'expense', Number(id), 'This expense was settled later and stays')
-      await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
+      await needUnsettled(db, 'expense', id, 'This expense was settled later and stays')
+      await rebook(db, 'expense', id, () => db.update('exp_mas', { id }, { del_flag: 1 }))
       await useAdvance(db, adv_id, -adv_inv_amt)
       return done()
     },
@@ -136,8 +136,8 @@ export const expenses: Subsystem = {
     async mapExpenseParticular_desk({ exp_id, per_id }, { db }) {
       const expense = await findEntry(db, 'expense', exp_id)
       if (expense.per_sub_id !== heads.unmapped || !expense.exp_amt) throw new Refusal('There is nothing to map here')
-      await needHead(db, Number(per_id))
-      await rebook(db, 'expense', Number(exp_id), () => db.update('exp_mas', { id: Number(exp_id) }, { per_sub_id: Number(per_id) }))
+      await needHead(db, per_id)
+      await rebook(db, 'expense', exp_id, () => db.update('exp_mas', { id: exp_id }, { per_sub_id: per_id }))
       return done()
     },
   },

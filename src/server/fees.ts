@@ -85,7 +85,7 @@ export const fees: Subsystem = {
       return done(saved)
     },
     async getInvoiceById_edu_desk({ invoiceId }, { db }) {
-      const [bill] = await db.query('SELECT * FROM edu_bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+      const [bill] = await db.query('SELECT * FROM edu_bill_mas WHERE id = ? AND del_flag = 0', invoiceId)
       if (!bill) return done(null)
       const [customer] = await students(db, ' AND c.id = ?', Number(bill.cus_id))
       return done({ ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'feeBill', bill.id as number) })
@@ -106,7 +106,7 @@ export const fees: Subsystem = {
     },
     getCustomersBySearchedu_desk: async ({ q }, { db }) => done(await found(db, q)),
     async markInvoiceDeletededu_desk({ invoiceId }, { db }) {
-      await deleteBill(db, 'feeBill', Number(invoiceId))
+      await deleteBill(db, 'feeBill', invoiceId)
       return done()
     },
     checkSalesAccAdjustededu: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'feeBill', invoiceId)),
@@ -117,13 +117,13 @@ export const fees: Subsystem = {
     insertAccMasedu_desk: async ({ advId, ...sent }, { db }) =>
       done(undefined, { insertId: await moveAssets(db, null, () => saveAccounts(db, 'feeBill', null, { ...sent, adv_id: advId }), 'feeBill') }),
     async updateAccMasedu_desk({ id, advId, ...sent }, { db }) {
-      await moveAssets(db, Number(id), () => saveAccounts(db, 'feeBill', Number(id), { ...sent, adv_id: advId }), 'feeBill')
+      await moveAssets(db, id, () => saveAccounts(db, 'feeBill', id, { ...sent, adv_id: advId }), 'feeBill')
       return done()
     },
     insertAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ent_dt, splitIn(sent)) }),
     updateAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ed_date, splitIn(sent)) }),
     async saveEwayDetails({ invoiceId, eway_no: ewb_no, valid_till: ewb_date }, { db }) {
-      return (await db.update('edu_bill_mas', { id: Number(invoiceId), del_flag: 0 }, { ewb_no, ewb_date })) ? done() : refuse('This bill no longer exists')
+      return (await db.update('edu_bill_mas', { id: invoiceId, del_flag: 0 }, { ewb_no, ewb_date })) ? done() : refuse('This bill no longer exists')
     },
     getfeepenList_desk: open('feeBill'),
     getFeeCustomers_desk: async ({ q }, { db }) => done(await found(db, q)),
@@ -131,8 +131,8 @@ export const fees: Subsystem = {
     saveFeeFullSettlement_desk: (request, { db, user }) => payMany(db, 'feeBill', user.id, request, request.cus_id),
     /** Of several bills that were settled together it tells what this one got. */
     async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {
-      const { bills, ...group } = await groupOf(db, 'feeBill', Number(group_id))
-      const own = bills.find(bill => bill.acc_id === Number(acc_id))
+      const { bills, ...group } = await groupOf(db, 'feeBill', group_id)
+      const own = bills.find(bill => bill.acc_id === acc_id)
       if (!own) return refuse('This receipt no longer exists')
       const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', group.cus_id)
       const { in_cash, in_bank, inv_num, original_credit } = own

@@ -23,7 +23,7 @@ async function search(db: Database, typed: string, most: number) {
   const holds = "INSTR(LOWER(CONCAT_WS(' ', p.prod_name, p.brand_name, p.hsn_code, b.barcode)), ?) > 0"
   const rows = await db.query<Omit<BeatProduct, 'rate' | 'tax'> & { prod_price: number; cgst: number; sgst: number }>(
     `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS stock FROM ${withBatch} LEFT JOIN ${stockOn(outlet)} s ON s.prod_id = p.id
-     WHERE p.del_flag = 0 AND p.prod_cat = 0${words.map(() => ` AND ${holds}`).join('')} ORDER BY p.prod_name, p.id LIMIT ${Math.min(Number(most) || 40, 100)}`,
+     WHERE p.del_flag = 0 AND p.prod_cat = 0${words.map(() => ` AND ${holds}`).join('')} ORDER BY p.prod_name, p.id LIMIT ${Math.min(most || 40, 100)}`,
     endOf(today(new Date())),
     ...words,
   )
@@ -34,7 +34,7 @@ export const fieldOrders: Subsystem = {
   tables: {},
 
   answers: {
-    beatProducts_desk: async ({ q, limit }, { db }) => done(await search(db, String(q ?? ''), limit)),
+    beatProducts_desk: async ({ q, limit }, { db }) => done(await search(db, q ?? '', limit)),
     async beatOrderSave_desk({ visit_id, items, spec_note, confirm_short }, { db, user }) {
       const { id, cus_id: customerId } = await openVisitFor(db, user, visit_id)
       if (!items?.length) return refuse('Add at least one product')
@@ -48,9 +48,9 @@ export const fieldOrders: Subsystem = {
       return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
     },
     async beatOrderCancel_desk({ so_mas_id }, { db, user }) {
-      const [order] = await db.query<{ visit_id: number }>('SELECT visit_id FROM so_mas WHERE id = ?', Number(so_mas_id) || 0)
+      const [order] = await db.query<{ visit_id: number }>('SELECT visit_id FROM so_mas WHERE id = ?', so_mas_id || 0)
       await visitFor(db, user, order?.visit_id)
-      await closeOrder(db, Number(so_mas_id), 1, user.id)
+      await closeOrder(db, so_mas_id, 1, user.id)
       return done(true)
     },
     async beatCustomerAdd_desk({ beat_id, lat, lng, st_id, ...sent }, { db, user }) {

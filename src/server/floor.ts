@@ -67,26 +67,26 @@ export const floor: Subsystem = {
       })
     },
     async setDefaultWaiterDesignation_desk({ desig_id }, { db }) {
-      await keepSetting(db, usualWaiters, String(Number(desig_id) || 0))
+      await keepSetting(db, usualWaiters, String(desig_id || 0))
       return done()
     },
 
     /** The bill is printed, and its guests pay when they leave: until it has its accounts, or is gone, they sit there. */
     async posHoldUnpaid_desk({ bill_id, inv_no, table_id, party_no, waiter_id, cus_name, total, item_count }, { db, user }) {
-      const party = { table_id: Number(table_id), party_no: Number(party_no) || 1 }
-      const [bill] = await db.find('bill_mas', { id: Number(bill_id), del_flag: 0 })
+      const party = { table_id, party_no: party_no || 1 }
+      const [bill] = await db.find('bill_mas', { id: bill_id, del_flag: 0 })
       if (!bill) return refuse('This invoice no longer exists')
-      if ((await db.find('acc_mas', { inv_id: Number(bill_id), del_flag: 0 })).length > 0) return refuse('This invoice is already paid')
+      if ((await db.find('acc_mas', { inv_id: bill_id, del_flag: 0 })).length > 0) return refuse('This invoice is already paid')
       const there = await db.query<Request>(`SELECT h.bill_id FROM ${running} h WHERE h.table_id = ? AND h.party_no = ?`, party.table_id, party.party_no)
-      if (there.some(order => order.bill_id === Number(bill_id))) return done()
+      if (there.some(order => order.bill_id === bill_id)) return done()
       if (there.length > 0) return refuse('This table already has another order', 409)
       const now = storedTime(new Date())
       const row = { inv_no, waiter_id, cus_name, total, item_count, created_usr: user.id, created_at: now, updated_at: now }
-      await db.insert('pos_hold_mas', { ...row, ...party, hold_key: `bill ${bill_id}`, entry: '{}', status: 4, bill_id: Number(bill_id) })
+      await db.insert('pos_hold_mas', { ...row, ...party, hold_key: `bill ${bill_id}`, entry: '{}', status: 4, bill_id })
       return done()
     },
     async posHoldPaid_desk({ bill_id }, { db }) {
-      await db.update('pos_hold_mas', { bill_id: Number(bill_id), status: 4 }, { status: 2 })
+      await db.update('pos_hold_mas', { bill_id, status: 4 }, { status: 2 })
       return done()
     },
   },

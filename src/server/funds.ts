@@ -63,7 +63,7 @@ export const reserveFunds: Subsystem = {
   answers: {
     getReserveFundMasters_desk: async (_request, { db }) => done(await funds.list(db)),
     async addReserveFundMaster_desk({ fund_name }, { db }) {
-      if (!String(fund_name ?? '').trim()) throw new Refusal('Reserve Fund Name cannot be empty.')
+      if (!(fund_name ?? '').trim()) throw new Refusal('Reserve Fund Name cannot be empty.')
       return done({ id: await funds.add(db, { fund_name: fund_name.trim() }) })
     },
     async updateReserveFundMaster_desk({ id, fund_name }, { db }) {
@@ -71,8 +71,8 @@ export const reserveFunds: Subsystem = {
       return done()
     },
     async deleteReserveFundMaster_desk({ id }, { db }) {
-      if ((await entries(db, 'r.fund_id = ?', Number(id))).length > 0) throw new Refusal('This fund has entries. Delete them first.')
-      await funds.remove(db, Number(id))
+      if ((await entries(db, 'r.fund_id = ?', id)).length > 0) throw new Refusal('This fund has entries. Delete them first.')
+      await funds.remove(db, id)
       return done()
     },
     getReserveFundTrans_desk: async (_request, { db }) => done(await entries(db)),
@@ -95,7 +95,7 @@ export const reserveFunds: Subsystem = {
       await db.update('reserve_fund', { id: (await find(db, id)).id }, { del_flag: 1 })
       return done()
     },
-    getReserveFundById: async ({ id }, { db }) => done((await entries(db, 'r.id = ?', Number(id) || 0)).map(asReserve)[0] ?? null),
+    getReserveFundById: async ({ id }, { db }) => done((await entries(db, 'r.id = ?', id || 0)).map(asReserve)[0] ?? null),
     getReserveFunds: async ({ from_date, to_date }, { db }) =>
       done((await entries(db, 'r.fund_date >= ? AND r.fund_date <= ?', from_date || '0000-01-01', to_date || '9999-12-31')).map(asReserve)),
     async getReserveFundAmount(_request, { db }) {

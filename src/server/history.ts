@@ -5,7 +5,7 @@ import { settingChange } from '../core/rules/settings.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { hasEditLog } from '../reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../reports/rules/versions.ts'
-import { addDays, type Day, indiaClock, storedTime } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, indiaClock, nearest, storedTime } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import { recordKinds } from '../toolkit/rules/records.ts'
 import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
@@ -504,24 +504,24 @@ export const history: Subsystem = {
 
     async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db, user }) {
       if (!(await mayRead(db, user))) return notAllowed
-      const to: Day = String(toDate || indiaClock(new Date()).slice(0, 10))
+      const to: Day = toDate || indiaClock(new Date()).slice(0, 10)
       const earliest = addDays(to, 1 - DAYS)
-      const from: Day = fromDate > earliest ? String(fromDate) : earliest
+      const from = nearest(fromDate ?? '', earliest, '')
       const span = `day >= ? AND day <= ?${includeSteps ? '' : " AND lvl = ''"}`
-      const text = String(search ?? '').toLowerCase()
+      const text = (search ?? '').toLowerCase()
       const wanted: [condition: string, ...values: Value[]][] = [
-        ...(module ? [['module = ?', String(module)] as [string, Value]] : []),
-        ...(action ? [['act = ?', String(action)] as [string, Value]] : []),
+        ...(module ? [['module = ?', module] as [string, Value]] : []),
+        ...(action ? [['act = ?', action] as [string, Value]] : []),
         ...(userId ? [['usr_id = ?', Number(userId)] as [string, Value]] : []),
-        ...(upTo ? [['id <= ?', Number(upTo)] as [string, Value]] : []),
+        ...(upTo ? [['id <= ?', upTo] as [string, Value]] : []),
         ...(text ? [[`(${told.map(column => `INSTR(LOWER(${column}), ?) > 0`).join(' OR ')})`, ...told.map(() => text)] as [string, ...Value[]]] : []),
       ]
       const where = [span, ...wanted.map(([condition]) => condition)].join(' AND ')
       const values = [from, to, ...wanted.flatMap(([, ...own]) => own)]
       const [{ total }] = (await db.query<{ total: number }>(`SELECT COUNT(*) AS total FROM audit WHERE ${where}`, ...values)) as [{ total: number }]
-      const size = Math.min(Math.max(Number(pageSize) || 100, 1), 500)
+      const size = Math.min(Math.max(pageSize || 100, 1), 500)
       const rows = await db.query<Request>(
-        `SELECT * FROM audit WHERE ${where} ORDER BY id DESC LIMIT ${size} OFFSET ${Math.max(Math.floor(Number(page)) - 1, 0) * size}`,
+        `SELECT * FROM audit WHERE ${where} ORDER BY id DESC LIMIT ${size} OFFSET ${Math.max(Math.floor(page) - 1, 0) * size}`,
         ...values,
       )
       const lives = await db.query<{ kind: string; row_id: number; life: number }>(
@@ -554,7 +554,7 @@ export const history: Subsystem = {
     },
     async getAuditEditLog_desk({ rk }, { db, user }) {
       if (!(await mayRead(db, user))) return notAllowed
-      const [name = '', id] = String(rk).split(':')
+      const [name = '', id] = rk.split(':')
       const kind = hasEditLog(name) ? kinds[name] : undefined
       if (!kind || !(Number(id) > 0)) return refuse('This record has no edit log')
       const all = await db.query<Request>('SELECT * FROM version WHERE kind = ? AND row_id = ? ORDER BY id', name, Number(id))

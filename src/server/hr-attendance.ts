@@ -233,25 +233,25 @@ export const hrAttendance: Subsystem = {
 
     async harloAttendanceMark({ emp_id, date, status, clock_in, clock_out, force_status, remarks }, { db, who }) {
       const day = pastDay(date)
-      const days = await daysBetween(db, day, day, { employee: Number(emp_id) || 0 })
+      const days = await daysBetween(db, day, day, { employee: emp_id || 0 })
       const person = found(days, emp_id)
       if (!(await whomMarks(db, who))(person.emp_id)) throw new Refusal('You are not allowed to do this')
       if (status === CLEAR) {
         await db.update('harlo_attendance', { emp_id: person.emp_id, att_date: day, del_flag: 0 }, { del_flag: 1 })
         return done()
       }
-      if (!Object.hasOwn(marks, String(status))) throw new Refusal('Status is required')
+      if (!Object.hasOwn(marks, status)) throw new Refusal('Status is required')
       const on = days.daysOf(person)(day)
       if (!on) throw new Refusal(`${person.emp_name} had not joined yet`)
       const times = typedTimes(day, on, { clock_in, clock_out })
-      const isWorkedOut = times.clock_in && times.clock_out && Number(force_status) !== 1
-      await keepDay(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : String(status), by_hand: 1, remarks: String(remarks ?? '').trim() })
+      const isWorkedOut = times.clock_in && times.clock_out && force_status !== 1
+      await keepDay(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : status, by_hand: 1, remarks: (remarks ?? '').trim() })
       return done()
     },
 
     async harloAttendanceBulk({ date, emp_ids, status, with_shift_times }, { db, who }) {
       const day = pastDay(date)
-      if (!Object.hasOwn(bulkMarks, String(status))) throw new Refusal('Status is required')
+      if (!Object.hasOwn(bulkMarks, status)) throw new Refusal('Status is required')
       const asked = new Set((Array.isArray(emp_ids) ? emp_ids : []).map(Number)) // nobody named is nobody marked
       const [days, mayMark] = await Promise.all([daysBetween(db, day, day), whomMarks(db, who)])
       let updated = 0
@@ -259,10 +259,10 @@ export const hrAttendance: Subsystem = {
         const on = asked.has(person.emp_id) && mayMark(person.emp_id) ? days.daysOf(person)(day) : undefined
         if (!on || (on.entry?.clock_in && on.entry.in_src !== FROM_SHIFT)) continue
         const { shift } = on.plan
-        const isFilled = status === 'P' && Number(with_shift_times) === 1 && shift !== undefined
+        const isFilled = status === 'P' && with_shift_times === 1 && shift !== undefined
         const filled = (clock: string) => (isFilled && momentOf(day, clock, shift) <= days.now ? clock : '') // nobody has left before the evening
         const times = typedTimes(day, on, { clock_in: filled(shift?.start_time ?? ''), clock_out: filled(shift?.end_time ?? '') }, FROM_SHIFT)
-        await keepDay(db, person.emp_id, day, { ...times, status: String(status), by_hand: 1 })
+        await keepDay(db, person.emp_id, day, { ...times, status, by_hand: 1 })
         updated++
       }
       return done({ updated })
@@ -312,7 +312,7 @@ export const hrAttendance: Subsystem = {
     },
 
     harloHolidays: async ({ year }, { db }) =>
-      done((await listOf<Holiday>(db, 'holiday')).filter(({ hol_date }) => hol_date.startsWith(`${Number(year) || today(new Date()).slice(0, 4)}-`))),
+      done((await listOf<Holiday>(db, 'holiday')).filter(({ hol_date }) => hol_date.startsWith(`${year || today(new Date()).slice(0, 4)}-`))),
 
     /** Everybody's, for the planner names everybody: without his roster somebody would stand there in a shift that he doesn't have. */
     harloRosterGet: async ({ from, to }, { db }) =>
@@ -338,7 +338,7 @@ export const hrAttendance: Subsystem = {
         throw new Refusal(`You plan the shifts of your own people: leave out ${few(names)}`)
       }
       if (!ids.every(mayChange)) throw new Refusal('Your own days that are over are changed by HR: leave yourself out, or begin today')
-      const items = Number(clear) === 1 ? [''] : ((Array.isArray(rotation) ? rotation : []) as unknown[]).map(String)
+      const items = clear === 1 ? [''] : ((Array.isArray(rotation) ? rotation : []) as unknown[]).map(String)
       if (items.length === 0) throw new Refusal('Tick at least one shift')
       const days = rotated(items, { from: first, to: last, every: Number(rotate_every_days), weekdays: (Array.isArray(weekdays) ? weekdays : []).map(Number) })
       const stored = await db.query<RosterDay & { id: number }>(
@@ -351,12 +351,12 @@ export const hrAttendance: Subsystem = {
         for (const { day: roster_date, item } of days) {
           const id = known.get(`${emp_id} ${roster_date}`)
           const row = { shift_id: Number(item) || 0, is_off: Number(item === OFF) }
-          if (Number(clear) === 1) id && (await db.update('harlo_roster', { id }, { del_flag: 1 }))
+          if (clear === 1) id && (await db.update('harlo_roster', { id }, { del_flag: 1 }))
           else if (id) await db.update('harlo_roster', { id }, row)
           else await db.insert('harlo_roster', { emp_id, roster_date, ...row })
         }
       }
-      return done({ saved: Number(clear) === 1 ? 0 : ids.length * days.length })
+      return done({ saved: clear === 1 ? 0 : ids.length * days.length })
     },
   }),
 }

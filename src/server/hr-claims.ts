@@ -101,10 +101,10 @@ export const hrClaims: Subsystem = {
         category: claimCategories.includes(category) ? category : 'Other',
         amount: amountOf(amount),
         descr: text(descr),
-        ...(file_b64 && { file_b64: String(file_b64), file_name: `Bill ${slashedDay(claim_date).replaceAll('/', '-')}.${file_ext}` }),
+        ...(file_b64 && { file_b64, file_name: `Bill ${slashedDay(claim_date).replaceAll('/', '-')}.${file_ext}` }),
       }
-      if (Number(id)) {
-        const [stored] = await claimsOf(db, 'c.id = ?', Number(id))
+      if (id) {
+        const [stored] = await claimsOf(db, 'c.id = ?', id)
         if (!stored || stored.emp_id !== who.me) throw new Refusal('This claim no longer exists')
         if (stored.status !== 0) throw new Refusal('This request is decided already')
         await db.update('harlo_claim', { id: stored.id }, claim)
@@ -121,8 +121,8 @@ export const hrClaims: Subsystem = {
       return done({ id: saved })
     },
     async harloClaimDecide({ id, approve, remarks }, { db, who, user }) {
-      const [claim] = await claimsOf(db, 'c.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      const [claim] = await claimsOf(db, 'c.id = ?', id || 0)
+      const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, claim, status))) return done()
       await db.update('harlo_claim', { id: claim!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, claim!.emp_id), {
@@ -134,7 +134,7 @@ export const hrClaims: Subsystem = {
       return done()
     },
     async harloClaimMarkPaid({ id, paid_on, paid_ref }, { db }) {
-      const claim = toPay((await claimsOf(db, 'c.id = ?', Number(id) || 0))[0])
+      const claim = toPay((await claimsOf(db, 'c.id = ?', id || 0))[0])
       await db.update('harlo_claim', { id: claim.id }, { status: PAID, paid_on: isDay(paid_on) ? paid_on : '', paid_ref: text(paid_ref) })
       return done()
     },
@@ -143,7 +143,7 @@ export const hrClaims: Subsystem = {
     async harloAdvReqSave({ emp_id, amount, recover_months, reason }, { db, who }) {
       if (!text(reason)) throw new Refusal('Reason is required')
       const employee = await asker(db, who, emp_id)
-      const request = { amount: amountOf(amount), recover_months: Math.min(Math.max(Math.round(Number(recover_months) || 1), 1), 120), reason: text(reason) }
+      const request = { amount: amountOf(amount), recover_months: Math.min(Math.max(Math.round(recover_months || 1), 1), 120), reason: text(reason) }
       const saved = await db.insert('harlo_adv_req', { emp_id: employee, req_date: today(new Date()), ...request })
       await notify(db, await decidersOf(db, employee), {
         title: `${await nameOf(db, employee)} asks for an advance`,
@@ -154,8 +154,8 @@ export const hrClaims: Subsystem = {
       return done({ id: saved })
     },
     async harloAdvReqDecide({ id, approve, remarks }, { db, who, user }) {
-      const [request] = await requestedAdvances(db, 'r.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      const [request] = await requestedAdvances(db, 'r.id = ?', id || 0)
+      const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, request, status))) return done()
       await db.update('harlo_adv_req', { id: request!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, request!.emp_id), {
@@ -167,7 +167,7 @@ export const hrClaims: Subsystem = {
       return done()
     },
     async harloAdvReqLink({ id, adv_pay_id }, { db }) {
-      const request = toPay((await requestedAdvances(db, 'r.id = ?', Number(id) || 0))[0])
+      const request = toPay((await requestedAdvances(db, 'r.id = ?', id || 0))[0])
       const advance = Number(adv_pay_id) || 0
       const [paid] = advance ? await employeeAdvances(db, 'a.id = ? AND a.cus_id = ?', advance, request.emp_id) : []
       if (advance && !paid) throw new Refusal('This advance is no longer in the books')

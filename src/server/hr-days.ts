@@ -181,7 +181,7 @@ function paidByPunches({ code, work_min, paidLeave, entry, plan: { shift } }: Da
   if (work_min === 0 || entry?.status) return
   const onLeave = paidLeave * wholeDay(shift)
   if (wage_type === 'hourly') return { work_min: code === 'L' ? Math.max(work_min, onLeave) : work_min + onLeave }
-  if ((code === 'WO' || code === 'H') && shift && work_min >= Number(shift.half_day_min)) return { work_min, pays: 0.5 }
+  if ((code === 'WO' || code === 'H') && shift && work_min >= shift.half_day_min) return { work_min, pays: 0.5 }
 }
 /** Minutes that are paid. Whoever is marked as there without any times has worked what his shift asks for, and so much is a day of paid leave. */
 function paidTime({ worked, work_min, paidLeave, plan: { shift } }: DayFound) {

@@ -80,26 +80,23 @@ export const hrExit: Subsystem = {
     async harloExitSave(sent, { db }) {
       const employee = await employeeOf(db, sent.emp_id)
       if (!isDay(sent.resign_date)) throw new Refusal('Resignation / notice date is required')
-      const text = (name: (typeof texts)[number]) => String(sent[name] ?? '').trim()
+      const text = (name: (typeof texts)[number]) => (sent[name] ?? '').trim()
       const exit: Request = {
         emp_id: employee.id,
-        notice_days: Math.round(Number(sent.notice_days) || 0),
-        ...Object.fromEntries(amounts.map(name => [name, toPaise(Number(sent[name]) || 0)])),
+        notice_days: Math.round(sent.notice_days || 0),
+        ...Object.fromEntries(amounts.map(name => [name, toPaise(sent[name] || 0)])),
         ...Object.fromEntries(texts.map(name => [name, text(name)])),
         exit_type: Object.hasOwn(exitTypes, text('exit_type')) ? text('exit_type') : 'resignation',
         status: Object.hasOwn(exitStages, text('status')) ? text('status') : '1',
-        clearance: JSON.stringify(
-          (Array.isArray(sent.clearance) ? sent.clearance : []).map(({ task, done }) => ({ task: String(task), done: Number(done) === 1 ? 1 : 0 })),
-        ),
+        clearance: JSON.stringify((Array.isArray(sent.clearance) ? sent.clearance : []).map(({ task, done }) => ({ task, done: done === 1 ? 1 : 0 }))),
       }
-      const others = (await exitsOf(db, employee.id)).filter(({ id }) => id !== Number(sent.id))
+      const others = (await exitsOf(db, employee.id)).filter(({ id }) => id !== sent.id)
       // It was sent before, and its answer got lost.
-      if (!Number(sent.id) && others.some(other => Object.entries(exit).every(([name, value]) => String((other as Request)[name]) === String(value))))
-        return done()
+      if (!sent.id && others.some(other => Object.entries(exit).every(([name, value]) => String((other as Request)[name]) === String(value)))) return done()
       if (isUnderWay(exit.status) && others.some(({ status }) => isUnderWay(status)))
         throw new Refusal(`${employee.emp_name} has an exit under way already: it stands in the list`)
-      const [before] = await db.find('harlo_exit', { id: Number(sent.id) || 0, del_flag: 0 })
-      if (Number(sent.id) && !before) throw new Refusal('This exit no longer exists')
+      const [before] = await db.find('harlo_exit', { id: sent.id || 0, del_flag: 0 })
+      if (sent.id && !before) throw new Refusal('This exit no longer exists')
       if (before) await db.update('harlo_exit', { id: before.id }, exit)
       else await db.insert('harlo_exit', exit)
       for (const id of new Set([employee.id, before?.emp_id ?? employee.id])) await follow(db, id)
@@ -107,7 +104,7 @@ export const hrExit: Subsystem = {
     },
 
     async harloResign({ reason }, { db, who }) {
-      if (!String(reason ?? '').trim()) throw new Refusal('Reason is required')
+      if (!(reason ?? '').trim()) throw new Refusal('Reason is required')
       if (!isWorking((await staffOf(db)).find(({ emp_id }) => emp_id === who.me)!)) throw new Refusal(gone)
       if ((await exitsOf(db, who.me)).some(({ status }) => isUnderWay(status))) return done() // said once, or entered by HR
       const settings = await hrSettings(db)
@@ -120,7 +117,7 @@ export const hrExit: Subsystem = {
         resign_date,
         notice_days,
         lwd,
-        reason: String(reason).trim(),
+        reason: reason.trim(),
         clearance: JSON.stringify(clearanceOf([], settings)),
       })
       await follow(db, who.me)

@@ -27,11 +27,11 @@ export const onlyHisPeople: Change = {
 type Entered = Omit<Increment, 'emp_name' | 'pct'>
 type Kept = Entered & { counts: number; was_ctc: number; was_desig_id: number }
 const parts = [
-  { field: 'ctc_annual', was: 'was_ctc', sets: ({ new_ctc }: Entered) => Number(new_ctc) },
+  { field: 'ctc_annual', was: 'was_ctc', sets: ({ new_ctc }: Entered) => new_ctc },
   {
     field: 'desig_id',
     was: 'was_desig_id',
-    sets: ({ inc_type, new_desig_id }: Entered) => (inc_type === 'promotion' && Number(new_desig_id) ? Number(new_desig_id) : undefined),
+    sets: ({ inc_type, new_desig_id }: Entered) => (inc_type === 'promotion' && new_desig_id ? new_desig_id : undefined),
   },
 ] as const
 
@@ -66,7 +66,7 @@ async function takeBack(db: Database, row: Kept) {
     const value = sets(row)
     if (value === undefined) continue
     const after = next.find(other => sets(other) !== undefined)
-    if (after) await db.update('harlo_increment', { id: after.id }, { ...(Number(after[was]) === value && { [was]: row[was] }) })
+    if (after) await db.update('harlo_increment', { id: after.id }, { ...(after[was] === value && { [was]: row[was] }) })
     else if (Number(profile?.[field]) === value) await keepProfile(db, row.emp_id, { [field]: row[was] })
   }
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
@@ -131,14 +131,13 @@ export const hrGrowth: Subsystem = {
 
   answers: harlo({
     async harloGoalSelfUpdate({ id, achieved, self_rating }, { db, who }) {
-      const own = { id: Number(id) || 0, emp_id: who.me, del_flag: 0 }
-      if (!(await db.update('harlo_goal', own, { achieved: String(achieved ?? ''), self_rating: Number(self_rating) || 0 })))
-        throw new Refusal('This goal no longer exists')
+      const own = { id: id || 0, emp_id: who.me, del_flag: 0 }
+      if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: self_rating || 0 }))) throw new Refusal('This goal no longer exists')
       return done()
     },
 
     async harloTrainingEnroll({ training_id, emp_ids = [] }, { db }) {
-      const [training] = await db.find('harlo_training', { id: Number(training_id) || 0, del_flag: 0 })
+      const [training] = await db.find('harlo_training', { id: training_id || 0, del_flag: 0 })
       if (!training) throw new Refusal('This training no longer exists')
       for (const sent of emp_ids) {
         const { id: emp_id } = await employeeOf(db, sent)
@@ -155,7 +154,7 @@ export const hrGrowth: Subsystem = {
       return done(await allocationsOf(db, { open: Number(open) === 1 }))
     },
     async harloAssetIssue({ asset_id, emp_id, issued_on, issue_cond, remarks }, { db }) {
-      const [asset] = await db.find('harlo_asset', { id: Number(asset_id) || 0, del_flag: 0 })
+      const [asset] = await db.find('harlo_asset', { id: asset_id || 0, del_flag: 0 })
       if (!asset) throw new Refusal('This asset no longer exists')
       const employee = await employeeOf(db, emp_id)
       const [has] = await db.find('harlo_asset_alloc', { asset_id: asset.id, returned_on: '', del_flag: 0 })
@@ -166,13 +165,13 @@ export const hrGrowth: Subsystem = {
         emp_id: employee.id,
         issued_on: dayOf(issued_on),
         issue_cond: condOf(issue_cond, 'good'),
-        remarks: String(remarks ?? ''),
+        remarks: remarks ?? '',
       })
       await db.update('harlo_asset', { id: asset.id }, { status: 'allocated' })
       return done()
     },
     async harloAssetReturn({ alloc_id, returned_on, return_cond }, { db }) {
-      const [allocation] = await db.find('harlo_asset_alloc', { id: Number(alloc_id) || 0, del_flag: 0 })
+      const [allocation] = await db.find('harlo_asset_alloc', { id: alloc_id || 0, del_flag: 0 })
       if (!allocation) throw new Refusal('This asset was not issued')
       if (allocation.returned_on) return done()
       const [day, cond] = [dayOf(returned_on), condOf(return_cond, 'good')]

@@ -43,7 +43,7 @@ export async function hiringNow(db: Database) {
   const open = jobs.filter(({ status }) => status === 'open')
   return {
     open_jobs: open.length,
-    openings: open.reduce((all, { openings }) => all + Number(openings), 0),
+    openings: open.reduce((all, { openings }) => all + openings, 0),
     pipeline: candidates.filter(({ stage }) => stage !== 'hired' && stage !== 'rejected').length,
   }
 }
@@ -61,7 +61,7 @@ export const hrHiring: Subsystem = {
       const { id: cand_id, cand_name } = await candidateOf(db, id)
       checkFile(file_b64, file_ext, resumeKinds)
       await db.update('harlo_resume', { cand_id, del_flag: 0 }, { del_flag: 1 })
-      await db.insert('harlo_resume', { cand_id, file_b64: String(file_b64) })
+      await db.insert('harlo_resume', { cand_id, file_b64 })
       await db.update('harlo_candidate', { id: cand_id }, { resume_file: `${cand_name} - resume.${file_ext}` })
       return done()
     },
@@ -82,7 +82,7 @@ export const hrHiring: Subsystem = {
           'SELECT emp_id, COUNT(*) AS total, SUM(CASE WHEN done = 1 THEN 1 ELSE 0 END) AS done FROM harlo_onboard_task WHERE del_flag = 0 GROUP BY emp_id',
         ),
       ])
-      const of = new Map(tasks.map(({ emp_id, ...counts }) => [emp_id, { total: Number(counts.total), done: Number(counts.done) }]))
+      const of = new Map(tasks.map(({ emp_id, ...counts }) => [emp_id, { total: counts.total, done: counts.done }]))
       const joiners = staff.filter(isWorking).flatMap(({ emp_id, emp_name, doj }): Joiner[] => {
         const { total, done } = of.get(emp_id) ?? { total: 0, done: 0 }
         return doj >= since || done < total ? [{ emp_id, emp_name, doj, total, done }] : []

@@ -45,8 +45,8 @@ export const hrHome: Subsystem = {
       return done()
     },
     async harloAnnounce({ title, body }, { db, user }) {
-      if (!String(title ?? '').trim()) throw new Refusal('Title is required')
-      const told = { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' }
+      if (!(title ?? '').trim()) throw new Refusal('Title is required')
+      const told = { title: title.trim(), body: (body ?? '').trim(), ntype: 'announce' }
       const again = indiaTime(new Date(Date.now() - AGAIN_MS))
       const same = await db.query(
         'SELECT id FROM harlo_notif WHERE user_id = ? AND title = ? AND body = ? AND created_at >= ?',

@@ -78,7 +78,7 @@ export const hrLetters: Subsystem = {
       return done(rows.map(({ body: _body, ...row }) => row))
     },
     async harloLetterGet({ id }, { db, who }) {
-      const [letter] = await letters(db, 'l.id = ?', Number(id) || 0)
+      const [letter] = await letters(db, 'l.id = ?', id || 0)
       if (!letter) throw new Refusal('This letter no longer exists')
       ownOr(who, letter.emp_id || -1)
       return done({ ...letter, org: await companyOf(db) })
@@ -86,16 +86,16 @@ export const hrLetters: Subsystem = {
     async harloLetterPreview({ tpl_id, emp_id, cand_id }, { db }) {
       const { subject, body } = await templateOf(db, tpl_id)
       const { org_name, org_addr, org_city, org_pin } = await companyOf(db)
-      const person = Number(emp_id) ? await ofEmployee(db, Number(emp_id)) : Number(cand_id) ? await ofCandidate(db, Number(cand_id)) : {}
+      const person = emp_id ? await ofEmployee(db, emp_id) : cand_id ? await ofCandidate(db, cand_id) : {}
       const known = { ...person, org_name, org_address: [org_addr, org_city, org_pin].filter(Boolean).join(', '), date: dayText(today(new Date())) }
       return done({ subject: filledText(subject, known), body: filledMarkup(body, known) })
     },
     async harloLetterIssue({ tpl_id, emp_id, cand_id, subject, body }, { db }) {
       const { tpl_type } = await templateOf(db, tpl_id)
-      const employee = Number(emp_id) ? (await employeeOf(db, emp_id)).id : 0
-      const candidate = !employee && Number(cand_id) ? (await candidateOf(db, cand_id)).id : 0
+      const employee = emp_id ? (await employeeOf(db, emp_id)).id : 0
+      const candidate = !employee && cand_id ? (await candidateOf(db, cand_id)).id : 0
       if (!employee && !candidate) throw new Refusal('Select an employee or a candidate')
-      if (!String(body ?? '').trim()) throw new Refusal('The letter is empty')
+      if (!(body ?? '').trim()) throw new Refusal('The letter is empty')
       const letter_date = today(new Date())
       const series = `HR/${yearLabel(startYear(letter_date))}/`
       const numbers = await db.query<{ letter_no: string }>('SELECT letter_no FROM harlo_letter WHERE letter_no LIKE ?', `${series}%`)

@@ -121,7 +121,7 @@ export const hrLists: Subsystem = {
       if (unique && unique in row && others.some(other => sameName(String(other[unique]), String(row[unique]))))
         throw new Refusal(`"${row[unique]}" already exists`)
       const change = changes[name as EntityName]
-      Object.assign(row, await change?.keeps?.({ is: { ...was, ...row }, was }, at), alike && !id && { sent_as: String(sent_as) })
+      Object.assign(row, await change?.keeps?.({ is: { ...was, ...row }, was }, at), alike && !id && { sent_as })
       if (id) await db.update(table, { id }, row)
       const saved = id || (await db.insert(table, row))
       await change?.after?.({ is: { ...was, ...row, id: saved }, was }, at)
@@ -132,7 +132,7 @@ export const hrLists: Subsystem = {
       const { db } = at
       const entity = entityNamed(name)
       if (!entity) throw new Refusal('There is no such list')
-      const [row] = await db.find<Request>(entity.table, { id: Number(id) || 0 })
+      const [row] = await db.find<Request>(entity.table, { id: id || 0 })
       if (!row || row.del_flag) return done() // it is gone, as was wanted
       const use = await useOf(db, entity, row)
       if (use) throw new Refusal(`This ${entity.word.toLowerCase()} stays: ${use}`)

@@ -27,7 +27,7 @@ const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 const together = (rows: readonly Wage[]) =>
   [...groupsOf(rows, ({ emp_id }) => emp_id)].map(([emp_id, own]) => ({
     emp_id,
-    ...(Object.fromEntries(sums.map(name => [name, toPaise(own.reduce((sum, row) => sum + Number(row[name]), 0))])) as Record<(typeof sums)[number], number>),
+    ...(Object.fromEntries(sums.map(name => [name, toPaise(own.reduce((sum, row) => sum + row[name], 0))])) as Record<(typeof sums)[number], number>),
   }))
 
 /** In hours, as slip and sheet name it. */
@@ -105,7 +105,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const his = pay.of(emp_id)
     const saved = his.wages.filter(row => row.ym === ym || row.pay_date === date)
     const own = saved.find(({ pay_date }) => pay_date === date)
-    if (!own && !(Number(pay.payFor(emp_id, ym).earner.wage_rate) > 0)) {
+    if (!own && !(pay.payFor(emp_id, ym).earner.wage_rate > 0)) {
       if (saved.length === 0) no_wage.push(emp_name)
       continue
     }
@@ -252,7 +252,7 @@ export async function unpaidOf(db: Database, emp_id: number) {
 export const hrPay: Subsystem = {
   tables: {},
   answers: harlo({
-    harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, ownOr(who, Number(emp_id) || 0), monthIn(ym))),
+    harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, ownOr(who, emp_id || 0), monthIn(ym))),
     /** One's own; for HR those of an employee, or everybody's of a month. */
     async harloMyPayslips({ emp_id, ym }, { db, who }) {
       const isAll = isMonth(ym) && !Number(emp_id) && holds(who.role, 'hr')

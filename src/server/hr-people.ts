@@ -267,39 +267,39 @@ export const hrPeople: Subsystem = {
       return done(until ? rows.filter(({ expiry_date }) => expiry_date && expiry_date <= until) : rows)
     },
     async harloDocUpload({ emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_b64, file_ext }, { db, who }) {
-      const { id } = await employeeOf(db, ownOr(who, Number(emp_id) || 0))
-      const name = String(doc_name ?? '').trim()
+      const { id } = await employeeOf(db, ownOr(who, emp_id || 0))
+      const name = (doc_name ?? '').trim()
       if (!name) throw new Refusal('Document name is required')
       if (file_b64) checkFile(file_b64, file_ext)
       const paper = {
         emp_id: id,
         doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other',
         doc_name: name,
-        doc_no: String(doc_no ?? ''),
-        issue_date: String(issue_date ?? ''),
-        expiry_date: String(expiry_date ?? ''),
-        remarks: String(remarks ?? ''),
-        file_b64: String(file_b64 ?? ''),
+        doc_no: doc_no ?? '',
+        issue_date: issue_date ?? '',
+        expiry_date: expiry_date ?? '',
+        remarks: remarks ?? '',
+        file_b64: file_b64 ?? '',
         file_name: file_b64 ? `${name}.${file_ext}` : '',
       }
       if ((await db.find('harlo_document', { ...paper, del_flag: 0 })).length === 0) await db.insert('harlo_document', paper) // sent twice, it is there once
       return done()
     },
     async harloDocDelete({ id }, { db }) {
-      if (!(await db.update('harlo_document', { id: Number(id) || 0, del_flag: 0 }, { del_flag: 1 }))) throw new Refusal('This document no longer exists')
+      if (!(await db.update('harlo_document', { id: id || 0, del_flag: 0 }, { del_flag: 1 }))) throw new Refusal('This document no longer exists')
       return done()
     },
     async harloFile({ kind, id }, { db, who }) {
       if (kind === 'resume' && holds(who.role, 'mgr')) {
         const [resume] = await db.query(
           'SELECT c.resume_file AS file_name, r.file_b64 AS b64 FROM harlo_resume r JOIN harlo_candidate c ON c.id = r.cand_id WHERE c.id = ? AND c.del_flag = 0 AND r.del_flag = 0',
-          Number(id) || 0,
+          id || 0,
         )
         if (resume) return done(resume)
       }
-      const table = { doc: 'harlo_document', claim: 'harlo_claim' }[String(kind)]
+      const table = kind === 'doc' ? 'harlo_document' : kind === 'claim' && 'harlo_claim'
       const [stored] = table
-        ? await db.query<Request>(`SELECT emp_id, file_name, file_b64 AS b64 FROM ${table} WHERE id = ? AND del_flag = 0 AND file_name <> ''`, Number(id) || 0)
+        ? await db.query<Request>(`SELECT emp_id, file_name, file_b64 AS b64 FROM ${table} WHERE id = ? AND del_flag = 0 AND file_name <> ''`, id || 0)
         : []
       if (!stored) throw new Refusal('This file no longer exists')
       const decides = kind === 'claim' && holds(who.role, 'mgr') && (await whoseRequests(db, who))(stored.emp_id)
@@ -312,7 +312,7 @@ export const hrPeople: Subsystem = {
       return done((await typesWithRoles(db)).map(type => ({ ...type, can_give: Number(isGiven(type)) })))
     },
     async harloRoleSave({ type_id, role }, { db }) {
-      const id = Number(type_id)
+      const id = type_id
       if (id === superAdmin) throw new Refusal('Super Admins stay HR’s admins')
       if (role !== '' && !isRole(role)) throw new Refusal('There is no such role')
       await keepRole(db, id, role)
@@ -344,14 +344,12 @@ export const hrPeople: Subsystem = {
     },
     async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who, user: maker }) {
       const employee = await employeeOf(db, emp_id)
-      const name = String(username ?? '').trim()
+      const name = (username ?? '').trim()
       const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
       if (!type || !(await givenBy(db, who, maker))(type)) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
-      if (String(password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')
-      const email = String(email_id ?? '')
-        .trim()
-        .toLowerCase()
+      if ((password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')
+      const email = (email_id ?? '').trim().toLowerCase()
       const [own] = await db.query<{ username: string }>(
         'SELECT u.username FROM emp_profile p JOIN user_mas u ON u.id = p.user_id AND u.del_flag = 0 WHERE p.emp_id = ? AND p.del_flag = 0',
         employee.id,
@@ -363,8 +361,8 @@ export const hrPeople: Subsystem = {
       const [f_name, ...rest] = employee.emp_name.split(' ')
       const user = await db.insert('user_mas', {
         username: name,
-        password: hashed(String(password)),
-        mobile: String(mobile ?? ''),
+        password: hashed(password),
+        mobile: mobile ?? '',
         email_id: email,
         user_type: type.id,
         f_name,
@@ -374,7 +372,7 @@ export const hrPeople: Subsystem = {
       return done()
     },
     async harloLinkLogin({ emp_id, link_user_id }, { db, who, user }) {
-      const [{ id }, login] = [await employeeOf(db, emp_id), Number(link_user_id) || 0]
+      const [{ id }, login] = [await employeeOf(db, emp_id), link_user_id || 0]
       const fault = (await linkFaults(db, who, user))(id, login)
       if (fault) throw new Refusal(fault)
       await link(db, id, login)
@@ -386,8 +384,7 @@ export const hrPeople: Subsystem = {
         if (!Object.hasOwn(firstSettings, name)) continue
         const fault = settingFault(name, value)
         if (fault) throw new Refusal(fault)
-        if (!(await db.update('harlo_setting', { name, del_flag: 0 }, { value: String(value) })))
-          await db.insert('harlo_setting', { name, value: String(value) })
+        if (!(await db.update('harlo_setting', { name, del_flag: 0 }, { value }))) await db.insert('harlo_setting', { name, value })
       }
       return done()
     },

@@ -135,7 +135,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
       `${ym}-01`,
       monthEnd(`${ym}-01`),
     )
-    const sum = (field: 'gross' | 'net') => by_dept.reduce((all, row) => all + Number(row[field]), 0)
+    const sum = (field: 'gross' | 'net') => by_dept.reduce((all, row) => all + row[field], 0)
     return { by_dept, totals: { gross: sum('gross'), net: sum('net') } }
   },
 
@@ -194,7 +194,7 @@ export const hrReports: Subsystem = {
     async harloReport({ type, dept_id, year, ...asked }, at) {
       if (!isReport(type)) throw new Refusal('There is no such report')
       if (!holds(at.who.role, reports[type].right)) throw new Refusal('You are not allowed to do this')
-      return done(await made[type](askedIn({ ...asked, year: String(year), dept: String(dept_id ?? '') }, today(new Date())), at))
+      return done(await made[type](askedIn({ ...asked, year: String(year), dept: dept_id ?? '' }, today(new Date())), at))
     },
   }),
 }

@@ -176,17 +176,17 @@ export const hrRequests: Subsystem = {
     },
 
     async harloLeaveBalanceAdjust({ emp_id, lt_id, year, opening, adjusted, remarks }, { db }) {
-      const where = { emp_id: Number(emp_id) || 0, lt_id: Number(lt_id) || 0, year: Number(year) || 0, del_flag: 0 }
+      const where = { emp_id: emp_id || 0, lt_id: lt_id || 0, year: year || 0, del_flag: 0 }
       const type = (await leaveTypes(db)).find(({ id }) => id === where.lt_id)
       if (!type?.is_paid) throw new Refusal('Unpaid leave has no balance')
-      const changes = { opening: Number(opening) || 0, adjusted: Number(adjusted) || 0, remarks: text(remarks) }
+      const changes = { opening: opening || 0, adjusted: adjusted || 0, remarks: text(remarks) }
       if (!(await db.update('harlo_leave_balance', where, changes))) await db.insert('harlo_leave_balance', { ...where, ...changes })
       return done()
     },
 
     async harloLeaveDecide({ id, approve, remarks }, { db, who, user }) {
-      const [leave] = await leaves(db, 'l.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      const [leave] = await leaves(db, 'l.id = ?', id || 0)
+      const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, leave, status))) return done()
       await db.update('harlo_leave', { id: leave!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, leave!.emp_id), {
@@ -199,7 +199,7 @@ export const hrRequests: Subsystem = {
     },
 
     async harloLeaveCancel({ id }, { db, who }) {
-      const [leave] = await leaves(db, 'l.id = ?', Number(id) || 0)
+      const [leave] = await leaves(db, 'l.id = ?', id || 0)
       const isHr = holds(who.role, 'hr')
       if (!leave || !(isHr || leave.emp_id === who.me)) throw new Refusal('This request no longer exists')
       if (leave.status === CANCELLED) return done()
@@ -242,8 +242,8 @@ export const hrRequests: Subsystem = {
     harloCorrectionList: async (_request, { db, who }) => done(await shownTo(db, who, await corrections(db, '1 = 1'))),
 
     async harloCorrectionDecide({ id, approve, remarks }, { db, who, user }) {
-      const [correction] = await corrections(db, 'c.id = ?', Number(id) || 0)
-      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      const [correction] = await corrections(db, 'c.id = ?', id || 0)
+      const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, correction, status))) return done()
       const { emp_id, att_date, req_status } = correction!
       if (status === APPROVED) {

@@ -63,7 +63,7 @@ export const investorMaster: Subsystem = {
     getInvestorMaster_desk: async (_request, { db, user }) =>
       done({ can_manage: managers.includes(user.user_type), can_delete: removers.includes(user.user_type), ...(await investors(db)) }),
     async addInvestor_desk({ name: typed, perc }, { db }) {
-      const name = plainName(String(typed ?? ''))
+      const name = plainName(typed ?? '')
       if (!name) throw new Refusal('Enter the investor name')
       const all = await list(db)
       if (all.some(row => sameName(row.name, name))) throw new Refusal(`"${name}" already exists`)

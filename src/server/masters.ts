@@ -55,7 +55,7 @@ export const masters: Subsystem = {
     getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
     getCustomersBySearch_desk: async ({ q }, { db }) => {
       const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE del_flag = 0 ORDER BY cus_name')
-      return done(nameSearch(customers, ({ cus_name }) => cus_name)(String(q ?? '')))
+      return done(nameSearch(customers, ({ cus_name }) => cus_name)(q ?? ''))
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
     deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === walkIn || (await useOf(db, 'cus_mas', Number(id))) !== null }),
@@ -76,7 +76,7 @@ export const masters: Subsystem = {
       for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
         // Students may share names, but a workbook whose answer got lost comes once more.
         const { cus_cat, cus_name, cus_phone } = customer
-        if (Number(cus_cat) === student && (await db.find('cus_mas', { cus_cat: student, cus_name, cus_phone, del_flag: 0 })).length > 0)
+        if (cus_cat === student && (await db.find('cus_mas', { cus_cat: student, cus_name, cus_phone, del_flag: 0 })).length > 0)
           return refuse(`${cus_name} is there already`)
         const opening = { side: 'sales', debit: opening_debit, credit: opening_credit }
         await namedIn(customer.cus_name, saveParty(db, user, { ...customer, opening }))

@@ -53,7 +53,7 @@ export const menu: Subsystem = {
       ),
     async saveMenuCategoryImage_desk({ category, image, remove }: { category: string; image?: string; remove?: true }, { db }) {
       if (typeof category !== 'string' || !category) throw new Refusal('There is no such category')
-      const [, bytes = ''] = /^data:image\/webp;base64,(.+)$/s.exec(String(image ?? '')) ?? []
+      const [, bytes = ''] = /^data:image\/webp;base64,(.+)$/s.exec(image ?? '') ?? []
       if (!remove && !bytes) throw new Refusal('Please choose a .webp image.')
       if ((bytes.length * 3) / 4 > largestImage + 2) throw new Refusal('The image must be 3 MB or smaller.')
       const image_url = remove ? '' : image
@@ -64,26 +64,26 @@ export const menu: Subsystem = {
     async listMenuProducts_desk({ search }, { db }) {
       const details = await menuDetails(db)
       return done(
-        (await dishes(db, String(search ?? ''))).map(row => {
+        (await dishes(db, search ?? '')).map(row => {
           const known = details.get(row.prod_id)
           return { ...row, food_type: known?.food_type ?? null, is_available: known?.is_available ?? 1, has_details: known !== undefined }
         }),
       )
     },
     async readMenuProduct_desk({ prod_id }, { db }) {
-      const row = (await dishes(db)).find(row => row.prod_id === Number(prod_id))
+      const row = (await dishes(db)).find(row => row.prod_id === prod_id)
       if (!row) throw new Refusal('This product no longer exists')
       return done({ ...row, details: (await menuDetails(db)).get(row.prod_id) ?? null })
     },
     async saveMenuDetails_desk({ prod_id, food_type, is_available, time_slots, ...texts }, { db }) {
       const { short_desc = '', about_item = '', ingredients = '', allergen_info = '' } = texts
-      if ((await db.find('prod_mas', { id: Number(prod_id), del_flag: 0 })).length === 0) throw new Refusal('This product no longer exists')
-      const row = { short_desc, about_item, ingredients, allergen_info, food_type: Number(food_type) || 0, is_available: Number(is_available) ? 1 : 0 }
+      if ((await db.find('prod_mas', { id: prod_id, del_flag: 0 })).length === 0) throw new Refusal('This product no longer exists')
+      const row = { short_desc, about_item, ingredients, allergen_info, food_type: Number(food_type) || 0, is_available: is_available ? 1 : 0 }
       const slots: Slot[] | undefined = Array.isArray(time_slots) ? time_slots.map(({ start_time, end_time }) => ({ start_time, end_time })) : undefined
       const fault = slots && (slots.length > mostSlots ? `At most ${mostSlots} times.` : slotFault(slots))
       if (fault) throw new Refusal(fault)
       const own = { ...row, ...(slots && { time_slots: JSON.stringify(inOrder(slots)) }) }
-      if (!(await db.update('menu_detail_mas', { prod_id: Number(prod_id) }, own))) await db.insert('menu_detail_mas', { prod_id: Number(prod_id), ...own })
+      if (!(await db.update('menu_detail_mas', { prod_id }, own))) await db.insert('menu_detail_mas', { prod_id, ...own })
       return done()
     },
   },

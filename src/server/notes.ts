@@ -50,18 +50,18 @@ export const notes: Subsystem = {
       return done(undefined, { sticky_id })
     },
     async updateStickyNote_desk({ data }, { db, user }) {
-      const id = Number(data.id)
+      const id = data.id
       if (!(await db.update('sticky_mas', { id, created_usr: user.id, del_flag: 0 }, fields(data)))) return notYours
       await assign(db, id, data.assign_user_ids)
       return done()
     },
     async deleteStickyNote_desk({ id }, { db, user }) {
-      return (await db.update('sticky_mas', { id: Number(id), created_usr: user.id }, { del_flag: 1 })) ? done() : notYours
+      return (await db.update('sticky_mas', { id, created_usr: user.id }, { del_flag: 1 })) ? done() : notYours
     },
     async updateStickyTaskStatus_desk({ sticky_id, task_status }, { db, user }) {
-      const status = Number(task_status)
+      const status = task_status
       if (![0, 1, 2].includes(status)) return refuse('There is no such status')
-      const changed = await db.update('sticky_task', { sticky_id: Number(sticky_id), user_id: user.id }, { task_status: status })
+      const changed = await db.update('sticky_task', { sticky_id, user_id: user.id }, { task_status: status })
       return changed ? done() : refuse('This note is not assigned to you', 403)
     },
   },

@@ -107,16 +107,16 @@ export const openingBooks: Subsystem = {
       return done()
     },
     async deleteOpeningAccount_desk({ id }, { db }) {
-      await removeLedgerOpening(db, Number(id))
+      await removeLedgerOpening(db, id)
       return done()
     },
     async addOwnerFund_desk({ fund_name }, { db }) {
-      const name = String(fund_name ?? '').trim()
+      const name = (fund_name ?? '').trim()
       if (!name) throw new Refusal('Enter the fund name')
       return done({ id: await funds.add(db, { fund_name: name }) })
     },
     async deleteOwnerFund_desk({ id }, { db }) {
-      await funds.remove(db, Number(id))
+      await funds.remove(db, id)
       return done()
     },
 
@@ -133,28 +133,28 @@ export const openingBooks: Subsystem = {
     },
     async saveOpeningInvest_desk({ op_id, entry_date, invest_type, investor_id, investor_name, amount, descr }, { db, user }) {
       const opening = {
-        op_id: Number(op_id) || 0,
+        op_id: op_id || 0,
         op_date: entry_date,
-        invest_type: Number(invest_type),
-        investor_id: Number(investor_id) || 0,
-        investor_name: String(investor_name ?? ''),
-        amt: Number(amount),
-        invest_descr: String(descr ?? '').trim() || 'Opening Balance',
+        invest_type: invest_type,
+        investor_id: investor_id || 0,
+        investor_name: investor_name ?? '',
+        amt: amount,
+        invest_descr: (descr ?? '').trim() || 'Opening Balance',
       }
       return { ...done(), message: (await saveInvestOpening(db, opening, user.id)) ? 'Saved' : 'No change' }
     },
     async deleteOpeningInvest_desk({ op_id }, { db }) {
-      await removeInvestOpening(db, Number(op_id))
+      await removeInvestOpening(db, op_id)
       return done()
     },
 
     async getPartyOpening_desk({ cus_id }, { db, user }) {
-      const of = async (side: PartySide) => sideOf(side, (await partyOpenings(db, side, Number(cus_id) || -1))[0])
+      const of = async (side: PartySide) => sideOf(side, (await partyOpenings(db, side, cus_id || -1))[0])
       const may_enter = managers.includes(user.user_type)
       return done({ default_date: (await activeYear(db)).from_dt, may_enter, sales: await of('sales'), purchase: await of('purchase') })
     },
     async deletePartyOpening_desk({ cus_id, side }, { db }) {
-      await removeOpening(db, Number(cus_id), side === 'purchase' ? 'purchase' : 'sales')
+      await removeOpening(db, cus_id, side === 'purchase' ? 'purchase' : 'sales')
       return done()
     },
 
@@ -178,7 +178,7 @@ export const openingBooks: Subsystem = {
     getExpenseImportList_desk: listed('expense', 'p_name'),
     importExpenseOpening_desk: importLedgers('expense', 'debit'),
     async addExpenseLedger_desk({ p_name }, { db }) {
-      const name = String(p_name ?? '').trim()
+      const name = (p_name ?? '').trim()
       if (!name) throw new Refusal('Enter expense name')
       await collection('per_mas', 'p_name').add(db, { p_name: name, status: 1, acc_map_id: await groupFor(db, 'indirectExpenses'), apply_show: 1 })
       return done()
@@ -193,10 +193,10 @@ export const openingBooks: Subsystem = {
     getEmployeeSalaryImportList_desk: async (_request, { db }) => done(await db.query('SELECT id, emp_name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')),
     async importEmployeeSalaryOpening_desk({ entry_date: date, rows = [] }, { db, user }) {
       for (const { cus_id, debit, credit } of rows) {
-        const [employee] = await db.find('emp_mas', { id: Number(cus_id), del_flag: 0 })
+        const [employee] = await db.find('emp_mas', { id: cus_id, del_flag: 0 })
         if (!employee) throw new Refusal('One of these employees no longer exists')
-        const opening = { debit: toPaise(Number(debit) || 0), credit: toPaise(Number(credit) || 0), date }
-        await namedIn(employee.emp_name, openSalary(db, Number(cus_id), opening, user.id))
+        const opening = { debit: toPaise(debit || 0), credit: toPaise(credit || 0), date }
+        await namedIn(employee.emp_name, openSalary(db, cus_id, opening, user.id))
       }
       return done()
     },
@@ -204,7 +204,7 @@ export const openingBooks: Subsystem = {
     async importOpening_desk({ entry_date: op_date, rows = [] }, { db, user }) {
       const types = await loanTypes(db)
       for (const { cus_id, amount } of rows) {
-        const type = types.find(({ id }) => id === Number(cus_id))
+        const type = types.find(({ id }) => id === cus_id)
         if (!type) throw new Refusal('One of these loans no longer exists')
         const loan = { op_id: 0, invest_type: type.id, investor_id: 0, investor_name: type.item_name, invest_descr: 'Opening Balance' }
         await namedIn(type.item_name, saveInvestOpening(db, { ...loan, op_date, amt: Number(amount) }, user.id))

@@ -39,7 +39,7 @@ export const orderCodes: Subsystem = {
       for (const [id, token] of Object.entries(tokens as Record<string, string>)) {
         const table = tables.find(table => table.id === Number(id))
         if (!table) throw new Refusal('This table no longer exists')
-        if (companyOf(String(token)) !== code) throw new Refusal('This is no code of your company')
+        if (companyOf(token) !== code) throw new Refusal('This is no code of your company')
         if (table.qr_token && table.qr_token !== token) throw new Refusal(`${table.table_name} has got its code meanwhile. Open it again.`)
         await db.update('dining_table_mas', { id: Number(id) }, { qr_token: token })
       }

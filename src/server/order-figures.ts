@@ -17,19 +17,19 @@ export async function orderFigures(db: Database, items: readonly Ordered[], incl
   const { gst_ok: taxed, price_incl } = await companyOf(db)
   const withGst = inclusive ?? price_incl
   const products = await db.query<{ id: number; cgst: number; sgst: number; del_flag: number }>(
-    `SELECT id, cgst, sgst, del_flag FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => Number(prod_id)))}`,
+    `SELECT id, cgst, sgst, del_flag FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => prod_id))}`,
   )
   const known = new Map(products.map(product => [product.id, product]))
   const lines = items.map(({ prod_id, rate: price, disc_per: discPercentage, disc_amt: productDiscount, ...item }) => {
-    const { cgst = 0, sgst = 0 } = known.get(Number(prod_id)) ?? {}
-    const line = { qty: Number(item.qty), prod_price: Number(price), productDiscount: Number(productDiscount) || 0, cgst, sgst }
+    const { cgst = 0, sgst = 0 } = known.get(prod_id) ?? {}
+    const line = { qty: item.qty, prod_price: price, productDiscount: productDiscount || 0, cgst, sgst }
     const figures = lineFigures(line, withGst, taxed)
     return {
       ...line,
       ...figures,
       sent: {
         ...item,
-        prod_id: Number(prod_id),
+        prod_id: prod_id,
         price,
         discPercentage,
         productDiscount,
@@ -45,6 +45,6 @@ export async function orderFigures(db: Database, items: readonly Ordered[], incl
     gstPriceMode: Number(withGst),
     items: lines.map(({ sent }) => sent),
     totals: { discount: toPaise(discount), subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal },
-    isKnown: items.every(({ prod_id }) => known.get(Number(prod_id))?.del_flag === 0),
+    isKnown: items.every(({ prod_id }) => known.get(prod_id)?.del_flag === 0),
   }
 }

@@ -75,7 +75,7 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   const pieces = new Map(products.map(({ id, pieces }) => [id, pieces]))
   const items = sent.map(({ qty, price = 0, ...line }) => {
     const half = toPaise((line.totalPrice * line.taxPercent) / 200)
-    const inBox = pieces.get(Number(line.prod_id)) ?? 1
+    const inBox = pieces.get(line.prod_id) ?? 1
     return { ...line, qty: qty * inBox, price: Number((price / inBox).toFixed(4)), p_tot_cgst: half, p_tot_sgst: half }
   })
   const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
@@ -163,7 +163,7 @@ export const orders: Subsystem = {
       const jobs = `SELECT j.id, j.job_date, c.cus_name, j.mobile_no, j.amt FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id WHERE j.del_flag = 0${where}`
       return done(await db.query(`${jobs} ORDER BY j.job_date DESC, j.id DESC`, ...values))
     },
-    getJobSheetById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM job_sheet WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
+    getJobSheetById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM job_sheet WHERE id = ? AND del_flag = 0', id))[0] ?? null),
     async addJobSheet_desk({ data: { id: _none, job_num: _shown, ...job } }, { db, user }) {
       const job_num = await nextNumber(db, job.job_date || today(new Date()), { table: 'job_sheet', column: 'job_num', usual: 'JOB/' })
       const insertId = await db.insert('job_sheet', { ...job, job_num, created_usr: user.id, created_at: storedTime(new Date()) })
@@ -174,7 +174,7 @@ export const orders: Subsystem = {
       return changed ? done() : refuse('This job sheet no longer exists')
     },
     async deleteJobSheet_desk({ id }, { db }) {
-      await db.update('job_sheet', { id: Number(id) }, { del_flag: 1 })
+      await db.update('job_sheet', { id }, { del_flag: 1 })
       return done()
     },
 
@@ -189,7 +189,7 @@ export const orders: Subsystem = {
       return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
     },
     async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
-      const saved = id ? Number(id) : await db.insert('route_mas', route)
+      const saved = id ? id : await db.insert('route_mas', route)
       if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
       await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // what is gone keeps its name for the orders that go there
       for (const [place, { id, ...location }] of locations.entries())
@@ -198,8 +198,8 @@ export const orders: Subsystem = {
       return done({ id: saved })
     },
     async routeDelete_desk({ routeId }, { db }) {
-      await db.update('route_mas', { id: Number(routeId) }, { del_flag: 1 })
-      await db.update('route_det', { route_id: Number(routeId) }, { del_flag: 1 })
+      await db.update('route_mas', { id: routeId }, { del_flag: 1 })
+      await db.update('route_det', { route_id: routeId }, { del_flag: 1 })
       return done()
     },
 
@@ -217,24 +217,24 @@ export const orders: Subsystem = {
       return short.length > 0 ? refuse('Not enough stock', 400, { data: { short } }) : done({ id, so_num: number })
     },
     async soCancel_desk({ soMasId }, { db, user }) {
-      await closeOrder(db, Number(soMasId), 1, user.id)
+      await closeOrder(db, soMasId, 1, user.id)
       return done()
     },
     async finalizeSalesOrderConversion_desk({ soMasId }, { db, user }) {
-      await closeOrder(db, Number(soMasId), 2, user.id)
-      await reopenOrder(db, { id: Number(soMasId) }) // its bill may have been cancelled since
+      await closeOrder(db, soMasId, 2, user.id)
+      await reopenOrder(db, { id: soMasId }) // its bill may have been cancelled since
       return done()
     },
     soNextNumber_desk: async ({ soDate }, { db }) => done(await paperNumber(db, 'salesOrder', soDate)),
     async soGet_desk({ soMasId }, { db }) {
-      const [order] = await db.query(`${order_} WHERE o.id = ?`, Number(soMasId))
-      return done(order ? { ...order, items: await orderItems(db, Number(soMasId)) } : null)
+      const [order] = await db.query(`${order_} WHERE o.id = ?`, soMasId)
+      return done(order ? { ...order, items: await orderItems(db, soMasId) } : null)
     },
     async getSalesOrderForBilling_desk({ soMasId }, { db }) {
-      const [so_mas] = await db.query(`${order_} WHERE o.id = ? AND o.del_flag = 0`, Number(soMasId))
-      return so_mas ? done({ so_mas, items: await orderItems(db, Number(soMasId)) }) : refuse('It may have already been converted or cancelled.')
+      const [so_mas] = await db.query(`${order_} WHERE o.id = ? AND o.del_flag = 0`, soMasId)
+      return so_mas ? done({ so_mas, items: await orderItems(db, soMasId) }) : refuse('It may have already been converted or cancelled.')
     },
-    getSalesOrderDetails_desk: async ({ soMasId }, { db }) => done(await orderItems(db, Number(soMasId))),
+    getSalesOrderDetails_desk: async ({ soMasId }, { db }) => done(await orderItems(db, soMasId)),
     async getSalesOrderReport_desk({ fromDate, toDate, customerId, routeId, routeLocId }, { db }) {
       const { where, values } = narrowedBy([
         ['o.inv_date >= ?', fromDate],

@@ -78,8 +78,8 @@ export const organisation: Subsystem = {
     getOrgName_desk: async (_request, { db }) => done((await db.query('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]),
     getOrganisations_desk: async (_request, { db }) => done((await db.query('SELECT * FROM org_mas WHERE del_flag = 0')).map(shown)),
     async getOrganisationById_desk({ id }, { db }) {
-      const [org] = await db.query('SELECT * FROM org_mas WHERE id = ? AND del_flag = 0', Number(id))
-      return done({ org: org ? shown(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', Number(id)) })
+      const [org] = await db.query('SELECT * FROM org_mas WHERE id = ? AND del_flag = 0', id)
+      return done({ org: org ? shown(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', id) })
     },
     async addOrganisation_desk({ banks, org_logo, org_signature, ...org }, { db }) {
       const org_id = await db.insert('org_mas', { state_code: 29, ...shown(org), org_logo: picture(org_logo), org_signature: picture(org_signature) })
@@ -96,16 +96,16 @@ export const organisation: Subsystem = {
     },
     async deleteOrg_desk({ id }, { db }) {
       const [first, second] = await db.query<{ id: number }>('SELECT id FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 2')
-      if (first?.id === Number(id)) {
+      if (first?.id === id) {
         if (await hasDocuments(db)) return refuse('Your documents carry its name and GSTIN, so it stays. You can edit it.')
         if (!second) return refuse('A company needs an organisation. Edit this one, or add another one first.')
       }
-      for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === Number(id)) await part.remove(db, own)
+      for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === id) await part.remove(db, own)
       await keepingEarnings(db, () => db.update('org_mas', { id }, { del_flag: 1 }))
       return done()
     },
     async deleteOrgBank_desk({ bank_id }, { db }) {
-      const what = await useOf(db, 'org_bank', Number(bank_id))
+      const what = await useOf(db, 'org_bank', bank_id)
       if (what) return refuse(`This bank account is used in ${what} and can't be deleted`, 400, { used: true })
       if (!(await banks.find(db, bank_id))) return refuse('This bank account no longer exists')
       await banks.remove(db, bank_id)
@@ -115,7 +115,7 @@ export const organisation: Subsystem = {
       done(await db.query('SELECT id, org_bank_name, org_acc_no, bank_active FROM org_bank WHERE del_flag = 0 ORDER BY id')),
 
     getGodowns_desk: async ({ org_id }, { db }) =>
-      done(await db.query('SELECT * FROM godown_mas WHERE org_id = ? AND del_flag = 0 ORDER BY godown_name', Number(org_id))),
+      done(await db.query('SELECT * FROM godown_mas WHERE org_id = ? AND del_flag = 0 ORDER BY godown_name', org_id)),
     async getStockLocations_desk(_request, { db }) {
       const [org] = await db.query('SELECT org_name AS name FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
       const others = await db.query("SELECT id AS loc_id, godown_name AS name, 'godown' AS loc_type FROM godown_mas WHERE del_flag = 0 ORDER BY godown_name")
@@ -144,7 +144,7 @@ export const organisation: Subsystem = {
     getFyMaster_desk: async (_request, { db, user }) =>
       done({ years: await years(db), can_manage: managers.includes(user.user_type), current_start_year: startYear(today(new Date())) }),
     async addFy_desk({ start_year, make_active }, { db }) {
-      const start = Number(start_year)
+      const start = start_year
       if (!/^[1-9]\d{3}$/.test(String(start))) return refuse('Choose the year in which it begins')
       if (start > startYear(today(new Date()))) return refuse('A financial year can be added once it has begun')
       if ((await years(db)).some(({ from_dt }) => Number(from_dt.slice(0, 4)) === start)) return refuse(`Financial year ${label(start)} already exists`)
@@ -153,7 +153,7 @@ export const organisation: Subsystem = {
       return done({ years: await years(db), id, fy: label(start) })
     },
     async setActiveFy_desk({ id }, { db }) {
-      const year = (await years(db)).find(year => year.id === Number(id))
+      const year = (await years(db)).find(year => year.id === id)
       if (!year) return refuse('This financial year no longer exists')
       if (year.from_dt > today(new Date())) return refuse(`Financial year ${year.fy} has not started yet`)
       await activate(db, year.id)
@@ -164,7 +164,7 @@ export const organisation: Subsystem = {
     async verifyEditDeletePassword_desk({ password }, { db }) {
       const stored = await guard(db)
       if (!stored) return refuse('No password set', 400, { notSet: true })
-      return isPassword(String(password), stored) ? done(undefined, { notSet: false }) : refuse('Incorrect password', 400, { notSet: false })
+      return isPassword(password, stored) ? done(undefined, { notSet: false }) : refuse('Incorrect password', 400, { notSet: false })
     },
     async sendEditDeletePasswordOtp_desk(_request, { db, send }) {
       const org = await mailed(db)
@@ -175,8 +175,8 @@ export const organisation: Subsystem = {
       return { ...done(), message: `OTP sent to ${org.org_email}` }
     },
     async setEditDeletePassword_desk({ otp, newPassword }, { db }) {
-      if (String(newPassword ?? '').length < 4) return refuse('Password must be at least 4 characters')
-      const set = isText(otp) && (await db.update('org_mas', { edit_otp: otp, del_flag: 0 }, { edit_password: hashed(String(newPassword)), edit_otp: null }))
+      if ((newPassword ?? '').length < 4) return refuse('Password must be at least 4 characters')
+      const set = isText(otp) && (await db.update('org_mas', { edit_otp: otp, del_flag: 0 }, { edit_password: hashed(newPassword), edit_otp: null }))
       return set ? { ...done(), message: 'Password saved' } : wrongOtp(db, 'org_mas', (await mailed(db))?.id)
     },
   },

@@ -73,7 +73,7 @@ export const otherIncome: Subsystem = {
   answers: {
     getIncomeTypes_desk: async (_request, { db }) => done((await typeList(db)).map(({ id, income_name }) => ({ id, income_name }))),
     getOtherIncome_desk: async (_request, { db }) => done(await entriesOf(db)),
-    getOtherIncomeById_desk: async ({ id }, { db }) => done((await entriesOf(db, Number(id)))[0] ?? null),
+    getOtherIncomeById_desk: async ({ id }, { db }) => done((await entriesOf(db, id))[0] ?? null),
     checkOtherIncomeAdjusted: isPaid,
     addOtherIncome_desk: async ({ data }, { db, user }) => done(await store(db, user.id, null, data)),
     async updateOtherIncome_desk({ data }, { db, user }) {
@@ -85,16 +85,14 @@ export const otherIncome: Subsystem = {
     },
     async deleteOtherIncome_desk({ id }, { db }) {
       await findEntry(db, 'otherIncome', id)
-      await needUnsettled(db, 'otherIncome', Number(id), 'A payment for this income has come in: it stays')
-      await rebook(db, 'otherIncome', Number(id), () => db.update('other_income', { id: Number(id) }, { del_flag: 1 }))
+      await needUnsettled(db, 'otherIncome', id, 'A payment for this income has come in: it stays')
+      await rebook(db, 'otherIncome', id, () => db.update('other_income', { id }, { del_flag: 1 }))
       return done()
     },
 
     getIncomeTypeMaster_desk: async (_request, { db, user }) => done({ can_manage: managers.includes(user.user_type), types: await typeList(db) }),
     async saveIncomeType_desk({ id, income_name }, { db, user }) {
-      const name = String(income_name ?? '')
-        .trim()
-        .replace(/\s+/g, ' ')
+      const name = (income_name ?? '').trim().replace(/\s+/g, ' ')
       const types = await typeList(db)
       if (!name) return refuse('Enter the name of the income type')
       if (types.some(type => type.id !== Number(id) && type.income_name.toLowerCase() === name.toLowerCase())) return refuse(`"${name}" already exists`)
@@ -105,7 +103,7 @@ export const otherIncome: Subsystem = {
       return done({ id: saved, types: await typeList(db) })
     },
     async deleteIncomeType_desk({ id }, { db, user }) {
-      const known = (await typeList(db)).find(type => type.id === Number(id))
+      const known = (await typeList(db)).find(type => type.id === id)
       if (!known || known.system || known.used || !managers.includes(user.user_type)) return refuse('This income type can’t be deleted')
       await db.update('income_mas', { id: known.id }, { del_flag: 1 })
       return done({ types: await typeList(db) })

@@ -81,27 +81,27 @@ export const particularMaster: Subsystem = {
         ),
       ),
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
-    searchSpecial_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
+    searchSpecial_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
     getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
     /** An earlier Nivra on a PC asks for the sign, too. */
     getPerMasById_desk: async ({ id }, { db }) =>
-      done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, Number(id)))[0] ?? null),
+      done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, id))[0] ?? null),
     async getSingleParticular_desk({ id }, { db }) {
-      const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', Number(id))
-      return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
+      const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', id)
+      return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', id) })
     },
     // What is wrong with a name stands where other answers have their words.
     checkParticularExist_desk: async (request, { db }) => ({ ...done(), message: (await clashOf(db, request)) as string }),
     addParticular_desk: (request, at) => store(request, at),
     updateParticular_desk: (request, at) => store(request, at),
     async deleteParticular_desk({ id }, { db }) {
-      if (own.includes(Number(id))) return refuse('The system books to this ledger: it stays.', 400, { used: true })
-      if (await isUsed(db, Number(id))) return refuse('This ledger is used in entries.', 400, { used: true })
-      await db.update('per_mas', { id: Number(id) }, { del_flag: 1 })
+      if (own.includes(id)) return refuse('The system books to this ledger: it stays.', 400, { used: true })
+      if (await isUsed(db, id)) return refuse('This ledger is used in entries.', 400, { used: true })
+      await db.update('per_mas', { id }, { del_flag: 1 })
       return done()
     },
     async deleteSubParticular_desk({ sub_id }, { db }) {
-      await db.update('per_sub', { id: Number(sub_id) }, { del_flag: 1 })
+      await db.update('per_sub', { id: sub_id }, { del_flag: 1 })
       return done()
     },
   },

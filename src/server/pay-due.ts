@@ -150,16 +150,16 @@ export async function payOf(db: Database) {
     const structure = structureIn(revisions, ym)
     const whole = monthlyGross(structure)
     const byStructure = { emp_id, wage_type: 'monthly', wage_rate: whole, week_off: profile?.week_off ?? '' }
-    const hasWage = profile !== undefined && Number(profile.wage_rate) > 0
-    const own = hasWage ? wageIn(Number(profile.wage_rate), raisesOf(profile), ym) : undefined
+    const hasWage = profile !== undefined && profile.wage_rate > 0
+    const own = hasWage ? wageIn(profile.wage_rate, raisesOf(profile), ym) : undefined
     const isRaised = own && !own.isKnown && profile!.wage_type === 'monthly' && heldUntilRaise(revisions, ym, own.wage_rate) !== undefined
     const earner: Earner = own && !isRaised ? { ...profile!, wage_rate: own.wage_rate } : byStructure
-    const rate = Number(earner.wage_rate)
+    const rate = earner.wage_rate
     const isRevised = !own?.isKnown && compareMoney(whole, rate) === 0
     const raises = isRevised && earner.wage_type === 'monthly' ? risenIn(revisions, ym) : (own?.raises ?? [])
     const pay = { structure, revisions, earner, hasWage, isWhole: isRevised || own?.isKnown === true, raises }
     if (earner.wage_type !== 'monthly' && whole === 0) {
-      const shift = shifts.find(({ id }) => id === Number(profile!.shift_id)) ?? shifts[0]
+      const shift = shifts.find(({ id }) => id === profile!.shift_id) ?? shifts[0]
       const aDay = earner.wage_type === 'hourly' ? (rate * wholeDay(shift)) / 60 : rate
       const monthly = toPaise(aDay * DAYS_OF_MONTH)
       return { ...pay, monthly, basic: monthly, aDay }
@@ -167,7 +167,7 @@ export async function payOf(db: Database) {
     // The wage may have risen since the last structure was written; one that was revised says itself what he had.
     const isOver = whole > 0 && structure !== structureIn(revisions, '9999-12')
     const monthly = earner.wage_type === 'monthly' && (!isOver || own?.isKnown) ? rate : whole // a day is a 30th of it
-    return { ...pay, monthly, basic: whole > 0 ? toPaise((monthly * Number(structure!.basic)) / whole) : monthly, aDay: monthly / 30 }
+    return { ...pay, monthly, basic: whole > 0 ? toPaise((monthly * structure!.basic) / whole) : monthly, aDay: monthly / 30 }
   }
 }
 

@@ -248,7 +248,7 @@ export const payrollBooks: Subsystem = {
     payrollWageGross: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
     async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
       await needOpenYear(db, dayOf(date_d))
-      await recover(db, Number(emp_id), toPaise(Number(rfd_amt) || 0))
+      await recover(db, emp_id, toPaise(rfd_amt || 0))
       return done()
     },
     async savePayroll({ date, rows = [] }, { db, user }) {
@@ -262,17 +262,17 @@ export const payrollBooks: Subsystem = {
 
     getPayrollPaymentList: async ({ date }, { db }) => done(await wagesDue(db, dayOf(date))),
     async savePayrollPayment(sent, { db, user }) {
-      const payment = { ...received(sent, user.id), emp_id: Number(sent.emp_id), payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
+      const payment = { ...received(sent, user.id), emp_id: sent.emp_id, payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
       return done({ id: await payWages(db, payment) })
     },
     getPayrollPayments: async ({ emp_id, payroll_date }, { db }) =>
-      done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', Number(emp_id), dayOf(payroll_date))),
+      done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', emp_id, dayOf(payroll_date))),
     async updatePayrollPayment(sent, { db, user }) {
-      await changePayment(db, Number(sent.id), { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
+      await changePayment(db, sent.id, { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
       return done()
     },
     async deletePayrollPayment({ id }, { db }) {
-      await deletePayment(db, Number(id))
+      await deletePayment(db, id)
       return done()
     },
     async getActiveBank(_request, { db }) {
@@ -307,7 +307,7 @@ export const payrollBooks: Subsystem = {
     async payrollAutoSettingsSave({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
       if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
       await db.remove('payroll_auto', {})
-      await db.insert('payroll_auto', { enabled, frequency, week_day: Number(week_day), month_day: Number(month_day), start_date: start_date || '' })
+      await db.insert('payroll_auto', { enabled, frequency, week_day, month_day, start_date: start_date || '' })
       if (!Array.isArray(own)) return done()
       await db.remove('payroll_auto_emp', {})
       for (const { emp_id, mode, week_day, month_day, start_date } of own as Request[]) {

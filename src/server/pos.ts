@@ -81,12 +81,7 @@ export const counter: Subsystem = {
       if (why) return why
       const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 1]
       if (strict_table && table_id) {
-        const others = await db.query(
-          `SELECT h.id FROM ${running} h WHERE h.table_id = ? AND h.party_no = ? AND h.hold_key <> ?`,
-          table_id,
-          party_no,
-          String(hold_key),
-        )
+        const others = await db.query(`SELECT h.id FROM ${running} h WHERE h.table_id = ? AND h.party_no = ? AND h.hold_key <> ?`, table_id, party_no, hold_key)
         if (others.length > 0) return refuse('This table already has an order. Pick another table.', 409)
       }
       const row = {
@@ -137,12 +132,12 @@ export const counter: Subsystem = {
       return done()
     },
     async posHoldBilled_desk({ hold_key, bill_id }, { db }) {
-      await end(db, hold_key, { status: 2, bill_id: Number(bill_id) || 0 })
+      await end(db, hold_key, { status: 2, bill_id: bill_id || 0 })
       return done()
     },
     async posHoldKotNext_desk({ date, above }, { db }) {
-      const [seq] = await db.query<{ id: number; n: number }>('SELECT id, n FROM pos_kot_seq WHERE day = ?', String(date))
-      const kotNo = Math.max(seq?.n ?? 0, Number(above) || 0) + 1
+      const [seq] = await db.query<{ id: number; n: number }>('SELECT id, n FROM pos_kot_seq WHERE day = ?', date)
+      const kotNo = Math.max(seq?.n ?? 0, above || 0) + 1
       if (seq) await db.update('pos_kot_seq', { id: seq.id }, { n: kotNo })
       else await db.insert('pos_kot_seq', { day: date, n: kotNo })
       return done({ kotNo })

@@ -125,7 +125,7 @@ export const printing: Subsystem = {
       return done()
     },
     async saveTemplateSetting_desk({ template }, { db }) {
-      await keepSetting(db, 'template_id', String(template))
+      await keepSetting(db, 'template_id', template)
       return done()
     },
   },

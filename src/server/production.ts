@@ -50,12 +50,12 @@ const byProduct = (sums: string, table: string) =>
 
 const whole = (value: unknown) => Math.trunc(Number(value)) || 0
 const bagRow = ({ b_name, prod_id, t_plate, t_bag, n_bag, b_date }: Omit<BagToSave, 'id'>) => ({
-  b_name: String(b_name),
-  prod_id: Number(prod_id),
+  b_name: b_name,
+  prod_id: prod_id,
   t_plate: whole(t_plate),
   t_bag: whole(t_bag),
   n_bag: whole(n_bag),
-  b_date: String(b_date),
+  b_date: b_date,
 })
 
 export const production: Subsystem = {
@@ -79,25 +79,25 @@ export const production: Subsystem = {
       done(
         await db.query(
           'SELECT id, b_date, b_name, t_plate, n_bag, t_bag, n_bag - t_bag AS us_bag FROM bag_mas WHERE prod_id = ? AND del_flag = 0 ORDER BY b_date DESC, id DESC',
-          Number(prod_id),
+          prod_id,
         ),
       ),
     getBagById: async ({ id }, { db }) => {
-      const [bag] = await db.query('SELECT id, b_name, prod_id, t_plate, t_bag, b_date FROM bag_mas WHERE id = ? AND del_flag = 0', Number(id))
+      const [bag] = await db.query('SELECT id, b_name, prod_id, t_plate, t_bag, b_date FROM bag_mas WHERE id = ? AND del_flag = 0', id)
       return done(bag ?? null)
     },
     async deleteBagEntry({ id }, { db }) {
-      await db.update('bag_mas', { id: Number(id) }, { del_flag: 1 })
+      await db.update('bag_mas', { id }, { del_flag: 1 })
       return done()
     },
 
     async insertProductionEntry({ prod_id, plate_count, p_date, tot_prd }, { db }) {
-      const plates = Number(plate_count)
+      const plates = plate_count
       if (!prod_id || !(plates > 0)) return refuse('Invalid input')
-      const last = await latest(db, Number(prod_id))
-      const rem_amt = await fillBags(db, Number(prod_id), plates + (last?.rem_amt ?? 0))
+      const last = await latest(db, prod_id)
+      const rem_amt = await fillBags(db, prod_id, plates + (last?.rem_amt ?? 0))
       if (last) await db.update('production_entry', { id: last.id }, { rem_amt: 0 })
-      const entry = { prod_id: Number(prod_id), plate_count: plates, p_date, tot_prd: Number(tot_prd), rem_amt }
+      const entry = { prod_id, plate_count: plates, p_date, tot_prd, rem_amt }
       return done(undefined, { insertId: await db.insert('production_entry', entry) })
     },
     getGroupedProductionEntries: async (_request, { db }) => done(await db.query(byProduct(plateSums, 'production_entry'))),
@@ -106,17 +106,14 @@ export const production: Subsystem = {
         await db.query(
           `SELECT id, prod_id, p_date, tot_prd, plate_count, tot_prd - plate_count AS sel_pllltt FROM production_entry
            WHERE prod_id = ? AND del_flag = 0 ORDER BY p_date DESC, id DESC`,
-          Number(prod_id),
+          prod_id,
         ),
       ),
     async deleteProductionEntryWithBagAdjust({ id }, { db }) {
-      const [entry] = await db.query<{ prod_id: number; tot_prd: number }>(
-        'SELECT prod_id, tot_prd FROM production_entry WHERE id = ? AND del_flag = 0',
-        Number(id),
-      )
+      const [entry] = await db.query<{ prod_id: number; tot_prd: number }>('SELECT prod_id, tot_prd FROM production_entry WHERE id = ? AND del_flag = 0', id)
       if (!entry) return refuse('This entry no longer exists')
       const carry = (await latest(db, entry.prod_id))!.rem_amt
-      await db.update('production_entry', { id: Number(id) }, { del_flag: 1, rem_amt: 0 })
+      await db.update('production_entry', { id }, { del_flag: 1, rem_amt: 0 })
       const rem_amt = await emptyBags(db, entry.prod_id, entry.tot_prd - carry)
       const last = await latest(db, entry.prod_id)
       if (last) await db.update('production_entry', { id: last.id }, { rem_amt })

@@ -152,7 +152,7 @@ export const productMaster: Subsystem = {
     getProducts_desk: async (_request, { db }) => done(await db.query(`SELECT ${listedProduct} FROM ${withBatch} WHERE p.del_flag = 0 ORDER BY p.id DESC`)),
     getAllProducts_desk: async (_request, { db }) => done(await db.query('SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 ORDER BY prod_name')),
     getProductBatches_desk: async ({ prod_id }, { db }) =>
-      done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', Number(prod_id))),
+      done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', prod_id)),
     async getBillingData_desk({ inv_date }, { db, user }) {
       const sold = await db.query<{ id: number }>(
         `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
@@ -175,7 +175,7 @@ export const productMaster: Subsystem = {
     },
 
     async addProduct_desk({ product }, { db }) {
-      if (!String(product.prod_name ?? '').trim()) return refuse('Enter the product name')
+      if (!(product.prod_name ?? '').trim()) return refuse('Enter the product name')
       const id = await products.add(db, { ...productOf(product), create_date: storedTime(new Date()) })
       const batch = await addBatch(db, product, id)
       if (isEntered(product.opening_qty)) await openingStock(db, id, product.opening_qty)
@@ -194,9 +194,9 @@ export const productMaster: Subsystem = {
       if (isNew) await openingStock(db, Number(product.id), product.opening_qty)
       return done()
     },
-    addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, Number(batch.prod_id))),
+    addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, batch.prod_id)),
     async updateProductBatch_desk({ batch }, { db }) {
-      const changes = await batchOf(db, batch, Number(batch.prod_id), Number(batch.batch_id))
+      const changes = await batchOf(db, batch, batch.prod_id, Number(batch.batch_id))
       if (changes.barcode_type === 'auto' && !changes.barcode) changes.barcode = await nextBarcode(db)
       await batches.update(db, Number(batch.batch_id), changes)
       if (batch.is_ecommerce !== undefined) await db.update('prod_mas', { id: batch.prod_id }, { ecom_stat: batch.is_ecommerce })
@@ -208,7 +208,7 @@ export const productMaster: Subsystem = {
       if (why) return refuse(why)
       if (isRoom)
         await db.update('prod_mas', { id }, { del_flag: 1 }) // past bills go on naming it
-      else await products.remove(db, Number(id))
+      else await products.remove(db, id)
       await db.update('prod_batch', { prod_id: id }, { del_flag: 1 })
       for (const kind of ['opening', 'entry'] as const) await unbookStock(db, kind, 'prod_id = ?', id)
       return done()
@@ -234,15 +234,15 @@ export const productMaster: Subsystem = {
       const created: { id: number; name: string }[] = []
       const skipped: { name: string }[] = []
       for (const item of Array.isArray(items) ? items : []) {
-        const name = plainName(String(item.name ?? ''))
+        const name = plainName(item.name ?? '')
         if (!name) continue
         if (known.has(key(name)) || (await products.taken(db, name))) {
           skipped.push({ name })
           continue
         }
         known.add(key(name))
-        const price = Number(item.price) || 0
-        const id = await products.add(db, { ...usual, prod_name: name, category: String(item.category ?? '') })
+        const price = item.price || 0
+        const id = await products.add(db, { ...usual, prod_name: name, category: item.category ?? '' })
         const sold = { prod_price: price, mrp: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
         await addBatch(db, { ...sold, cp: 1, barcode_type: 'none' }, id)
         created.push({ id, name })
@@ -251,13 +251,9 @@ export const productMaster: Subsystem = {
     },
 
     getNextAutoBarcode_desk: async (_request, { db }) => done({ barcode: await nextBarcode(db) }),
-    checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: Boolean(await holderOf(db, String(barcode), exclude_prod_id)) }),
+    checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: Boolean(await holderOf(db, barcode, exclude_prod_id)) }),
     async suggestProdCode_desk({ prod_name }, { db }) {
-      const initials = (
-        String(prod_name ?? '')
-          .toUpperCase()
-          .match(/[A-Z0-9]+/g) ?? []
-      )
+      const initials = ((prod_name ?? '').toUpperCase().match(/[A-Z0-9]+/g) ?? [])
         .map(word => word[0])
         .join('')
         .slice(0, 4)
@@ -270,8 +266,7 @@ export const productMaster: Subsystem = {
     },
     checkProdCodeExists_desk: async ({ prod_code, exclude_batch_id }, { db }) => done({ exists: await batches.taken(db, prod_code, exclude_batch_id) }),
     checkProductExist_desk: async ({ prod_name, id }, { db }) => done({ exists: await products.taken(db, prod_name, id) }),
-    checkProductForDel: async ({ prod_id }, { db }) =>
-      done((await useOf(db, 'prod_mas', Number(prod_id))) !== null || (await liesInClosedYear(db, Number(prod_id)))),
+    checkProductForDel: async ({ prod_id }, { db }) => done((await useOf(db, 'prod_mas', prod_id)) !== null || (await liesInClosedYear(db, prod_id))),
     async checkOpeningStockExist_desk({ prod_id }, { db }) {
       return done({ exists: (await opening(db, prod_id)) !== undefined })
     },

@@ -60,12 +60,12 @@ export const purchaseOrders: Subsystem = {
     },
     poNextNumber_desk: async ({ poDate }, { db }) => done(await paperNumber(db, 'purchaseOrder', poDate)),
     async poGet_desk({ poId }, { db }) {
-      const [found] = await db.query(`${order} WHERE o.id = ? AND o.del_flag = 0`, Number(poId))
+      const [found] = await db.query(`${order} WHERE o.id = ? AND o.del_flag = 0`, poId)
       if (!found) return done(null)
       const items = await db.query(
         `SELECT l.*, l.productDiscount AS discount_prod, p.prod_name, p.hsn_code, p.uom, p.cgst, p.sgst FROM po_det l JOIN prod_mas p ON p.id = l.prod_id
          WHERE l.bill_mas_id = ? ORDER BY l.id`,
-        Number(poId),
+        poId,
       )
       return done({ ...found, items })
     },
@@ -78,7 +78,7 @@ export const purchaseOrders: Subsystem = {
     },
     async poSetStatus_desk({ poId, status, purId }, { db }) {
       const { id } = await findPaper(db, 'purchaseOrder', poId)
-      await db.update('po_mas', { id }, { po_status: Number(status), ...(purId && { pur_id: Number(purId) }) })
+      await db.update('po_mas', { id }, { po_status: status, ...(purId && { pur_id: purId }) })
       return done()
     },
     async poDelete_desk({ poId }, { db }) {

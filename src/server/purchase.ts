@@ -158,7 +158,7 @@ export const purchase: Subsystem = {
     async markPurchaseDeleted_desk({ invoiceId }, { db }) {
       if (await boughtAssets(db, invoiceId)) throw new Refusal('An asset purchase cannot be deleted')
       if (await wentBack(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
-      await deleteBill(db, 'purchase', Number(invoiceId))
+      await deleteBill(db, 'purchase', invoiceId)
       return done()
     },
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
@@ -170,20 +170,20 @@ export const purchase: Subsystem = {
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
       const rows = await db.query<{ prod_id: number; qty: number; moment: string }>(
         `SELECT prod_id, qty, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
-        Number(invoiceId),
+        invoiceId,
       )
-      const rates = await ratesOf(db, Number(invoiceId))
+      const rates = await ratesOf(db, invoiceId)
       return done(rows.map(({ prod_id, qty, moment }) => ({ prod_id, qty, free_qty: 0, stock_amt: rates.get(prod_id) ?? 0, stock_date: moment.slice(0, 10) })))
     },
     async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, date } }, { db, user }) {
       await findBill(db, 'purchase', pur_id)
-      const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
-      const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), created_usr: user.id }
+      const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', pur_id, Number(prod_id))
+      const row = { prod_id: Number(prod_id), qty, day: date, doc_id: pur_id, created_usr: user.id }
       await bookStock(db, 'purchase', { ...row, cost: await unitCost(db, row), batch_id: before?.batch_id, came: before?.moment })
       return done()
     },
     async deleteStockRowpurchase_desk({ data: { pur_id, prod_id } }, { db }) {
-      await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
+      await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', pur_id, Number(prod_id))
       return done()
     },
 
@@ -193,7 +193,7 @@ export const purchase: Subsystem = {
     insertpurchaseAccMas_desk: async ({ data: { advId, ...sent } }, { db }) =>
       done(undefined, { insertId: await saveAccounts(db, 'purchase', null, { ...sent, adv_id: advId }) }),
     async updatepurchaseAccMas_desk({ data: { id, advId, ...sent } }, { db }) {
-      await saveAccounts(db, 'purchase', Number(id), { ...sent, adv_id: advId })
+      await saveAccounts(db, 'purchase', id, { ...sent, adv_id: advId })
       return done()
     },
     insertpurchaseAccDet_desk: async ({ data }, { db }) =>
@@ -203,7 +203,7 @@ export const purchase: Subsystem = {
       return done()
     },
     async updatepurchasePerMasAmount_desk({ data: { per_id, diff, date_d } }, { db }) {
-      await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
+      await moveHead(db, per_id, diff || 0, date_d)
       return done()
     },
     getCustomerpurchaseAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>

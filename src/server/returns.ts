@@ -107,6 +107,6 @@ export const returns: Subsystem = {
       return done()
     },
     getNextPurchaseReturnInvNum_desk: async ({ ret_date }, { db }) => done(await nextReturnNumber(db, 'purchaseReturn', ret_date || today(new Date()))),
-    checkStockAvailableForReturn: async ({ prod_id }, { db }) => done(await stockOf(db, Number(prod_id), today(new Date()))),
+    checkStockAvailableForReturn: async ({ prod_id }, { db }) => done(await stockOf(db, prod_id, today(new Date()))),
   },
 }

@@ -148,7 +148,7 @@ export const settlements: Subsystem = {
       done(
         await db.query(
           `SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
-          `%${String(q ?? '').toLowerCase()}%`,
+          `%${(q ?? '').toLowerCase()}%`,
         ),
       ),
 
@@ -194,12 +194,12 @@ export const settlements: Subsystem = {
     async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
       const trade = tradeOf(side)
       if (!inv_id) return done(await standing(db, trade, Number(cus_id), { without: Number(exclude_inv_id) || undefined }))
-      const bill = await findBill(db, trade, Number(inv_id))
+      const bill = await findBill(db, trade, inv_id)
       return done({ ...(await standing(db, trade, bill.cus_id, { own: bill.id })), inv_num: bill.inv_num })
     },
     async applyPartySetOff_desk({ side, inv_id, amount, entry_date }, { db, user }) {
-      const { cus_id } = await findBill(db, tradeOf(side), Number(inv_id))
-      return done({ amount: await setOff(db, cus_id, entry_date, Number(amount) || 0, user.id) })
+      const { cus_id } = await findBill(db, tradeOf(side), inv_id)
+      return done({ amount: await setOff(db, cus_id, entry_date, amount || 0, user.id) })
     },
 
     getGroupPaymentData_desk: savedOne('sale', 'acc_id'),

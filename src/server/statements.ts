@@ -210,22 +210,19 @@ export const statements: Subsystem = {
     ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),
 
     async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
-      const trade = Number(invs_type) === 2 ? 'purchase' : 'sale'
+      const trade = invs_type === 2 ? 'purchase' : 'sale'
       const items = await db.query(
         `SELECT COALESCE(i.item_name, p.prod_name) AS prod_name, l.qty, l.price, l.tot_price
          FROM ${trades[trade].lines} l JOIN ${trades[trade].bill} b ON b.id = l.bill_mas_id
          LEFT JOIN block_sub i ON i.id = l.prod_id AND b.${trades[trade].type} = 1 LEFT JOIN prod_mas p ON p.id = l.prod_id
          WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
-        Number(invId),
+        invId,
       )
       return done({ ...(await findBill(db, trade, invId)), items })
     },
     async resolveVoucherRef_desk({ ref, prefer }, { db }) {
       for (const trade of prefer === 'purchase' ? (['purchase', 'sale'] as const) : (['sale', 'purchase'] as const)) {
-        const [bill] = await db.query<{ id: number }>(
-          `SELECT id FROM ${trades[trade].bill} WHERE inv_num = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1`,
-          String(ref),
-        )
+        const [bill] = await db.query<{ id: number }>(`SELECT id FROM ${trades[trade].bill} WHERE inv_num = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1`, ref)
         if (bill) return done({ type: trade === 'sale' ? 'SALE' : 'PURCHASE', pass: bill.id })
       }
       return done(null)
@@ -233,9 +230,9 @@ export const statements: Subsystem = {
     /** The payment with its group. Ledgers name the bill; what is pending is known by the accounts of that bill. */
     async resolveLedgerSettlement_desk({ kind, group_id }, { db }) {
       const paid = kinds.find(name => bookedKinds[name].later?.settles === kind)
-      if (!paid || !Number(group_id)) return done(null)
-      const parts = await db.query<{ doc: number }>(`SELECT doc FROM ${entriesOf[paid]} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
-      const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', Number(group_id))
+      if (!paid || !group_id) return done(null)
+      const parts = await db.query<{ doc: number }>(`SELECT doc FROM ${entriesOf[paid]} e WHERE entry > 0 AND group_id = ?`, group_id)
+      const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', group_id)
       const sub_type = paid !== 'expense' ? '' : provisions.length > 0 ? 'provision' : 'expense'
       return done(parts[0] ? { pass: parts[0].doc, group_id, full_set: Number(parts.length > 1), sub_type } : null)
     },

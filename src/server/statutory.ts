@@ -71,12 +71,12 @@ export const statutoryBooks: Subsystem = {
     getNatureSupplies: async ({ statutory_id }, { db }) =>
       done(await db.query('SELECT id, descr, stat FROM nature_mas WHERE statutory_id = ? AND del_flag = 0 ORDER BY id', Number(statutory_id) || 0)),
     async getStatutoryData({ date, statutory_id }, { db }) {
-      const due = await findDue(db, String(date), Number(statutory_id) || 0)
+      const due = await findDue(db, date, Number(statutory_id) || 0)
       const lines = 'SELECT nature_id, igst, cgst, sgst, other_amt FROM payable_line WHERE pay_id = ? AND del_flag = 0 ORDER BY id'
       return done(due ? await db.query(lines, due.id) : [])
     },
     async checkStatutoryPaymentDone({ date, statutory_id }, { db }) {
-      const due = await findDue(db, String(date), Number(statutory_id) || 0)
+      const due = await findDue(db, date, Number(statutory_id) || 0)
       const paid = due !== undefined && (await isPaid(db, due))
       return done({ paid, msg: paid ? 'This is already paid. Enter a change under another day.' : '' })
     },
@@ -88,11 +88,11 @@ export const statutoryBooks: Subsystem = {
         other_amt: Number(other_amt) || 0,
       })
       const lines = (subData as Request[]).map(line => ({ nature_id: Number(line.nature_id), ...amounts(line) }))
-      await saveDue(db, { pay_date: String(date), statutory_id: Number(statutory_id), net: Number(net) || 0 }, lines, user.id)
+      await saveDue(db, { pay_date: date, statutory_id: Number(statutory_id), net: Number(net) || 0 }, lines, user.id)
       return done()
     },
     async getStatutoryKey({ id }, { db }) {
-      const [due] = await db.find('payable_mas', { id: Number(id) || 0, del_flag: 0 })
+      const [due] = await db.find('payable_mas', { id: id || 0, del_flag: 0 })
       return done(due ? { date: due.pay_date, statutory_id: String(due.statutory_id) } : null)
     },
   },

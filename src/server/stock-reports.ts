@@ -72,8 +72,8 @@ export const stockReports: Subsystem['answers'] = {
     const products = await db.query<{ id: number }>(
       `SELECT id, prod_name AS name, prod_cat, uom, loose_stat, loose_count, sales_uom_name, brand_name, category, model_name
        FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND (? IS NULL OR id = ?) ORDER BY prod_name`,
-      prod_id ? Number(prod_id) : null,
-      prod_id ? Number(prod_id) : null,
+      prod_id ? prod_id : null,
+      prod_id ? prod_id : null,
     )
     const left = await availableById(db, asked)
     return done(products.map(product => ({ ...product, ...(left.get(product.id) ?? nothing) })))
@@ -105,8 +105,8 @@ export const stockReports: Subsystem['answers'] = {
       `SELECT p.id AS prod_id, b.id AS batch_id, COALESCE(NULLIF(b.barcode, ''), '-') AS barcode, p.brand_name, p.category AS prod_name, p.model_name, b.prod_code
        FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
        WHERE b.del_flag = 0 AND p.del_flag = 0 AND p.ledg_stat = 0 AND (? IS NULL OR p.id = ?) ORDER BY COALESCE(p.brand_name, ''), p.category, b.id`,
-      prod_id ? Number(prod_id) : null,
-      prod_id ? Number(prod_id) : null,
+      prod_id ? prod_id : null,
+      prod_id ? prod_id : null,
     )
     const left = await batchesById(db, asked, batches)
     return done(
@@ -118,15 +118,15 @@ export const stockReports: Subsystem['answers'] = {
   },
 
   getStockProductDetail: async ({ prod_id, batch_id, to, loc }, { db }) =>
-    done(await productMoves(db, Number(prod_id), batch_id ? { batch_id: Number(batch_id), to: dayOf(to), place: placeOf(loc) } : undefined)),
+    done(await productMoves(db, prod_id, batch_id ? { batch_id, to: dayOf(to), place: placeOf(loc) } : undefined)),
   getStockBatchBreakup: async ({ prod_id }, { db }) =>
     done(
       await db.query(
         `SELECT b.batch_no, b.barcode, b.mrp, b.prod_price, b.expire, COALESCE(m.qty, 0) AS remaining FROM prod_batch b
          LEFT JOIN (SELECT batch_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt()} GROUP BY batch_id) m ON m.batch_id = b.id
          WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id DESC`,
-        Number(prod_id),
-        Number(prod_id),
+        prod_id,
+        prod_id,
       ),
     ),
 
@@ -134,15 +134,15 @@ export const stockReports: Subsystem['answers'] = {
     done(
       await db.query(
         'SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND INSTR(LOWER(prod_name), ?) > 0 ORDER BY prod_name LIMIT 50',
-        String(q ?? '').toLowerCase(),
+        (q ?? '').toLowerCase(),
       ),
     ),
   async getProductByBarcode({ barcode }, { db }) {
     const [product] = await db.query(
       `SELECT p.id, p.prod_name FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
        WHERE (b.barcode = ? OR b.prod_code = ?) AND b.del_flag = 0 AND p.del_flag = 0 ORDER BY b.id DESC LIMIT 1`,
-      String(barcode),
-      String(barcode),
+      barcode,
+      barcode,
     )
     return done(product ?? null)
   },

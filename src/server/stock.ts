@@ -65,8 +65,8 @@ export const stock: Subsystem = {
     // Whoever names no place asks for his own: from there his goods leave.
     getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id }, { db, user }) =>
       done(undefined, {
-        total_plate: await stockOf(db, Number(prod_id), inv_date || today(new Date()), {
-          place: godown_id === undefined ? await placeOf(db, user.id) : Number(godown_id) || 0,
+        total_plate: await stockOf(db, prod_id, inv_date || today(new Date()), {
+          place: godown_id === undefined ? await placeOf(db, user.id) : godown_id || 0,
           heldBy: Number(exclude_so_id) || 0,
         }),
       }),
@@ -115,7 +115,7 @@ export const stock: Subsystem = {
     async getUsedQtyByDateProduct_desk({ prod_id, date }, { db, user }) {
       const [used] = await db.query<{ qty: number }>(
         `SELECT COALESCE(SUM(qty), 0) AS qty FROM ${stockMoves} m WHERE kind = 'use' AND ${usedOn}`,
-        Number(prod_id),
+        prod_id,
         await placeOf(db, user.id),
         date,
         endOf(date),
@@ -141,8 +141,8 @@ export const stock: Subsystem = {
       })
     },
     async setLowStockLimit_desk({ prod_id, min_qty }, { db }) {
-      await db.remove('low_stock_mas', { prod_id: Number(prod_id) })
-      if (min_qty !== null) await db.insert('low_stock_mas', { prod_id: Number(prod_id), min_qty: Number(min_qty) })
+      await db.remove('low_stock_mas', { prod_id })
+      if (min_qty !== null) await db.insert('low_stock_mas', { prod_id, min_qty })
       return done()
     },
 
@@ -175,20 +175,20 @@ export const stock: Subsystem = {
     async getStockTransferById_desk({ id }, { db }) {
       const [transfer] = await db.query(
         'SELECT id, stk_trans_date, eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance FROM stk_transfer_mas WHERE id = ? AND del_flag = 0',
-        Number(id),
+        id,
       )
       if (!transfer) return refuse('This transfer no longer exists')
       const items = await db.query(
         `SELECT d.prod_id, p.prod_name, ROUND(SUM(d.prod_qty), 4) AS prod_qty FROM stk_transfer_det d LEFT JOIN prod_mas p ON p.id = d.prod_id
          WHERE d.stk_trans_id = ? GROUP BY d.prod_id, p.prod_name ORDER BY MIN(d.id)`,
-        Number(id),
+        id,
       )
       return done({ ...transfer, items })
     },
     async addStockTransfer_desk({ stk_trans_date, from_stk, to_stk, items }, { db, user }) {
-      if (Number(from_stk) !== (await placeOf(db, user.id))) return refuse('Goods can only be transferred from your own location')
+      if (from_stk !== (await placeOf(db, user.id))) return refuse('Goods can only be transferred from your own location')
       if (!items?.length) return refuse('Add at least one product to transfer')
-      const transfer = { stk_trans_date, from_stk: Number(from_stk), to_stk: Number(to_stk), created_usr: user.id, created_at: storedTime(new Date()) }
+      const transfer = { stk_trans_date, from_stk, to_stk: Number(to_stk), created_usr: user.id, created_at: storedTime(new Date()) }
       return done(undefined, { stk_trans_id: await transferStock(db, { ...transfer, items }) })
     },
 
@@ -206,8 +206,8 @@ export const stock: Subsystem = {
       if (!(await openingIsOn(db))) return refuse('Opening Stock is off')
       const counts = { added: 0, updated: 0 }
       for (const { prod_id, qty } of rows) {
-        if (!(Number(qty) >= 0)) return refuse('An opening quantity is 0 or more')
-        counts[await openingStock(db, Number(prod_id), qty)]++
+        if (!(qty >= 0)) return refuse('An opening quantity is 0 or more')
+        counts[await openingStock(db, prod_id, qty)]++
       }
       return done(counts)
     },

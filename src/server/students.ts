@@ -232,7 +232,7 @@ export const school: Subsystem = {
     getAllStudents_desk: async (_request, { db }) => done(await students(db)),
     getStudentsByBatch_desk: async (asked, { db }) => done(await inBatch(db, asked)),
     checkStudentNameDuplicate_desk: async ({ id, cus_name }, { db }) =>
-      done((await students(db, ' AND c.cus_name = ? AND c.id <> ?', String(cus_name), Number(id) || 0)).length > 0),
+      done((await students(db, ' AND c.cus_name = ? AND c.id <> ?', cus_name, Number(id) || 0)).length > 0),
     async bulkImportStudents_desk({ students: sent }, { db }) {
       for (const { error_description: _none, ...row } of sent) {
         const same = studentLike((await students(db)) as never, row)
@@ -248,16 +248,16 @@ export const school: Subsystem = {
       done(await db.query('SELECT id, prod_id, freq_id, descr FROM prd_freq WHERE del_flag = 0 ORDER BY id')),
     async saveProductFrequencies_desk({ rows }, { db }) {
       for (const { id, ...sent } of rows) {
-        const row = { ...sent, freq_id: Number(sent.freq_id) }
-        if (id) await db.update('prd_freq', { id: Number(id) }, row)
+        const row = { ...sent, freq_id: sent.freq_id }
+        if (id) await db.update('prd_freq', { id }, row)
         else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
         else await db.insert('prd_freq', row)
       }
       return done()
     },
     async deleteProductFrequency_desk({ id }, { db }) {
-      if ((await db.find('class_fee', { prd_freq_id: Number(id), del_flag: 0 })).length > 0) return refuse('A class pays this fee: take it from there first')
-      await db.update('prd_freq', { id: Number(id) }, { del_flag: 1 })
+      if ((await db.find('class_fee', { prd_freq_id: id, del_flag: 0 })).length > 0) return refuse('A class pays this fee: take it from there first')
+      await db.update('prd_freq', { id }, { del_flag: 1 })
       return done()
     },
 
@@ -280,10 +280,10 @@ export const school: Subsystem = {
     },
     getClassFeeMappings_desk: async (_request, { db }) => done(await mapped(db)),
     async updateClassFeeMappingAmount_desk({ id, prod_Amt }, { db }) {
-      return (await db.update('class_fee', { id: Number(id), del_flag: 0 }, { prod_Amt: Number(prod_Amt) })) ? done() : refuse('This fee is no longer assigned')
+      return (await db.update('class_fee', { id, del_flag: 0 }, { prod_Amt })) ? done() : refuse('This fee is no longer assigned')
     },
     async deleteClassFeeMapping_desk({ id }, { db }) {
-      await db.update('class_fee', { id: Number(id) }, { del_flag: 1 })
+      await db.update('class_fee', { id }, { del_flag: 1 })
       return done()
     },
     getClassFeeMappingsForGrid_desk: async ({ class_id, batch_id }, { db }) =>
@@ -332,7 +332,7 @@ export const school: Subsystem = {
       }))
       const asked = { class_id: Number(plan.class_id), acd_id: Number(plan.acd_id), period_type: Number(plan.period_type) }
       const record = { ...plan, ...asked, students: JSON.stringify(rows) }
-      const id = Number(edu_bill_id) || 0
+      const id = edu_bill_id || 0
       if (id) await db.update('fee_plan', { id }, record)
       return done(undefined, { edu_bill_id: id || (await db.insert('fee_plan', record)) })
     },

@@ -40,13 +40,13 @@ export const tally: Subsystem = {
   answers: {
     getTallyXmlData_desk: async (request, { db }) => done(await tallyDocuments(db, request)),
     async getTallyExport_desk({ fromDate, toDate }, { db }) {
-      const span = { from: String(fromDate), to: String(toDate) }
+      const span = { from: fromDate, to: toDate }
       return done({ org: await head(db), fromDate, toDate, rows: await salesRegister(db, span) })
     },
     /** Of the active year, unless days are asked for. */
     async getAuditorReport_desk({ reportType, fromDate, toDate }, { db }) {
       const year = await activeYear(db)
-      const span = { from: String(fromDate || year.from_dt), to: String(toDate || year.to_dt) }
+      const span = { from: fromDate || year.from_dt, to: toDate || year.to_dt }
       return done({
         org: await head(db),
         reportName: 'Register',

@@ -45,8 +45,8 @@ export const taxes: Subsystem = {
 
     async saveTax_desk({ id, tax_name, tax_val }, { db }) {
       const value = Number(tax_val)
-      if (!/^\d+$/.test(String(tax_val)) || value > 100) return refuse('The tax value must be a whole number from 0 to 100')
-      const name = String(tax_name ?? '').trim() || `${value}%`
+      if (!/^\d+$/.test(tax_val) || value > 100) return refuse('The tax value must be a whole number from 0 to 100')
+      const name = (tax_name ?? '').trim() || `${value}%`
       const all = await rates(db)
       const tax = all.find(tax => tax.id === Number(id))
       const namesake = all.filter(other => other !== tax && other.tax_name.trim().toLowerCase() === name.toLowerCase())
@@ -66,7 +66,7 @@ export const taxes: Subsystem = {
     },
     async setTaxActive_desk({ id, active }, { db }) {
       const all = await rates(db)
-      const tax = all.find(tax => tax.id === Number(id))
+      const tax = all.find(tax => tax.id === id)
       if (!tax) return refuse('This tax no longer exists')
       const name = tax.tax_name.trim().toLowerCase()
       if (active && all.some(other => other !== tax && other.active && other.tax_name.trim().toLowerCase() === name))
@@ -75,7 +75,7 @@ export const taxes: Subsystem = {
       return done({ taxes: await rates(db) })
     },
     async deleteTax_desk({ id }, { db }) {
-      const tax = (await rates(db)).find(tax => tax.id === Number(id))
+      const tax = (await rates(db)).find(tax => tax.id === id)
       if (tax?.used) return refuse(`"${tax.tax_name}" is used in ${tax.used} records. You can make it inactive instead.`)
       await db.update('tax_mas', { id }, { del_flag: 1 })
       return done({ taxes: await rates(db) })

@@ -114,20 +114,20 @@ export const people: Subsystem = {
       const user = picked(sent)
       const fault = (await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id))
       if (fault) return refuse(fault)
-      if (String(sent.password ?? '').length < 4) return refuse('Password must be at least 4 characters')
-      return done(undefined, { id: await users.add(db, { ...user, password: hashed(String(sent.password)) }) })
+      if ((sent.password ?? '').length < 4) return refuse('Password must be at least 4 characters')
+      return done(undefined, { id: await users.add(db, { ...user, password: hashed(sent.password) }) })
     },
     async orgUsersUpdate_desk({ target_user_id, password, ...sent }, { db, user: { id: me, user_type } }) {
-      const id = Number(target_user_id)
+      const id = target_user_id
       const user = picked(sent)
       if (id === me && user.user_type !== user_type) return refuse("You can't change your own user type")
       const fault = (await userFault(db, id, me)) ?? (id === me ? null : await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id, id))
       if (fault) return refuse(fault)
-      await users.update(db, id, { ...user, ...(password && newPassword(String(password), id === me)) })
+      await users.update(db, id, { ...user, ...(password && newPassword(password, id === me)) })
       return done()
     },
     async orgUserMapType_desk({ target_user_id, new_user_type }, { db, user }) {
-      const id = Number(target_user_id)
+      const id = target_user_id
       if (id === user.id) return refuse("You can't change your own user type")
       const fault = (await userFault(db, id, user.id)) ?? (await typeFault(db, Number(new_user_type)))
       if (fault) return refuse(fault)
@@ -135,7 +135,7 @@ export const people: Subsystem = {
       return done()
     },
     async orgUserTypeCreate_desk({ type_name }, { db }) {
-      const user_type_name = String(type_name ?? '').trim()
+      const user_type_name = (type_name ?? '').trim()
       if (!user_type_name) return refuse('Enter a user type name')
       const id = await types.add(db, { user_type_name })
       // What is ticked can be done: a new type begins with little, as Sales Person. Other programs may have said nothing of that one.
@@ -146,7 +146,7 @@ export const people: Subsystem = {
     },
     async orgUserTypeDelete_desk({ type_id }, { db }) {
       if ((await types.find(db, type_id))?.builtin) return refuse("A built-in user type can't be removed")
-      await types.remove(db, Number(type_id))
+      await types.remove(db, type_id)
       return done()
     },
 

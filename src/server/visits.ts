@@ -55,9 +55,9 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
   return (id: number) => {
     const byProduct = new Map<number, Ordered>()
     for (const { prod_id, qty, price, disc_percentage } of byOrder.get(id) ?? []) {
-      const before = byProduct.get(Number(prod_id))
-      if (before) before.qty = toThousandths(before.qty + Number(qty))
-      else byProduct.set(Number(prod_id), { prod_id: Number(prod_id), qty: Number(qty), price: Number(price), disc_percentage: Number(disc_percentage) })
+      const before = byProduct.get(prod_id)
+      if (before) before.qty = toThousandths(before.qty + qty)
+      else byProduct.set(prod_id, { prod_id, qty, price, disc_percentage })
     }
     return [...byProduct.values()]
   }
@@ -77,16 +77,16 @@ async function withMore(db: Database, ordered: readonly Ordered[], wanted: reado
   const all = ordered.map(row => ({ ...row }))
   const prices = await dishPrices(
     db,
-    wanted.map(({ prod_id }) => Number(prod_id)),
+    wanted.map(({ prod_id }) => prod_id),
     extra,
   )
   for (const { prod_id, qty } of wanted) {
-    const found = prices.get(Number(prod_id))
-    if (!found || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
-    const before = all.find(row => row.prod_id === Number(prod_id))
+    const found = prices.get(prod_id)
+    if (!found || !(qty > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
+    const before = all.find(row => row.prod_id === prod_id)
     const { price, disc_percentage } = found
-    if (before) before.qty = toThousandths(before.qty + Number(qty))
-    else all.push({ prod_id: Number(prod_id), qty: Number(qty), price, disc_percentage })
+    if (before) before.qty = toThousandths(before.qty + qty)
+    else all.push({ prod_id, qty, price, disc_percentage })
   }
   return all
 }
@@ -103,7 +103,7 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
 
 /** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */
 export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
-  const visit = (await openVisits(db)).find(visit => visit.table_id === Number(table_id) && visit.pin === String(pin).trim())
+  const visit = (await openVisits(db)).find(visit => visit.table_id === table_id && visit.pin === pin.trim())
   if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
   if (visit.paused_until > storedTime(new Date())) throw new Refusal('Your bill is being made. Ask your waiter.')
   const [table] = await db.find('dining_table_mas', { id: visit.table_id })
@@ -130,14 +130,14 @@ export const visits: Subsystem = {
     async openQrVisit_desk({ table_id, party_no }, { db, user }) {
       const party = partyOf(party_no)
       const open = await openVisits(db)
-      const known = open.find(visit => visit.table_id === Number(table_id) && visit.party_no === party)
+      const known = open.find(visit => visit.table_id === table_id && visit.party_no === party)
       if (known) return done({ visit_id: known.id, pin: known.pin, party_no: party })
-      if ((await db.find('dining_table_mas', { id: Number(table_id), stat: 1, del_flag: 0 })).length === 0) return refuse('This table no longer exists')
+      if ((await db.find('dining_table_mas', { id: table_id, stat: 1, del_flag: 0 })).length === 0) return refuse('This table no longer exists')
       const pins = new Set(open.map(({ pin }) => pin))
       let pin = ''
       do pin = String(1000 + Math.floor(Math.random() * 9000))
       while (pins.has(pin))
-      const row = { table_id: Number(table_id), party_no: party, pin, created_usr: user.id, created_at: storedTime(new Date()) }
+      const row = { table_id, party_no: party, pin, created_usr: user.id, created_at: storedTime(new Date()) }
       return done({ visit_id: await db.insert('table_visit_mas', row), pin, party_no: party })
     },
     /** Of the party's visit as it is now, which may be another one than the counter knows. */
@@ -147,17 +147,17 @@ export const visits: Subsystem = {
       return done(now ? { visit_id: now.id, pin: now.pin, items: await orderedOn(db, now) } : { visit_id: 0, pin: '', items: [] })
     },
     async pauseQrVisit_desk({ visit_id, pause }, { db }) {
-      const visit = (await openVisits(db)).find(({ id }) => id === Number(visit_id))
+      const visit = (await openVisits(db)).find(({ id }) => id === visit_id)
       if (!visit) return refuse('The guests’ order was closed elsewhere')
-      await db.update('table_visit_mas', { id: visit.id }, { paused_until: Number(pause) ? storedTime(new Date(Date.now() + PAUSE_MS)) : '' })
+      await db.update('table_visit_mas', { id: visit.id }, { paused_until: pause ? storedTime(new Date(Date.now() + PAUSE_MS)) : '' })
       return done({ items: await orderedOn(db, visit) })
     },
     async closeQrVisit_desk({ visit_id, bill_id }, { db }) {
-      await db.update('table_visit_mas', { id: Number(visit_id) }, { closed: 1, bill_id: Number(bill_id) || 0 })
+      await db.update('table_visit_mas', { id: visit_id }, { closed: 1, bill_id: Number(bill_id) || 0 })
       return done()
     },
     async findQrVisitOfOrder_desk({ so_mas_id }, { db }) {
-      const visit = (await openVisits(db)).find(visit => visit.so_mas_id > 0 && visit.so_mas_id === Number(so_mas_id))
+      const visit = (await openVisits(db)).find(visit => visit.so_mas_id > 0 && visit.so_mas_id === so_mas_id)
       if (!visit) return done(null)
       const { id: visit_id, table_id, party_no } = visit
       const held = await db.query<{ hold_key: string; entry: string }>(

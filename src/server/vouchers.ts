@@ -74,11 +74,11 @@ export const vouchers: Subsystem = {
 
   answers: {
     async updatePerMasAmount_desk({ per_id, diff, date_d }, { db }) {
-      await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
+      await moveHead(db, per_id, diff || 0, date_d)
       return done()
     },
     async changePerMasAmount_desk({ data: { per_id, delta, date_d } }, { db }) {
-      await moveHead(db, Number(per_id), Number(delta) || 0, date_d)
+      await moveHead(db, per_id, delta || 0, date_d)
       return done()
     },
   },

@@ -25,7 +25,7 @@ export const warranty: Subsystem = {
   answers: {
     async getInvoiceForWarrantyReturn_desk({ invoiceId, customerId }, { db }) {
       const bills = billsIn(invoiceId)
-      const items = await underWarranty(db, bills.length > 0 ? ofBills(bills) : ['b.cus_id = ?', Number(customerId) || 0])
+      const items = await underWarranty(db, bills.length > 0 ? ofBills(bills) : ['b.cus_id = ?', customerId || 0])
       const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? customerId) || 0)
       return done(customer ? { customer: { ...customer, inv_date: items.at(-1)?.inv_date }, items } : null)
     },

@@ -14,9 +14,9 @@ function onceEach(lines: readonly Line[]) {
   const found = new Map<unknown, Line>()
   for (const line of lines) {
     const before = found.get(line.prod_id)
-    const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => toPaise(Number(before?.[part] ?? 0) + Number(line[part] ?? 0))
+    const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => toPaise((before?.[part] ?? 0) + (line[part] ?? 0))
     const sums = { tot_price: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst'), productDiscount: sum('productDiscount') }
-    found.set(line.prod_id, before ? { ...line, ...sums, qty: Number(before.qty) + Number(line.qty) } : line)
+    found.set(line.prod_id, before ? { ...line, ...sums, qty: before.qty + line.qty } : line)
   }
   return [...found.values()]
 }

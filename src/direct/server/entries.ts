@@ -83,13 +83,13 @@ const oneReturn =
   (usual: Answer): Answer =>
   async (request, at) => {
     const sent = (part ? request[part] : request) as SentReturn
-    const bills = new Set(sent.items.map(({ invoice_id }) => Number(invoice_id)))
+    const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
     if (!edit_id) return usual(request, at)
     const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))
     if (earlier.size !== bills.size || [...earlier].some(bill => !bills.has(bill)))
       throw new Refusal('One of these bills has a return already. Open that return, and change it there.')
-    const edited = { ...sent, items: sent.items.filter(({ qty }) => Number(qty) > 0), edit_id }
+    const edited = { ...sent, items: sent.items.filter(({ qty }) => qty > 0), edit_id }
     return usual(part ? { ...request, [part]: edited } : edited, at)
   }
 
@@ -199,7 +199,7 @@ const ownersOnce =
     const reply = await usual(request, at)
     if (!reply.success || Number(request.invest_type) !== CAPITAL) return reply
     const rows = reply.data as { investor_name: string }[]
-    const keyOf = ({ investor_name }: (typeof rows)[number]) => String(investor_name).trim().toLowerCase()
+    const keyOf = ({ investor_name }: (typeof rows)[number]) => investor_name.trim().toLowerCase()
     return { ...reply, data: rows.filter((row, place) => rows.findIndex(other => keyOf(other) === keyOf(row)) === place) }
   }
 const allOfOwner =

@@ -61,7 +61,7 @@ async function yearOf(at: Parameters<Answer>[1]) {
 const grossProfitRatio: Answer = async (_request, at) => {
   const { fy_id, netSales, opening, closing } = await yearOf(at)
   const rows = await told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
-  const side = (which: number) => rows.reduce((sum, { stat, per_amt }) => sum + (Number(stat) === which ? per_amt : 0), 0)
+  const side = (which: number) => rows.reduce((sum, { stat, per_amt }) => sum + (stat === which ? per_amt : 0), 0)
   const grossProfit = toPaise(closing + side(1) - opening - side(0))
   return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
 }
@@ -93,8 +93,8 @@ export const more: Subsystem = {
     getStockTurnoverRatio: stockTurnoverRatio,
     /** No bag is touched, and what was made stays: fewer plates are left of it. */
     async updateProductionEntry({ id, prod_id, plate_count, p_date }, { db }) {
-      const entry = { prod_id: Number(prod_id), plate_count: Math.trunc(Number(plate_count)) || 0, p_date: String(p_date) }
-      return (await db.update('production_entry', { id: Number(id) || 0, del_flag: 0 }, entry)) ? done() : refuse('This entry no longer exists')
+      const entry = { prod_id, plate_count: Math.trunc(plate_count) || 0, p_date }
+      return (await db.update('production_entry', { id: id || 0, del_flag: 0 }, entry)) ? done() : refuse('This entry no longer exists')
     },
     getAllProductionEntries: async (_request, { db }) =>
       done(
@@ -104,7 +104,7 @@ export const more: Subsystem = {
         ),
       ),
     async getParticularTransactions({ per_id, ...period }, { db }) {
-      const { debit, credit } = await headLines(db, Number(per_id) || 0, spanOf(period))
+      const { debit, credit } = await headLines(db, per_id || 0, spanOf(period))
       const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: shownDate(sort_date) }))
       return done({ debitRows: untimed(debit), creditRows: untimed(credit) })
     },

@@ -83,17 +83,17 @@ export function databaseSettings(folder: string, secrets: Secrets) {
     const [host, port] = server.trim().split(':')
     const at = { host: host!, port: Number(port) || 0, user: user.trim() }
     if (typeof password === 'object' && password) {
-      const text = await secrets.unseal(Buffer.from(String(password.sealed), 'base64'))
+      const text = await secrets.unseal(Buffer.from(password.sealed, 'base64'))
       if (text === null) throw new Refusal(`The password in ${path} was sealed on another PC, or for another user. Enter it there again.`)
       return { ...at, password: text }
     }
-    const sealed = password && (await secrets.seal(String(password)))
+    const sealed = password && (await secrets.seal(password))
     const now = sealed && file.read()
     if (now) {
       find(now)!.password = { sealed: sealed.toString('base64') }
       file.write(now)
     }
-    return { ...at, password: String(password ?? '') }
+    return { ...at, password: password ?? '' }
   }
 
   async function access(find: (kept: Kept) => Access | undefined, whose: string): Promise<Settings> {
