@@ -44,7 +44,10 @@ export const statements = {
   getTradingPL: read<TradingRow[], Period | number, Tells<Omit<TradingRow, NotInStatements>[]>>('getTradingPL_desk', { send, otherwise: [] }),
   getOtherIncomePL: read<OtherIncomeRow[], Period | number>('getOtherIncomePL_desk', { send, otherwise: [] }),
   /** Gain and loss on fixed assets that were sold. */
-  getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period>('getBlockProfitLoss_desk', { send, otherwise: [] }),
+  getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period | number>('getBlockProfitLoss_desk', {
+    send,
+    otherwise: [],
+  }),
   /** Every line of both sides up to a day; the result of the year before goes into capital or reserves. */
   getBalanceSheet: read<
     StatementRow[],

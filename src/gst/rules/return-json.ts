@@ -39,8 +39,8 @@ export type ReturnConsumers = { sply_ty: 'INTER' | 'INTRA'; pos: string; typ: 'O
 type ReturnHsn = { num: number; hsn_sc: string; desc: string; uqc: string; qty: number; rt: number; txval: number } & Required<Tax>
 interface ReturnSeries {
   num: number
-  from: Day
-  to: Day
+  from: string
+  to: string
   totnum: number
   cancel: number
   net_issue: number
