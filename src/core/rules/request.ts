@@ -18,18 +18,15 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
   const { kind, mayBeNull, of, fields } = form
   const value = holder[name]
   if (value === undefined || kind === 'any' || (value === null && (mayBeNull || mayLack))) return
-  const fail = () => wrong(name, value, form)
   switch (kind) {
-    case 'number': {
+    case 'number':
       if (typeof value === 'number') return
-      if (typeof value === 'object' && value !== null) return fail()
-      const isEmpty = typeof value === 'string' && value.trim() === ''
-      holder[name] = isEmpty && mayBeNull ? null : Number(value)
-      if (Number.isNaN(holder[name])) fail()
+      if (mayBeNull && value === '') return void (holder[name] = null)
+      if ((typeof value === 'object' && value !== null) || !Number.isFinite(Number(value))) wrong(name, value, form)
+      holder[name] = Number(value)
       return
-    }
     case 'text':
-      if (typeof value === 'object' && value !== null) return fail()
+      if (typeof value === 'object' && value !== null) return wrong(name, value, form)
       if (typeof value !== 'string') holder[name] = value === null ? '' : String(Number(value)) // a switch is "1" or "0"
       return
     case 'yes':
@@ -38,22 +35,22 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
     case 'day': {
       if (value === null) return void (holder[name] = '')
       const day = typeof value === 'string' && (value.length > 10 ? dayWritten(value) : value)
-      if (day !== '' && !isDay(day)) fail()
+      if (day !== '' && !isDay(day)) wrong(name, value, form)
       holder[name] = day
       return
     }
     case 'list':
       if (value === null) return void (holder[name] = [])
-      if (!Array.isArray(value)) return fail()
+      if (!Array.isArray(value)) return wrong(name, value, form)
       for (let at = 0; at < value.length; at++) put(value as never, at, of!, false)
       return
     case 'each':
-      if (typeof value !== 'object') return fail()
+      if (typeof value !== 'object') return wrong(name, value, form)
       for (const key in value) put(value as Holder, key, of!)
       return
     case 'record':
       if (value === null) return
-      if (typeof value !== 'object' || Array.isArray(value)) return fail()
+      if (typeof value !== 'object' || Array.isArray(value)) return wrong(name, value, form)
       if (isInForm(fields!, value)) return
       for (const { name, form, mayLack, ofSome } of fields!) put(value as Holder, name, form, mayLack || ofSome)
   }
