@@ -9,8 +9,8 @@ import { sourceOf } from '../../src/ledgers/rules/sources.ts'
 import { addressOf, bookedKinds, namedAs } from '../../src/toolkit/rules/records.ts'
 import { openTill } from './till.ts'
 
-test('an entry of each kind, and what is paid on it later, leads back to its record from day book and ledger', async () => {
-  const { db } = await openTill({ onBoth: true })
+test('an entry of each kind, and what is paid on it later, leads back to its record, and the server tells when that was made', async () => {
+  const { db, must } = await openTill({ onBoth: true })
   await saveAdvance(db, null, { adv_date: '2026-12-20', per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, adv_name: 'Rent', in_cash: 600, in_bank: 0 })
   const [cus_id, date] = [1001, '2026-12-20']
   const inv_id = await db.insert('edu_bill_mas', { cus_id, inv_num: 'FR/1', inv_date: date, grand_tot_amt: 500 })
@@ -24,7 +24,8 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
     if (credit) await db.insert(money, { [link]: doc, entry_stat: 1, entry_date: '2026-12-21', in_cash: 1 })
 
     const all = (await documentsIn(db, { to: '2099-03-31' }, { kinds: [kind] })).filter(({ entry }) => entry.doc === doc)
-    const { screen, opensWith = 'edit', byDay, later, called } = bookedKinds[kind]
+    const { screen, rk, opensWith = 'edit', byDay, later, called } = bookedKinds[kind]
+    if (rk) expect((await must('getCreatedInfo_desk', { module: rk, ids: [opens] })).data.rows[opens!], kind).toMatchObject({ at: expect.any(String) })
     for (const { entry, postings } of all) {
       const { head, ledger, ledger_id } = postings.find(({ head }) => head) ?? postings[0]!
       const { debit, credit } = linesOf({ kind: ledger ?? 'head', id: head ?? ledger_id ?? 0 }, [{ entry, postings }], () => 'Cash')

@@ -62,6 +62,8 @@ const account = (column: string, label: string): Particular => ({
   type: 'text',
   value: `COALESCE((SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.${column}), 'Cash')`,
 })
+/** Of money that may have been no bank's. */
+const bank: Particular = { key: 'account', label: 'Account', type: 'text', value: '(SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.org_bank_id)' }
 /** How a voucher was paid at first. */
 const split = (table: string, link: string, ...parts: string[]) =>
   ['Cash', 'Bank', ...parts].map((label): Particular => {
@@ -281,6 +283,42 @@ export const kinds: Record<string, Kind> = {
     table: 'invest_mas',
     made: 'invest_date',
     particulars: [text('invest_descr', 'Description')],
+  },
+  withdrawal: {
+    name: 'Withdrawal',
+    title: 'r.owner_name',
+    shown: [day('withdraw_date', 'Date'), text('owner_name', 'Owner'), text('asset_type', 'From'), sum('amt', 'Amount'), sum('interest', 'Interest')],
+    table: 'withdrawal_mas',
+    made: 'withdraw_date',
+    particulars: [bank, text('bank_ref_no', 'Reference')],
+  },
+  deposit: {
+    name: 'Deposit',
+    title: 'r.depositor_name',
+    shown: [
+      day('deposit_date', 'Date'),
+      text('depositor_name', 'Depositor'),
+      sum('in_cash', 'Cash'),
+      sum('in_bank', 'Bank'),
+      text('deposit_descr', 'Description'),
+    ],
+    table: 'deposit_mas',
+    made: 'deposit_date',
+    particulars: [bank, text('bank_ref_no', 'Reference')],
+  },
+  'deposit-withdrawal': {
+    name: 'Deposit Withdrawal',
+    title: '(SELECT d.depositor_name FROM deposit_mas d WHERE d.id = r.deposit_id)',
+    shown: [
+      day('withdraw_date', 'Date'),
+      text('asset_type', 'Received in'),
+      sum('amt', 'Amount'),
+      sum('interest', 'Interest'),
+      text('withdraw_descr', 'Description'),
+    ],
+    table: 'deposit_withdrawal_mas',
+    made: 'withdraw_date',
+    particulars: [bank, text('bank_ref_no', 'Reference')],
   },
   advance: {
     name: 'Advance',

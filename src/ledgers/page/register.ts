@@ -94,7 +94,7 @@ export function register({ screen, joinsReturns, state, chosen, back }: Register
     },
     opens: line => (leadsOn(line) ? () => openSource(line, screen, left) : undefined),
     record: recordBehind,
-    isQuiet: line => line.isBalance,
+    isBalance: line => line.isBalance,
     label: 'Open entry',
     back,
   })

@@ -1,5 +1,6 @@
 // What stands below a ledger page, on the page and in its file.
 
+import { markupText } from '../../print/rules/list-model.ts'
 import type { TableModel } from '../../print/rules/statement-model.ts'
 import { type Day, months } from '../../toolkit/rules/calendar.ts'
 import { type Column, cellText, isFigure } from '../../toolkit/rules/columns.ts'
@@ -45,13 +46,14 @@ export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Colu
 /** What a page's file is called. */
 export const fileBaseOf = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger'
 
-/** A page as it stands: its rows, without those that are hidden, and its foot. */
+/** A page as it stands: its rows, without those that are hidden, and its foot. Balances brought down stand out among the entries. */
 export function sheetModel<Row>(
   title: string,
   period: string,
   columns: readonly Column<Row>[],
   rows: readonly Entry<Row>[],
   foot: readonly FootRow[],
+  isBalance: (row: Row) => boolean | undefined = () => false,
 ): TableModel {
   const widths: [RegExp, number][] = [
     [/particular|account|name|ledger/i, 40],
@@ -69,11 +71,11 @@ export function sheetModel<Row>(
       width: widths.find(([words]) => words.test(column.head))?.[1] ?? (isFigure(column) ? 16 : 14),
     })),
     rows: [
-      ...rows.map(row => ({
-        cells: isLine(row)
-          ? cells([String(row.text), ...columns.slice(1).map(({ name }) => String(row.cells([])[name] ?? ''))])
-          : cells(columns.map(column => cellText(column, row))),
-      })),
+      ...rows.map(row =>
+        isLine(row)
+          ? { kind: 'balance' as const, cells: cells([markupText(row.text), ...columns.slice(1).map(({ name }) => markupText(row.cells([])[name]))]) }
+          : { kind: isBalance(row) ? ('balance' as const) : ('normal' as const), cells: cells(columns.map(column => cellText(column, row))) },
+      ),
       ...foot.map(({ text, figures }) => {
         const first = columns.findIndex(({ name }) => name in figures)
         const figuresOf = columns.slice(first).map(({ name }) => figures[name] && figureText(figures[name]))

@@ -62,6 +62,7 @@ const sheets = sheetImport<EmployeeLine>({
     saved: 'Bulk inserted',
     done: 'Saved',
     take: 'Save All',
+    faults: 'Error',
     locked: 'Fix errors before saving',
     none: ['Error', 'No valid data'],
   },

@@ -170,7 +170,7 @@ export function partyLines(
   const usedGstin = uses(parties, ({ gst_num }) => gst_num, 'GST')
   return records
     .filter(({ cells }) => textOf(cells.cus_name) || textOf(cells.cus_phone) || textOf(cells.cus_addr))
-    .map(({ cells }, place) => {
+    .map(({ row, cells }) => {
       const text = (name: Column) => textOf(cells[name])
       const ifGst = (name: Column) => (hasGST ? text(name) : '')
       const [email, number, tax] = [text('cus_email').toLowerCase(), ifGst('gst_num').toUpperCase(), ifGst('tax_type')]
@@ -202,7 +202,7 @@ export function partyLines(
           : [...usedPhone(text('cus_phone')), ...usedEmail(email), ...usedGstin(number)]),
       ].filter((fault): fault is string => Boolean(fault))
       return {
-        row: place + 1,
+        row,
         faults,
         party: {
           cus_cat: pupils ? student : 0,

@@ -171,6 +171,7 @@ test('a row of a party workbook becomes a party, or tells all that is wrong with
   const read = (facts: { hasGST: boolean; isEdu: boolean }) =>
     partyLines(recordsIn(partySheet, [...Array.from({ length: 15 }, () => ['']), heads, ...rows])!, facts, known)
   const lines = read({ hasGST: true, isEdu: false })
+  expect(lines.map(({ row }) => row)).toEqual([17, 19, 20, 21, 22]) // as the workbook numbers them
   expect(lines.map(({ faults }) => faults.join(', '))).toEqual([
     '',
     'Duplicate Phone In Excel, Duplicate Email In Excel, Duplicate GST In Excel',

@@ -2,14 +2,13 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { type PayrollLine, payrollLines, payrollSheet, warnOfPaid } from '../rules/payroll-sheet.ts'
+import { amountFields, amountHeads, type PayrollLine, payrollLines, warnOfPaid } from '../rules/payroll-sheet.ts'
 import { saveDay } from './less-than-paid.ts'
 
-const amounts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 const columns: Column<PayrollLine>[] = [
   { name: 'date', head: 'Date' },
   { name: 'name', head: 'Name', rest: true },
-  ...amounts.map((part): Column<PayrollLine> => ({ name: part, head: payrollSheet.fields[part].head, kind: 'count', value: ({ cells }) => cells[part] })),
+  ...amountFields.map((part): Column<PayrollLine> => ({ name: part, head: amountHeads[part], kind: 'count', value: ({ cells }) => cells[part] })),
 ]
 
 export const payrollSheets = (saved: () => unknown) =>
@@ -19,6 +18,7 @@ export const payrollSheets = (saved: () => unknown) =>
       unread: 'Upload Failed',
       saved: 'Payroll imported successfully.',
       take: 'Save Payroll',
+      faults: 'Errors',
       locked: 'Please correct highlighted rows before saving',
     },
     template: () => ask('downloadPayTemplate'),

@@ -32,8 +32,8 @@ export interface PayrollLine extends SheetLine {
 }
 
 const isoDay = /^\d{4}-\d\d-\d\d$/
-const parts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
-const called: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
+export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
+export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
 /** Days come as texts, or counted from 30 December 1899. */
 export function dayIn(cell: SheetCell) {
@@ -55,10 +55,12 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
     const faults = [
       !date ? 'Date required' : !isoDay.test(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
       !name && 'Name required',
-      ...parts.map(part => (cells[part] === '' ? `${called[part]} required` : !Number.isFinite(Number(cells[part])) && `${called[part]} is no amount`)),
+      ...amountFields.map(part =>
+        cells[part] === '' ? `${amountHeads[part]} required` : !Number.isFinite(Number(cells[part])) && `${amountHeads[part]} is no amount`,
+      ),
       name && (namesakes.length > 1 ? 'Several employees have this name' : !employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
     ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
-    const amounts = Object.fromEntries(parts.map(part => [part, Number(cells[part])])) as unknown as Amounts
+    const amounts = Object.fromEntries(amountFields.map(part => [part, Number(cells[part])])) as unknown as Amounts
     const isOdd = faults.length === 0 && compareMoney(netOf(amounts), amounts.net) !== 0
     return {
       row,

@@ -22,7 +22,12 @@ function needPages({ html }: LabelPages) {
 export function openLabels({ folder, printers, hidden, windows }: Host, documents: Documents) {
   const kept = jsonFile<{ printerName: string }>(join(folder, 'barcode-printer.json'), ({ printerName }) => typeof printerName === 'string')
   const savedPrinter = () => kept.read()?.printerName ?? ''
-  const reachable = async () => ((await printers.list()) ?? []).find(({ name, isReady }) => isReady && !isVirtualPrinterName(name))?.name
+  /** The system's default printer, or the first one where that is off. While it lacks paper, labels go to no other: the user is asked. */
+  async function usualPrinter() {
+    const real = ((await printers.list()) ?? []).filter(({ name, isOff }) => !isOff && !isVirtualPrinterName(name))
+    const printer = real.find(({ isDefault }) => isDefault) ?? real[0]
+    return printer?.isReady ? printer.name : undefined
+  }
 
   return {
     savedPrinter,
@@ -31,7 +36,7 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
     /** What has reached the queue may still come out: `queued` says so. */
     async raw({ tsplContent, printerName }: LabelStream): Promise<LabelReply> {
       if (!tsplContent) throw new Refusal('No label content supplied')
-      const printer = printerName || savedPrinter() || (await reachable())
+      const printer = printerName || savedPrinter() || (await usualPrinter())
       if (!printer) return { success: false, needsPrinterSelection: true, error: 'No barcode printer selected yet' }
       const sent = await withFile('BarcodeLabel', 'prn', Buffer.from(tsplContent, 'latin1'), file => printers.send(file, printer, { isLong: true }))
       if (sent.outcome === 'printed') return { success: true }

@@ -27,7 +27,8 @@ export interface ListToExport<Row> {
 
 const fileBase = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Report'
 const figure = (column: Column<never>, value: number) => (column.kind === 'amount' ? money(value) : grouped(value))
-const markupText = (value: LineCells[string]) => (typeof value === 'object' ? plainText(value) : String(value))
+/** What a line between the records says, as plain text. */
+export const markupText = (value: LineCells[string] = '') => (typeof value === 'object' ? plainText(value) : String(value))
 
 /** Heads with such words stand above long texts. */
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i

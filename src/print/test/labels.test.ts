@@ -1,10 +1,16 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import JsBarcode from 'jsbarcode'
 import { expect, test } from 'vitest'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { type LabelBatch, type LabelLook, labelLook, labelOf } from '../../masters/rules/label.ts'
 import { labelDocument } from '../../masters/rules/label-page.ts'
 import { type Block, labelStream, type Pen } from '../../masters/rules/label-tspl.ts'
+import type { Printer } from '../../shell/desktop/printers.ts'
+import { recordedPrinters } from '../../shell/desktop/recorded.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { openLabels } from '../host/labels.ts'
 import { linesOf, sheetsOf } from './paper.ts'
 
 const encode = (code: string) => {
@@ -93,6 +99,19 @@ test('where the page can’t draw, the printer writes the label in its own lette
     'latin1',
   )
   expect(linesOf(stream)).toEqual(['Product : Salt', 'Price   : Rs.120.00', 'Price   : Rs.120.00', 'SLT-0000-0041'])
+})
+
+test.each<[string, Partial<Printer>, string | undefined]>([
+  ['the default one', {}, 'TSC'],
+  ['the first one while the default one is off', { isReady: false, isOff: true }, 'Counter'],
+  ['none while the default one lacks paper', { isReady: false }, undefined],
+])('labels for which no printer was chosen go to %s', async (_, state, printer) => {
+  const printers = recordedPrinters()
+  const ready = { isDefault: false, isReady: true }
+  printers.installed.push({ ...ready, name: 'Print to PDF' }, { ...ready, name: 'Counter' }, { ...ready, name: 'TSC', isDefault: true, ...state })
+  const labels = openLabels({ folder: mkdtempSync(join(tmpdir(), 'labels-')), printers } as never, undefined as never)
+  expect(await labels.raw({ tsplContent: 'CLS' })).toMatchObject(printer ? { success: true } : { success: false, needsPrinterSelection: true })
+  expect(printers.sent.map(({ printer }) => printer)).toEqual(printer ? [printer] : [])
 })
 
 test('a label goes to the picked printer, and what it refuses to the print dialog; a code that no barcode holds is named', async () => {

@@ -11,6 +11,8 @@ export interface Printer {
   isDefault: boolean
   /** Switched on, connected and without a fault, as far as the system knows. */
   isReady: boolean
+  /** Off, unplugged or broken: not ready, and not for a moment only, as without paper. */
+  isOff?: true
   /** A queue without a driver: a document would come out as its code, sheet after sheet. */
   takesOnlyStreams?: boolean
 }

@@ -95,8 +95,16 @@ export function readCups(written: string): Printer[] {
     .map(part => {
       const [, name, state] = /^(\S+) (.*)/.exec(part)!
       const told = (what: string) => new RegExp(`^\\s+${what}: (.*)$`, 'm').exec(part)?.[1]
-      const isReady = !state!.startsWith('disabled') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(told('Alerts') ?? '')
-      return { name: name!, displayName: told('Description') || name!, isDefault: name === chosen, isReady, takesOnlyStreams: told('Interface') === undefined }
+      const alerts = told('Alerts') ?? ''
+      const isOff = state!.startsWith('disabled') || /offline|-error/.test(alerts)
+      return {
+        name: name!,
+        displayName: told('Description') || name!,
+        isDefault: name === chosen,
+        isReady: !isOff && !/paused|media-(empty|jam|needed)|door-open/.test(alerts),
+        ...(isOff && { isOff }),
+        takesOnlyStreams: told('Interface') === undefined,
+      }
     })
 }
 

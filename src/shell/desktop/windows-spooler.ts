@@ -135,9 +135,10 @@ export const windows: Spooler = {
 
 /** What Windows calls a printer that can't print now; a printer can be several of these at once. */
 const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
+const off = /\b(offline|error|notavailable)\b/i
 
 export const readWindows = (written: string): Printer[] =>
   written.split(/\r?\n/).flatMap(line => {
     const [isDefault, status, name] = line.split('\t')
-    return name ? [{ name, isDefault: isDefault === '1', isReady: !faults.test(status!) }] : []
+    return name ? [{ name, isDefault: isDefault === '1', isReady: !faults.test(status!), ...(off.test(status!) && { isOff: true as const }) }] : []
   })

@@ -11,8 +11,8 @@ import { readWindows } from '../desktop/windows-spooler.ts'
 import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
 test('what Windows and CUPS write of their printers is read whole', () => {
-  expect(readWindows('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tError, PaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
-    { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false },
+  expect(readWindows('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
+    { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false, isOff: true },
     { name: 'Counter', isDefault: true, isReady: true },
     { name: 'Back', isDefault: false, isReady: false },
     { name: 'Store', isDefault: false, isReady: true },
@@ -30,9 +30,9 @@ printer Store is idle.  enabled since Tue Dec 22 19:06:58 2026
 system default destination: Counter
 `
   expect(readCups(written)).toEqual([
-    { name: 'Back', displayName: 'Back', isDefault: false, isReady: false, takesOnlyStreams: true },
+    { name: 'Back', displayName: 'Back', isDefault: false, isReady: false, isOff: true, takesOnlyStreams: true },
     { name: 'Counter', displayName: 'printer Hall', isDefault: true, isReady: true, takesOnlyStreams: false },
-    { name: 'Store', displayName: 'Store', isDefault: false, isReady: false, takesOnlyStreams: true },
+    { name: 'Store', displayName: 'Store', isDefault: false, isReady: false, isOff: true, takesOnlyStreams: true },
   ])
   expect(readCups('no system default destination\n')).toEqual([])
 })

@@ -70,7 +70,7 @@ export async function previewSheet<Line extends SheetLine>({
   await listPopup<Line>({
     id: 'previewModal',
     title,
-    wide: columns.length > 8,
+    wide: columns.length > 4,
     about: summary ? html`<p id="previewSummary">${summary}</p>` : undefined,
     note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
     list: {
@@ -114,6 +114,8 @@ interface SheetImport<Line extends SheetLine> {
     done?: string
     /** "Import" */
     take?: string
+    /** Above what is wrong with each row: "Error Description". */
+    faults?: string
     /** Said below the rows while one is wrong, and none is saved for it. */
     locked?: string
     /** Said of a workbook without rows. */
@@ -123,7 +125,7 @@ interface SheetImport<Line extends SheetLine> {
 
 /** What a master's list does with workbooks of its records. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
-  const { done = 'Imported', take: yes = 'Import', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
+  const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
       try {
@@ -150,7 +152,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         return !fault
       }
       const note = sheet.locked ? texts.locked : undefined
-      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head: 'Error Description', note, yes, take, empty: '' }))) return
+      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head, note, yes, take, empty: '' }))) return
       ui.toast(done, 'success', texts.saved)
       await saved()
     }),

@@ -161,7 +161,7 @@ export function growingRows() {
   }
 }
 
-/** What its cells show, row by row, from the top of what it holds. Rows without anything stay, so that each keeps its number. */
+/** What its cells show, from the sheet's first row on. Rows without anything stay, also at the top: each row keeps the number that its user sees. */
 export function cellsOf(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))
@@ -211,8 +211,7 @@ export function cellsOf(file: Uint8Array): SheetCell[][] {
       else if (name === 'c' && value !== '') put(row, column, shown())
     },
   )
-  const top = rows.findIndex(cells => cells.length > 0)
-  return top < 0 ? [] : rows.slice(top)
+  return rows
 }
 
 function dayOf(time: number) {

@@ -206,6 +206,7 @@ export const records = {
   },
   withdrawal: {
     screen: 'withdrawal',
+    rk: 'withdrawal',
     called: 'WITHDRAWAL',
     register: 'Withdrawal',
     source: 'withdrawal_mas',
@@ -216,6 +217,7 @@ export const records = {
   },
   deposit: {
     screen: 'deposit',
+    rk: 'deposit',
     called: 'DEPOSIT',
     register: 'Deposit',
     source: 'deposit_mas',
@@ -225,6 +227,7 @@ export const records = {
   },
   depositWithdrawal: {
     screen: 'deposit_withdrawal',
+    rk: 'deposit-withdrawal',
     called: 'DEPOSIT_WITHDRAWAL',
     register: 'Deposit Withdrawal',
     source: 'deposit_withdrawal_mas',

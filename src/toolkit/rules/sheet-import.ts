@@ -84,14 +84,15 @@ export interface SheetLine {
   warning?: string
 }
 
-/** Headings stand among the first rows of a sheet, where it doesn't say otherwise. */
+/** Headings stand among the first rows that a sheet has filled, where it doesn't say otherwise. */
 const headWithin = 15
 
 const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
 
 /** The row with the headings, from 0, and the columns of those that are there. */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
-  for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : headWithin).entries()) {
+  const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
+  for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
     const texts = headings.map(plain)
     const columns = new Map<Name, number>()
     for (const [name, { head, known = (heading: string) => heading === plain(head) }] of readFields(sheet)) {

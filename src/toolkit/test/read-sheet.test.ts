@@ -7,7 +7,7 @@ import { openApart } from '../../shell/apart.ts'
 import { expectSheet, readSheet } from '../host/workbooks.ts'
 import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
 
-test('a cell gives what it shows, whatever kind it is', async () => {
+test('a cell gives what it shows, whatever kind it is, and each row keeps its number', async () => {
   const workbook = new exceljs.Workbook()
   const sheet = workbook.addWorksheet('Goods')
   sheet.getRow(3).values = ['Soap & Co', 12.5, new Date('2026-05-01'), true]
@@ -27,6 +27,8 @@ test('a cell gives what it shows, whatever kind it is', async () => {
   sheet.mergeCells('A6:B6')
   workbook.addWorksheet('Notes').addRow(['not this one'])
   expect(cellsOf(new Uint8Array(await workbook.xlsx.writeBuffer()))).toEqual([
+    [],
+    [],
     ['Soap & Co', 12.5, '2026-05-01', 'true'],
     ['5%', '0%', '28%', 0.125],
     ['Tata', 25, 'Soap', 'Nivra', '', '₹ “नमक”'],
@@ -81,7 +83,7 @@ test('files of banks and other programs are read as they are written', async () 
   const apart = openApart(pageFiles(inject('pages')))
   const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
   const row = ['05/04/2026', '000123456789012345678', 'नमक', '₹1,000.00']
-  expect(await read(strToU8(`${row.slice(0, 3)},"${row[3]}"\n`))).toEqual([row])
+  expect(await read(strToU8(`\n,,\n${row.slice(0, 3)},"${row[3]}"\n`))).toEqual([[], [], row])
   expect(await read(strToU8(`${row.join('\t')}\r\n`))).toEqual([row])
   expect(await read(strToU8(`${row.slice(0, 3).map(cell => `="${cell}"`)},"=""${row[3]}"""\r\n`))).toEqual([row])
   expect(await read(strToU8(`<html><table><tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr></table></html>`))).toEqual([row])
