@@ -76,7 +76,9 @@ test('a company brings its balances along, and its first balance sheet is right'
   expect(await disagreements(db)).toEqual([])
 
   // A part of a laptop, worth 10,000.
-  const [laptop] = (await must('getActiveBlockSubssalesdrop_desk', { date_d: { date_d: day } })).data.filter(({ prod_name }: Request) => prod_name.startsWith('Laptop'))
+  const [laptop] = (await must('getActiveBlockSubssalesdrop_desk', { date_d: { date_d: day } })).data.filter(({ prod_name }: Request) =>
+    prod_name.startsWith('Laptop'),
+  )
   const line = {
     prod_id: laptop.id,
     qty: 1,
