@@ -526,7 +526,7 @@ export const told: Record<string, string> = {
   getWithdrawalAssets_desk: 'data [getWithdrawalAssets_desk.data]',
   getWithdrawalById_desk: 'data SavedWithdrawal?',
   getWithdrawalOwners_desk: 'data [DrawnFrom]',
-  getWithdrawal_recon: 'data [getOtherIncome_recon.data]',
+  getWithdrawal_recon: 'data [getOtherIncome_recon.data], deposits? yes',
   getWithdrawals_desk: 'data [SavedWithdrawal]',
   getWorkingCapitalData: 'data getWorkingCapitalData.data',
   get_import_simple_desk: 'data [get_import_simple_desk.data]',
