@@ -1,7 +1,7 @@
 // No bank can be asked here: in its place this writes the practice company's own bank entries as banks do.
 import { utils, write } from '@e965/xlsx'
 import type { Database } from '../src/books/database.ts'
-import { entriesOf, kinds } from '../src/books/documents.ts'
+import { documents, entriesOf, type Kind, kinds } from '../src/books/documents.ts'
 import { slashedDay } from '../src/toolkit/rules/calendar.ts'
 import { money, toPaise } from '../src/toolkit/rules/inr.ts'
 
@@ -27,16 +27,15 @@ export async function bankStatement(db: Database, { from, to, newestFirst = fals
   const all = kinds.map(
     kind => `SELECT kind, row_id, day, at, name, bank, bank_ref_no FROM ${entriesOf[kind]} ${kind} WHERE bank > 0 AND day >= ? AND day <= ?`,
   )
-  const rows = await db.query<{ kind: string; row_id: number; day: string; name: string | null; bank: number; bank_ref_no: string | null }>(
+  const rows = await db.query<{ kind: Kind; row_id: number; day: string; name: string | null; bank: number; bank_ref_no: string | null }>(
     `SELECT * FROM (${all.join(' UNION ALL ')}) e ORDER BY at, row_id`,
     ...all.flatMap(() => [from, to]),
   )
-  const comesIn = ['sale', 'advanceReceived', 'otherIncome', 'investment', 'purchaseReturn', 'deposit']
   const lines: Line[] = rows.map(({ kind, day, name, bank, bank_ref_no }) => ({
     day,
     says: `NEFT ${name ?? kind}`.toUpperCase(),
     ref: bank_ref_no ?? '',
-    amount: comesIn.includes(kind) ? bank : -bank,
+    amount: documents[kind].flow * bank,
   }))
   const unpresented = lines.findLastIndex(({ amount }) => amount < 0)
   if (unpresented >= 0) lines.splice(unpresented, 1)

@@ -16,7 +16,7 @@ import { guestAddress, guestPage } from './guest-page.ts'
 import { openLessons } from './lessons.ts'
 import { practiceOtp } from './logins.ts'
 import { isTile, places, tile } from './maps.ts'
-import { inOtherWords } from './other-voice.ts'
+import { inOtherWords, speaksOtherwise } from './other-voice.ts'
 import { paperAt, readPaper } from './papers.ts'
 import { registration } from './registration.ts'
 import { releaseDetails, releasePage } from './release-notes.ts'
@@ -32,9 +32,6 @@ import { outlinesPage, stateOutlines } from './state-outlines.ts'
  * `far` does no wrong: it answers as late as a real cloud; `slow` as late as one that the shop's line hardly reaches.
  */
 export type Fault = 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
-
-/** `CLOUD=other` has it answer as somebody else's server does. */
-export const speaksOtherwise = process.env.CLOUD === 'other'
 
 const late = { far: 50, slow: 3000 }
 const isLate = (fault: Fault | undefined): fault is keyof typeof late => fault !== undefined && fault in late

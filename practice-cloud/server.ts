@@ -12,6 +12,7 @@ import { gstr3bFiling } from './gstr3b-filing.ts'
 import { guests } from './guest-page.ts'
 import { lessons } from './lessons.ts'
 import { menuPhotos, withPhotos } from './menu-photos.ts'
+import { doneOtherwise, speaksOtherwise } from './other-voice.ts'
 import { portals } from './portals.ts'
 import { releaseNotes } from './release-notes.ts'
 import type { CloudSubsystem, Shared } from './shared.ts'
@@ -42,7 +43,11 @@ export const subsystems: CloudSubsystem[] = [
 export const allTables = { common: [...subsystems.map(({ tables }) => tables), exchangeTables, unfilledTables], own: login.tables }
 /** What any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
-export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { ...own[1], bulkCreateMenuProducts_desk: withPhotos })
+export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, {
+  ...own[1],
+  ...(speaksOtherwise && doneOtherwise),
+  bulkCreateMenuProducts_desk: withPhotos,
+})
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
 export const version = 13

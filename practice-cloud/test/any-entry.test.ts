@@ -302,7 +302,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
   },
   /** The type and where it is taken from stay, whose it is may change. */
   async withdrawal({ amount, of, someDay, unfinished, host, must }) {
-    const saveWithdrawal = ownersEntries(unfinished).withdrawal
+    const { withdrawal: entries } = ownersEntries(unfinished)
     const loan = {
       invest_date: monthStart(day),
       invest_type: 2,
@@ -328,9 +328,9 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
           org_bank_id: of([1, 2]),
         }
         const withdrawal = { id, withdraw_date: someDay(), invest_withdrawal_id: type, invest_own_id: owner, owner_name: 'Asha Rao', asset_type, amt, ...paid }
-        return saved(await saveWithdrawal(withdrawal, '', 'one', page))
+        return saved(await entries.save(withdrawal, '', 'one', page))
       },
-      remove: id => must('deleteWithdrawal_desk', { id }),
+      remove: id => entries.remove(id, page),
     }
   },
 }

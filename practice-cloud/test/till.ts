@@ -11,8 +11,9 @@ import { readReply } from '../../src/core/rules/reply.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { type PracticeCloud, practiceCloud, speaksOtherwise } from '../cloud.ts'
+import { type PracticeCloud, practiceCloud } from '../cloud.ts'
 import { type Company, openCompany } from '../companies.ts'
+import { speaksOtherwise } from '../other-voice.ts'
 import { openOnBoth } from './both.ts'
 
 export interface Sale {

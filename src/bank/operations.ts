@@ -1,6 +1,6 @@
 // The bank's statement, which stays on this PC, and what the server knows of it: which entries are matched.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, local, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, cached, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { BankRow, Entry } from './rules/entries.ts'
 import type { Match } from './rules/matching.ts'
 import type { Store } from './rules/store.ts'
@@ -33,6 +33,8 @@ const listed = <Fields extends keyof BankRow>(endpoint: string) =>
     { data: (Required<Pick<BankRow, 'id' | 'bank_ref_no' | 'match_stat' | Fields>> & Pick<BankRow, 'txn_date'>)[] }
   >(endpoint, { done: both, otherwise: [] })
 const failed = (message: string): Changed => refused(message)
+/** There are no entries of this day: only what stands beside the list is wanted. */
+const NO_DAY = '1900-01-01'
 
 export const bank = {
   getSales_recon: listed<'in_bank' | 'group_id' | 'cus_name' | 'inv_num'>('getSales_recon'),
@@ -46,6 +48,15 @@ export const bank = {
   getPurchaseReturn_recon: listed<'amount' | 'label'>('getPurchaseReturn_recon'),
   getPayroll_recon: listed<'amount' | 'label'>('getPayroll_recon'),
   getPayable_recon: listed<'amount' | 'label'>('getPayable_recon'),
+
+  /** Whether the server lists deposits among the withdrawals, and what came back of them among the investments. Not every company's server does. */
+  listsDeposits: cached<boolean, void, { deposits?: boolean }>('getWithdrawal_recon', {
+    send: () => ({ fromDate: NO_DAY, toDate: NO_DAY }),
+    done: both,
+    answer: ({ deposits = false }) => deposits,
+    otherwise: false,
+    untilSaved: true,
+  }),
 
   /** All bank entries of the books: a payment that a period cuts would be another one. Where they have no dates, those up to a day if one is given. */
   getBankEntries: local<Entry[], Day | undefined>('read', []),

@@ -467,6 +467,7 @@ const table = {
   },
   deposit: {
     header: 'deposit_mas',
+    isBanked: true,
     date: 'deposit_date',
     balances: 'server',
     narration: 'h.depositor_name',
@@ -480,6 +481,7 @@ const table = {
   },
   depositWithdrawal: {
     header: 'deposit_withdrawal_mas',
+    isBanked: true,
     date: 'withdraw_date',
     balances: 'server',
     narration: `(SELECT CASE WHEN COALESCE(h.withdraw_descr, '') = '' THEN d.depositor_name ELSE CONCAT(d.depositor_name, ' - ', h.withdraw_descr) END

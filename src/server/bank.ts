@@ -4,6 +4,9 @@ import type { Kind as BankKind } from '../bank/rules/entries.ts'
 import { documents, entriesOf, type Kind } from '../books/documents.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
+/** What has a list of its own keeps its name there; of a deposit the label says what it is. */
+const orDeposit = (kind: Kind, word: string) => `CASE kind WHEN '${kind}' THEN CONCAT('${word} - ', COALESCE(narration, '')) ELSE narration END AS label`
+
 /** The kinds of documents behind each list; what the list calls them. */
 const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amount'; says: string }> = {
   sales: { kinds: ['sale', 'feeBill'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
@@ -15,8 +18,8 @@ const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amo
   expense: { kinds: ['expense'], amount: 'in_bank', says: 'narration AS exp_descr' },
   purchase: { kinds: ['purchase'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
   other_income: { kinds: ['otherIncome'], amount: 'amount', says: 'narration AS label' },
-  investment: { kinds: ['investment'], amount: 'amount', says: 'narration AS label' },
-  withdrawal: { kinds: ['withdrawal'], amount: 'amount', says: 'narration AS label' },
+  investment: { kinds: ['investment', 'depositWithdrawal'], amount: 'amount', says: orDeposit('depositWithdrawal', 'From deposit') },
+  withdrawal: { kinds: ['withdrawal', 'deposit'], amount: 'amount', says: orDeposit('deposit', 'Deposit') },
   sales_return: { kinds: ['salesReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
   purchase_return: { kinds: ['purchaseReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
   payroll: { kinds: ['payroll'], amount: 'amount', says: "CONCAT('Salary - ', COALESCE(name, '')) AS label" },
@@ -27,7 +30,7 @@ const tableOf = (kind: Kind) => (documents[kind] as { money?: string }).money ??
 /** The tables that hold the rows of a list. */
 const tablesOf = (kinds: readonly Kind[]) => [...new Set(kinds.map(tableOf))]
 /** Rows of a list's second table are counted from here, for the list knows them by one id. */
-const APART = 1_000_000_000
+export const APART = 1_000_000_000
 
 const list =
   ({ kinds, amount, says }: (typeof lists)[BankKind]): Answer =>
@@ -43,6 +46,7 @@ const list =
         fromDate || '0000-01-01',
         toDate || '9999-12-31',
       ),
+      { deposits: kinds.includes('deposit') },
     )
   }
 

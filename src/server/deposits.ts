@@ -1,7 +1,7 @@
 // Deposits: money that is paid into a Pigmy, RD or FD account, and what comes back of it with interest.
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import { needAmounts, needSum } from '../books/money.ts'
+import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
@@ -19,6 +19,7 @@ interface Deposit {
   orig_amt: number
   withdrawn: number
   withdraw_count: number
+  in_bank: number
   /** What is still there. */
   deposit_amt: number
 }
@@ -52,7 +53,15 @@ async function storeDeposit(db: Database, before: Deposit | null, sent: Request,
   needAmounts(amounts.in_cash, amounts.in_bank)
   needSum(Number(sent.deposit_amt) || 0, amounts.in_cash + amounts.in_bank, 'The payment')
   if (!Number(sent.deposit_type) || !depositor_name || !(amounts.in_cash + amounts.in_bank > 0)) throw new Refusal('Type, depositor and amount are needed')
-  const record = { deposit_date, deposit_type: Number(sent.deposit_type), depositor_name, deposit_descr, bank_ref_no, ...amounts }
+  const record = {
+    deposit_date,
+    deposit_type: Number(sent.deposit_type),
+    depositor_name,
+    deposit_descr,
+    bank_ref_no,
+    ...amounts,
+    ...unmatched(before?.in_bank ?? 0, amounts.in_bank),
+  }
   return rebook(db, 'deposit', before?.id ?? null, async () => {
     const deposit = { ...record, org_bank_id: Number(sent.org_bank_id) || 0 }
     if (before) await db.update('deposit_mas', { id: before.id }, deposit)
@@ -66,6 +75,7 @@ interface Withdrawal {
   deposit_id: number
   amt: number
   interest: number
+  in_bank: number
 }
 
 const withdrawals = (db: Database, id?: number) =>
@@ -93,6 +103,7 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   const refused = whyNotReceived({ amt, interest, asset_type, org_bank_id: sent.org_bank_id }, left)
   if (refused) throw new Refusal(refused)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)
+  const in_bank = asset_type === AT_BANK ? amt : 0
   const record = {
     withdraw_date,
     withdraw_descr,
@@ -102,8 +113,9 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
     interest,
     asset_type,
     in_cash: asset_type === IN_HAND ? amt : 0,
-    in_bank: asset_type === AT_BANK ? amt : 0,
+    in_bank,
     org_bank_id: asset_type === AT_BANK ? Number(sent.org_bank_id) : 0,
+    ...unmatched(before?.in_bank ?? 0, in_bank),
   }
   return rebook(db, 'depositWithdrawal', before?.id ?? null, async () => {
     if (before) await db.update('deposit_withdrawal_mas', { id: before.id }, record)
@@ -125,14 +137,14 @@ export const depositBooks: Subsystem = {
     deposit_mas: columns({
       entered: true,
       keeps: { org_bank_id: 'deposits' },
-      whole: 'deposit_type created_usr',
+      whole: 'deposit_type match_stat created_usr',
       money: 'in_cash in_bank',
       text: 'deposit_date depositor_name deposit_descr bank_ref_no',
     }),
     deposit_withdrawal_mas: columns({
       entered: true,
       keeps: { org_bank_id: 'deposits' },
-      whole: 'deposit_id created_usr',
+      whole: 'deposit_id match_stat created_usr',
       money: 'amt interest in_cash in_bank',
       text: 'withdraw_date asset_type withdraw_descr bank_ref_no',
     }),

@@ -523,7 +523,7 @@ export interface Endpoints {
   getWithdrawalAssets_desk: Args<'getWithdrawalAssets'>
   getWithdrawalById_desk: { id: Args<'getWithdrawalById'> }
   getWithdrawalOwners_desk: { invest_type: Args<'getWithdrawalOwners'> }
-  getWithdrawal_recon: Args<'getWithdrawal_recon'>
+  getWithdrawal_recon: Args<'getWithdrawal_recon'> | { fromDate: string; toDate: string }
   getWithdrawals_desk: Args<'getWithdrawals'>
   getWorkingCapitalData: Args<'getWorkingCapitalData'>
   get_import_simple_desk: Args<'getImportSimple'>

@@ -124,9 +124,14 @@ function draw() {
 
 const read = latest(
   async (period: Report['period']) => {
-    const [kept, entries, balances] = await Promise.all([must('readReconStore'), must('getBankEntries', period.to), must('getBankBreakup', period.to)])
+    const [kept, entries, balances, listsDeposits] = await Promise.all([
+      must('readReconStore'),
+      must('getBankEntries', period.to),
+      must('getBankBreakup', period.to),
+      must('listsDeposits'),
+    ])
     if (!kept) throw new Error("The bank's statement could not be read")
-    return reportOf(kept.store, entries, balances, period)
+    return reportOf(kept.store, entries, balances, period, listsDeposits)
   },
   fresh => {
     report = fresh

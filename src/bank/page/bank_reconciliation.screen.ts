@@ -54,6 +54,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation</h1><div class="head-to
 const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('#to_date')]
 let store: Store = emptyStore()
 let entries: readonly Entry[] = []
+let listsDeposits = true
 /** The entries have been read. */
 let isKnown = false
 let now: Standing = standing(store)
@@ -232,9 +233,9 @@ function take({ store: fresh }: Changed) {
 }
 
 const readEntries = latest(
-  () => must('getBankEntries', undefined),
+  () => Promise.all([must('getBankEntries', undefined), must('listsDeposits')]),
   read => {
-    entries = read
+    ;[entries, listsDeposits] = read
     isKnown = true
     draw()
   },
@@ -264,7 +265,7 @@ async function matchKnown() {
 }
 
 const drawer = matchDrawer({
-  known: () => ({ now, entries, allocations: store.allocations }),
+  known: () => ({ now, entries, listsDeposits, allocations: store.allocations }),
   async changed(answer, line, isMatched) {
     isWhole = true
     if (answer.store) {

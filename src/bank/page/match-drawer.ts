@@ -14,12 +14,13 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
 import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type Pick, type Standing } from '../rules/matching.ts'
-import { contrasSay, dmy } from '../rules/report-tables.ts'
+import { contrasSay, depositsSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
 
 export interface Known {
   now: Standing
   entries: readonly Entry[]
+  listsDeposits: boolean
   allocations: readonly Allocation[]
 }
 
@@ -119,6 +120,7 @@ export function matchDrawer({
       ${
         isOpenStill
           ? html`<p class="missing"><i class="bi bi-info-circle"></i> Pick the Nivra entry for this bank line. Same-side entries with the exact amount are listed first. You can pick more than one and change the amounts to split it (partial match).</p>
+        ${!known().listsDeposits && html`<p class="missing">${depositsSay}</p>`}
         <p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
         <div class="tools">${missing
           .filter(([screen]) => isBuilt(screen))

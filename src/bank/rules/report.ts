@@ -44,6 +44,8 @@ export interface Report {
   closing: number | null
   hasStatement: boolean
   hasNoDates: boolean
+  /** Deposits are among the entries; not every server lists them. */
+  listsDeposits: boolean
 }
 
 const modes = { auto: 'Auto', suggest: 'Auto Match', manual: 'Manual' } as const
@@ -65,7 +67,7 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
 }
 
 /** `entries`: all up to the last day. */
-export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period): Report {
+export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period
   const isIn = (day: string) => day !== '' && from <= day && day <= to
   const booked = entries.filter(entry => entry.amount > 0 && dayOf(entry) <= to)
@@ -142,6 +144,7 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     closing: closingBalance(store.lines, to),
     hasStatement: store.lines.length > 0,
     hasNoDates: booked.length > 0 && booked.every(({ date }) => !date),
+    listsDeposits,
   }
 }
 

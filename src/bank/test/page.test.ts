@@ -3,7 +3,9 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { bankStatement, statementFile } from '../../../practice-cloud/bank-statement.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { depositsSay } from '../rules/report-tables.ts'
 
 const day = today(new Date())
 
@@ -29,6 +31,7 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.waitForSelector('#statementSide tr.current')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement?.id === 'matchPick')
+  expect((await page.$eval('#matchDrawer', ({ textContent }) => textContent)).includes(depositsSay)).toBe(otherCloud)
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[data-pick]')

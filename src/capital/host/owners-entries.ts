@@ -1,11 +1,12 @@
 // Saving what owners, lenders and deposits bring and take. The server books all but withdrawals itself; what these move follows them from here.
+import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { headMove, type SavedKind, type SumMove, type Sums, savedVoucher, type VoucherKept } from '../../vouchers/host/save-voucher.ts'
 import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { isBank, withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
+import { emptied, IN_HAND, isBank, withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
 
 const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
 
@@ -48,7 +49,10 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     sums: withdrawalSums,
     day: ({ withdraw_date }) => withdraw_date,
     amount: ({ amt }) => amt,
-    read: (cloud, id) => cloud.must(capital.getWithdrawalById, id),
+    async read(cloud, id) {
+      const saved = await cloud.must(capital.getWithdrawalById, id)
+      return saved && { ...saved, in_cash: saved.asset_type === IN_HAND ? saved.amt : 0 }
+    },
     add: capital.addWithdrawal,
     update: capital.updateWithdrawal,
     content: ({ invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, interest }) => [
@@ -60,6 +64,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
       interest,
     ],
     like: async (cloud, { amt }) => (await cloud.must(capital.getWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
+    removal: { row: capital.deleteWithdrawal, emptied, party: ({ owner_name }) => owner_name },
   },
   deposit: {
     word: 'deposit',
@@ -96,11 +101,14 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
 }
 
 export function ownersEntries(unfinished: Unfinished) {
-  function saving<Kind extends OwnersKind>(name: Kind) {
-    const { own, save } = savedVoucher<OwnersEntries[Kind]>(kinds[name])
+  function entries<Kind extends OwnersKind>(name: Kind) {
+    const { own, save, remove } = savedVoucher<OwnersEntries[Kind]>(kinds[name])
     const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, own)
-    return (entry: OwnersEntries[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
-      inRecord({ id: entry.id, draft, asked: entry }, from, (cloud, record) => save(cloud, record, entry, party))
+    return {
+      save: (entry: OwnersEntries[Kind], party: string, draft: string, from: Page) =>
+        inRecord({ id: entry.id, draft, asked: entry }, from, (cloud, record) => save(cloud, record, entry, party)),
+      remove: (id: number, from: Page) => inRecord({ id }, from, (cloud, record) => remove(cloud, record, id)),
+    }
   }
-  return { investment: saving('investment'), withdrawal: saving('withdrawal'), deposit: saving('deposit'), depositWithdrawal: saving('depositWithdrawal') }
+  return { investment: entries('investment'), withdrawal: entries('withdrawal'), deposit: entries('deposit'), depositWithdrawal: entries('depositWithdrawal') }
 }

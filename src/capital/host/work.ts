@@ -30,8 +30,13 @@ const reserve = (unfinished: Unfinished) => {
   )
 }
 
-export function capitalWork(documents: Documents, unfinished: Unfinished): WorkOf<typeof capital> & Record<'addReserveFundTrans', ReturnType<typeof reserve>> {
-  const save = ownersEntries(unfinished)
+type OwnWork = WorkOf<typeof capital> & {
+  addReserveFundTrans: ReturnType<typeof reserve>
+  deleteWithdrawal: ReturnType<typeof ownersEntries>['withdrawal']['remove']
+}
+
+export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWork {
+  const entries = ownersEntries(unfinished)
   async function template(kind: keyof typeof openingTemplates, names: readonly string[] = []) {
     const { file: name, title } = openingTemplates[kind]
     const { rows, ...sheet } = openingTemplate(kind, names)
@@ -43,7 +48,8 @@ export function capitalWork(documents: Documents, unfinished: Unfinished): WorkO
   }
   return {
     addReserveFundTrans: reserve(unfinished),
-    saveOwnersEntry: ({ kind, entry, party, draft }, from) => save[kind](entry as never, party, draft, from),
+    saveOwnersEntry: ({ kind, entry, party, draft }, from) => entries[kind].save(entry as never, party, draft, from),
+    deleteWithdrawal: entries.withdrawal.remove,
     downloadDebtorsTemplate: asked => template('debtors', asked?.names),
     downloadCreditorsTemplate: asked => template('creditors', asked?.names),
     downloadExpenseTemplate: () => template('expenses'),

@@ -13,6 +13,9 @@ export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdr
 /** What of it lowers the investment. */
 export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withdrawal.in_bank : withdrawal.amt)
 
+/** The same withdrawal when it takes nothing. */
+export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal, amt: 0, in_cash: 0, in_bank: 0, interest: 0 })
+
 /** Why an owner can't draw so much; `left`: of the investment, as if this withdrawal weren't there. Loans have no limit, nor has who draws without an investment. */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0

@@ -7,7 +7,7 @@ import type { BillLine } from '../../returns/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { withdrawalEntries } from '../../server/capital.ts'
 import { contraEntries } from '../../server/contra.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
@@ -181,13 +181,15 @@ const giveBack =
     const [others] = await at.db.query<{ drawn: number }>(
       `SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE del_flag = 0 AND invest_own_id IN ${among(entries.map(({ id }) => id))}`,
     )
-    const brought = entries.reduce((sum, entry) => sum + entry.brought, 0)
+    const [brought, kept] = [sumOf(entries.map(entry => entry.brought)), sumOf(entries.map(({ invest_amt }) => invest_amt))]
     const taken = (drawn: number) => Math.min(brought, drawn)
-    let left = toPaise(taken(others!.drawn + gone!.amt - gone!.interest) - taken(others!.drawn))
-    for (const { id, invest_amt, brought } of entries.toReversed()) {
-      const part = Math.min(Math.max(brought - invest_amt, 0), left)
-      await at.db.update('invest_mas', { id }, { invest_amt: toPaise(invest_amt + part) })
-      left = toPaise(left - part)
+    const back = taken(others!.drawn + gone!.amt - gone!.interest) - taken(others!.drawn)
+    // One that was emptied before it is deleted has given back all of it, also what had come from none.
+    let left = toPaise(Math.min(kept + back, brought - taken(others!.drawn)))
+    for (const { id, brought } of entries.toReversed()) {
+      const invest_amt = Math.min(brought, left)
+      await at.db.update('invest_mas', { id }, { invest_amt })
+      left = toPaise(left - invest_amt)
     }
     return reply
   }

@@ -188,7 +188,7 @@ test('an owner’s capital is one sum by name, and has the profit of the year be
   expect(await db.query('SELECT owner_name, invest_own_id, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'ravi', invest_own_id: 1, amt: 50 }])
 })
 
-test('a drawing that is deleted goes back to the capital that it came from', async () => {
+test.each([false, true])('a drawing that is deleted goes back to the capital that it came from (emptied before: %s)', async isEmptied => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   await db.insert('investor_mas', { investor_name: 'Ravi', invest_perc: 100 })
   const brought = { invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Ravi', invest_descr: '', in_bank: 0 }
@@ -203,6 +203,13 @@ test('a drawing that is deleted goes back to the capital that it came from', asy
     return left()
   }
   const undo = async (id: number) => {
+    const [{ amt, invest_own_id: owner }] = (await db.find('withdrawal_mas', { id })) as [Rows['withdrawal_mas']]
+    if (isEmptied) {
+      const nothing = { withdrawDate: day, invest_withdrawal_id: 1, owner, owner_name_text: 'ravi', asset: 'Cash In Hand', amount: 0 }
+      expect(await cloud.userApi('updateWithdrawal_desk', { data: { id, ...nothing } })).toMatchObject({ success: true })
+      await cash(amt)
+      await cloud.userApi('updateInvestorAmount_desk', { data: { owner, amount: amt } })
+    }
     expect(await cloud.userApi('deleteWithdrawal_desk', { id })).toMatchObject({ success: true })
     return left()
   }
