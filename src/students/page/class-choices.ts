@@ -1,4 +1,4 @@
-// Which class, which batch, which academic year: chosen on every page that sets up a school's fees.
+// The boxes for class, batch and academic year, on every page that sets up a school's fees.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -34,7 +34,10 @@ export const choiceBoxes = (choices: readonly Choice[]) =>
 
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
-/** What was chosen stays, when it is still there; a year that is the active one is chosen by itself. Throws when the list can't be read. */
+/**
+ * Reads the choices of a box. The chosen one stays, if it is still there; otherwise the active year is chosen. Returns false when another one is chosen now;
+ * throws when the list can't be read.
+ */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]
   const select = selectOf(choice)
