@@ -1,4 +1,4 @@
-// Photos of a visit: a shelf, a damaged box. They are made small on this PC before they leave it.
+// Photos of a visit, such as a shelf or a damaged box. They are made smaller on this PC before they are sent.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
@@ -47,7 +47,7 @@ export function photosOf(day: Day) {
       call = at
       picker.click()
     },
-    /** `mayDelete`: only as long as its visit is open. */
+    /** Shows a photo. `mayDelete` adds a button to delete it, while the visit is open. */
     async view(id: number, mayDelete: boolean) {
       const photo = await ui.busy('Loading photo...', () => ask('beatPhotoGet', { id }))
       if (!photo) return notDone('The photo could not be read')

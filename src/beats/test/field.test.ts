@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { BeatProduct, RunCustomer } from '../operations.ts'
-import { found, nextShop } from '../rules/day.ts'
+import { nextShop, shopsLike } from '../rules/day.ts'
 import { productOf } from '../rules/field-order.ts'
 import { readPoint, stopsOf } from '../rules/points.ts'
 
@@ -44,7 +44,7 @@ test('after a visit the next shop without one follows, at last those that were p
 
 test('a shop is found by its initials, and one that is being visited counts as visited', () => {
   const shops = [shop(1, 1, { cus_name: 'Kaveri Super Market' }), shop(2, 0, { cus_city: 'Mandya' })]
-  const ids = (typed: string, state: number | null = null) => found(shops, typed, state).map(({ cus_id }) => cus_id)
+  const ids = (typed: string, state: number | null = null) => shopsLike(shops, typed, state).map(({ cus_id }) => cus_id)
   expect([ids('ksm'), ids('mand'), ids('0'), ids('', 0)]).toEqual([[1], [2], [], [2]])
 })
 
