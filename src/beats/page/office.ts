@@ -27,6 +27,7 @@ export interface Office {
   edit?: (id?: number) => void
 }
 
+/** Returns what the tabs share, before the beats have been read. */
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
     meta,

@@ -18,6 +18,7 @@ async function smallPhoto(file: File) {
   return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
 }
 
+/** Returns the ways to take and to show a photo of a visit. */
 export function photosOf(day: Day) {
   let call: Call
   const picker = addElement(html`<input type="file" accept="image/jpeg,image/png,image/webp" hidden>`) as HTMLInputElement

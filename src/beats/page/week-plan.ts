@@ -13,7 +13,7 @@ import { badge, type Office, openRun, salesmanBox } from './office.ts'
 
 const legend = { Planned: 'off', 'In progress': 'warn', Completed: 'good', 'Not run': 'bad' }
 
-/** Fills the tab. Call `shown` of the answer whenever the tab opens. */
+/** Fills the tab with the runs of a week. Call `shown` of the answer whenever the tab opens. */
 export function weekPlan(into: HTMLElement, office: Office) {
   const { today } = office.meta
   const monday = (day: string) => periods.week.days(day).from

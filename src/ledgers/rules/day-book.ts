@@ -110,6 +110,7 @@ export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credi
 
 /** "SALES_RETURN" → "SALES RETURN" */
 export const typeText = (type: string) => type.replaceAll('_', ' ')
+/** "Asha Traders — for July"; "-" when neither name nor narration is there. */
 export const partyText = ({ name, narration }: DayBookEntry) => [name, narration].filter(Boolean).join(' — ') || '-'
 
 /** "+500.00", "-500.00"; "-" when nothing was moved. */

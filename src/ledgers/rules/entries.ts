@@ -124,6 +124,7 @@ export function openingFrom({ opening, lines }: Account, known?: { day: Day; bal
   return toPaise(known.balance - signed(lines.filter(line => dayOf(line) < known.day)))
 }
 
+/** The balance at the end of the period. */
 export const closingOf = ({ opening = 0, debit, credit }: Account) => toPaise(opening + debit - credit)
 
 /** "Dr" for a debit balance and for 0, else "Cr". */

@@ -149,6 +149,7 @@ const amounts = ['opening_amt', 'given_amt', 'used_amt', 'closing_amt'] as const
 const right = { align: 'right' } as const
 const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'count' }) as const
 
+/** Returns the report as a document. */
 export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
   const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
   const lines = rows.flatMap((row, at): TableRow[] => [

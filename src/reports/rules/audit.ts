@@ -58,6 +58,7 @@ export const factsOf = ({ info }: Pick<AuditEntry, 'info'>) =>
 /** Splits a change into field, value before and value after: "GST %: 12 → 18" → ["GST %", "12", "18"]. Undefined for a change in words. */
 export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec(change)?.slice(1) as [string, string, string] | undefined
 
+/** "12 entries · 01-09-2026 to 30-09-2026" */
 export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
   `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashedDay(fromDate)} to ${dashedDay(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
 

@@ -49,6 +49,7 @@ export function daysOf({ fromDate, toDate }: Range) {
   return days
 }
 
+/** 2 → "2", 2.5 → "2.50" */
 export const quantity = (qty: number) => (Number.isInteger(qty) ? String(qty) : qty.toFixed(2))
 
 const counted = (name: string, head: string, value: (row: StaffSales) => number): Column<StaffSales> => ({

@@ -48,6 +48,7 @@ export function wrapLabel(name: string | null | undefined) {
 }
 
 const grouped = new Intl.NumberFormat('en-IN')
+/** 1234567 → "12,34,567" */
 export const quantity = (value: number) => grouped.format(value)
 
 /** Returns a short text for the scale of a small chart: 12,345 → "12K", 250,000 → "2.5L" */

@@ -19,6 +19,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): PairLine => {
   const head = (stat: 0 | 1) => onSide(rows, stat)[0]?.main_head || otherwise
   return { kind: 'head', cells: [head(0), 'Amount', head(1), 'Amount'] }
 }
+/** The line with the totals of both sides. */
 export const totals = (left: number, right: number): PairLine => ({ kind: 'total', cells: ['Total', written(left), 'Total', written(right)] })
 
 function paired(left: readonly StatementRow[] = [], right: readonly StatementRow[] = []): PairLine[] {

@@ -29,6 +29,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
   return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
 }
 
+/** Returns the rows of trading and profit-and-loss account, with stock, other income and fixed assets that were sold. */
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
   const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]

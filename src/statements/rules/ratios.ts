@@ -62,6 +62,7 @@ export interface Gauge {
   /** The value is a loss: no value of it is healthy. */
   isLoss?: boolean
 }
+/** Says whether a ratio is below, above or within its healthy range. */
 export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : value > to ? 'high' : 'healthy')
 export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
 

@@ -33,6 +33,7 @@ const productionWorkbook = (rows: readonly ProductionReportRow[]): WorkbookSheet
   ],
 })
 
+/** Answers the operations of stock that run on this PC. */
 export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unfinished): WorkOf<typeof stock> => {
   const pdfOf = async (document: ReportDocument) => write(await documents.pdf(reportPageMarkup(document)))
 

@@ -1,6 +1,7 @@
 // Keeps the server's answer for a report: some boxes ask for a new one, the others only filter the answer that is there.
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
+/** Returns `read`, which asks only when there is no answer yet, and `asks`, which makes a box of the report ask anew. */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined
   let newest: Asked

@@ -4,8 +4,10 @@ import type { LooseUnits } from '../operations.ts'
 
 /** Rounds to two decimals, halves upward. */
 export const round2 = (qty: number) => Math.round(qty * 100) / 100 + 0
+/** 1234.567 → "1,234.57" */
 export const shownQuantity = (qty: number) => grouped(round2(qty))
 export const roundRupees = (amount: number) => Math.round(amount) + 0
+/** Whole rupees with grouped digits. */
 export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 
 /** "12.5 Kg". For goods that are sold loose the pieces, and how many boxes they make: "30 Pcs (2Box 6Pcs)". */

@@ -22,6 +22,7 @@ export const labels: Record<RegisterColumn, string> = {
 export const columnsAt = (loc: string) => (Object.keys(labels) as RegisterColumn[]).filter(column => loc !== 'all' || !column.startsWith('trf'))
 
 export const round3 = (qty: number) => Math.round(qty * 1000) / 1000 + 0
+/** A quantity with at most three decimals and grouped digits. */
 export const quantity = (qty: number) => grouped(round3(qty))
 
 /** A product with its movements. */

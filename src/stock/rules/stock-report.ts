@@ -113,6 +113,7 @@ export function keptForOrders(rows: readonly StockRow[]) {
   return kept > 0 ? { kept, closing } : undefined
 }
 
+/** The kind of goods: only a manufacturer has finished goods and raw materials. */
 export const kindName = ({ prod_cat }: Pick<StockRow, 'prod_cat'>, manufacturer: boolean) =>
   !manufacturer ? 'Stock in Trade' : prod_cat === 0 ? 'Finished Goods' : 'Raw Materials'
 const signs: Record<string, string> = { 'Raw Materials': '🧱' }
@@ -217,6 +218,7 @@ export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }
 
 const right = (head: string) => ({ head, align: 'right' as const })
 
+/** Returns the report by product as a document. */
 export function productDocument(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }): ReportDocument {
   let number = 0
   const over = (rows: readonly StockRow[]) => sumOf(rows, ({ overflow_qty }) => overflow_qty)
@@ -286,6 +288,7 @@ export function brandCsv(rows: readonly StockRow[], made: string) {
   return [['Brandwise Stock Report'], [`As on: ${slashedDay(made)}`], [], brandHeads, ...groups, [], total]
 }
 
+/** Returns the report by batch as a document. `made` is the day of the file. */
 export function brandDocument(rows: readonly StockRow[], made: string): ReportDocument {
   let number = 0
   const sums = (group: readonly StockRow[]) => {

@@ -27,7 +27,7 @@ const line = (prod_id: number, type: StockNewLine['type'], qty: number, doc_no =
 const from = { has_brand: true, has_category: true, has_model: false }
 const none = { brand: '', category: '', model: '' }
 
-test('a register tells the stock before and after each bill, or each day', () => {
+test('a stock register has the stock before and after each bill, or each day', () => {
   const lines = [line(1, 'pur', 5, 'P1'), line(1, 'trf_out', 4, 'Transfer 1'), line(1, 'sales', 3, 'S1')]
   const [oil] = registerProducts({ products: [product(1, 'Oil')], lines, ...from })
   expect(oil!.closing).toBe(8)
@@ -44,7 +44,7 @@ test('a register tells the stock before and after each bill, or each day', () =>
   )
 })
 
-test('groups stand in order, those without a name last, each with its sum; what never was there is left out', () => {
+test('the groups of the register are sorted, those without a name last, each with its sum; products that were never in stock are left out', () => {
   const products = registerProducts({
     products: [
       product(1, 'Salt', { brand_name: 'Tata', category: 'Food', closing: 1 }),
@@ -83,7 +83,7 @@ test('groups stand in order, those without a name last, each with its sum; what 
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 
-test("a product's register opens from its row and leaves as a PDF; Esc leads back to the list", async () => {
+test("a product's register opens from its row and can be saved as a PDF; Esc leads back to the list", async () => {
   const { page, folder } = await openScreen('stock_report_new')
   await until(page, 'Aashirvaad')
   await page.type('#stockSearch', 'tata salt', { delay: 90 })

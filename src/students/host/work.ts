@@ -59,6 +59,7 @@ const classOnce = (unfinished: Unfinished) =>
     students.generateEduBill,
   )
 
+/** Answers the operations of students that run on this PC: billing a class, and saving the workbook to fill in. */
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
   generateEduBill: classOnce(unfinished),
   async downloadStudentTemplate() {

@@ -29,6 +29,7 @@ const kinds = {
 }
 type Choice = keyof typeof kinds
 
+/** Returns the boxes, still without their choices: `fillChoice` reads these. */
 export const choiceBoxes = (choices: readonly Choice[]) =>
   html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"></select></div>`)}`
 
@@ -49,4 +50,5 @@ export async function fillChoice(choice: Choice, anew = false) {
   return select.value === before
 }
 
+/** The text of the chosen entry. */
 export const textOf = (choice: Choice) => selectOf(choice).selectedOptions[0]?.text ?? ''

@@ -5,6 +5,7 @@ import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
 /** The texts in a student's boxes: a fee under `feeBox`, the concession under "per" and "amt", and the "note". */
 export type FeeTexts = Record<string, string>
+/** The name of the box for a fee. */
 export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
 
 const amountIn = (text = '') => toPaise(parseCurrency(text, true) || 0)
@@ -16,6 +17,7 @@ export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.ro
 
 export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => toPaise(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
 
+/** Returns the fees of a student (`gross`), his concession, and what is left to pay (`net`). */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
   const gross = grossOf(texts, fees)
   const concession = amountIn(texts.amt)
