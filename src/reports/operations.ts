@@ -1,4 +1,4 @@
-// Reports whose figures are worked out here, from what the server knows of movements.
+// Reports of sales and advances, the registers of an accountant, and the audit trail.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { AdvanceMovements, PartyMovements } from './rules/advances.ts'
@@ -13,7 +13,7 @@ export interface AdvanceReportRow {
   opening_amt: number
   given_amt: number
   used_amt: number
-  /** What is still open. */
+  /** The advances that are still open. */
   closing_amt: number
 }
 export interface AdvanceDayRow {
@@ -35,7 +35,7 @@ export interface AdvanceParty {
   category: number
 }
 
-/** A product at one GST rate. */
+/** The sales of one product at one GST rate. */
 export interface RateSalesRow {
   gst_group: string
   prod_name: string
@@ -44,7 +44,7 @@ export interface RateSalesRow {
   total_amount: number | null
 }
 
-/** What one user billed of one product on one day. */
+/** The sales of one product that one user billed on one day. */
 export interface DailySalesRow {
   created_usr?: number | null
   staff_name: string | null
@@ -59,12 +59,12 @@ export interface DailySalesRow {
 export interface DailySalesFor {
   fromDate: Day
   toDate: Day
-  /** "all", or a place: "0" is the main outlet. */
+  /** "all", or the id of a place; "0" is the main outlet. */
   locId: string
   prodId: string
 }
 
-/** The company, as the heads of its registers name it. */
+/** The company, as the heading of a register names it. */
 export type RegisterOrg = Partial<Record<'org_name' | 'org_addr' | 'org_gst' | 'org_phone' | 'org_email', string>>
 export interface Register<Row> {
   org: RegisterOrg
@@ -72,11 +72,11 @@ export interface Register<Row> {
   toDate?: Day
   rows: Row[]
 }
-/** A bill begins with its customer ("dr"); its ledgers follow. */
+/** A row of the sales report: first the bill's customer (`rowType` "dr"), then the ledgers of the bill. */
 export interface TallyExportRow {
   rowType?: string
   slNo?: string
-  /** These two may stand on a bill's first row alone. */
+  /** Date and number may be sent only with the first row of a bill. */
   date?: Day
   refNo?: string
   ledgerDr?: string
@@ -86,22 +86,22 @@ export interface TallyExportRow {
 }
 export type TallyExportAnswer = Register<TallyExportRow>
 export interface AuditorReportRow {
-  /** As it is shown: "05/04/2026". */
+  /** The day as it is shown: "05/04/2026". */
   date: string
   particulars: string
   voucherType: string
   invoiceNo: string
   debit: number
   credit: number
-  /** The number 0: one of the ledgers against the line above. It stays as it comes: "0" and nothing are no such line. */
+  /** The number 0 marks a ledger against the line above. The text "0" and null don't: the value must stay as the server sends it. */
   tot_stat: number | string | null
 }
 
 export type AuditorReportAnswer = Register<AuditorReportRow>
 
-/** What somebody did: a save, a deletion, a login. */
+/** One entry of the audit trail: a save, a deletion, a login. */
 export interface AuditEntry {
-  /** Not every server tells it. */
+  /** Not every server sends it. */
   id?: number
   date: Day
   /** "15:05:30" */
@@ -113,12 +113,12 @@ export interface AuditEntry {
   msg: string
   /** "Amount: 500" */
   info: string[]
-  /** "Discount: 5 → 10", or in words. */
+  /** "Discount: 5 → 10", or a change in words. */
   chg: string[]
-  /** The record that came of it, and its version then. */
+  /** The key of the saved record, "sales:17", and the number of the version that was saved. */
   rk: string | null
   v: number | null
-  /** "step": booked behind a save. */
+  /** "step": postings to accounts and stock behind a save. */
   lvl: string | null
 }
 export interface AuditFor {
@@ -131,7 +131,7 @@ export interface AuditFor {
   includeSteps: boolean
   page: number
   pageSize: number
-  /** The newest entry of the first page: what came since is no part of the list. */
+  /** The id of the newest entry on the first page: later pages leave out what was done since. */
   upTo?: number
 }
 export interface AuditTrail {
@@ -145,7 +145,7 @@ export interface AuditTrail {
 }
 export interface EditLogVersion {
   v: number
-  /** Empty: what the record held before its first change that was kept. */
+  /** Empty for the version "Original": what the record held before its first change that was kept. */
   d: string
   t: string
   act: string
@@ -173,8 +173,9 @@ export const reports = {
   }),
   getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor, Tells<DailySalesRow[]>>('getDailySalesStaffWise_desk', { otherwise: [] }),
   getSalesReport: read<RateSalesRow[], Days>('getSalesReport_desk', { otherwise: [] }),
-  /** The raw movements of all advances, and of one party's. */
+  /** Reads the raw movements of all advances, of which the host makes `getAdvanceReport`. */
   'get-advance-movements': read<AdvanceMovements | null, void, Tells<AdvanceMovements>>('getAdvanceReport', { done: both, otherwise: null }),
+  /** Reads the raw movements of one party's advances, for `getAdvancePartyDetail`. */
   'get-party-movements': read<PartyMovements | null, { party_id: number; category: number }, Tells<PartyMovements>>('getAdvancePartyDetail', {
     done: both,
     otherwise: null,

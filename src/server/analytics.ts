@@ -6,7 +6,7 @@ import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide, type Span } from '../books/statements.ts'
 import { movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import type { Year } from '../books/years.ts'
-import type { Account, Analysis, Period } from '../statements/rules/analytics.ts'
+import type { Analysis, ChartPeriod, ChartSubject } from '../statements/rules/analytics.ts'
 import { addDays, type Day, monthEnd, monthStart, today, weekday } from '../toolkit/rules/calendar.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -14,14 +14,14 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 // ---- charts
 
 /** What a school sells are its fees. */
-const kinds = { sales: ['sale', 'feeBill'], purchase: ['purchase'], expense: [] } satisfies Record<Account, Trade[]>
+const kinds = { sales: ['sale', 'feeBill'], purchase: ['purchase'], expense: [] } satisfies Record<ChartSubject, Trade[]>
 const MOST = 5
 
 /** Both days included. */
-function spanOf(period: Period): [from: Day, to: Day] {
+function spanOf(period: ChartPeriod): [from: Day, to: Day] {
   const now = today(new Date())
   const monday = addDays(now, -((weekday(now) + 6) % 7))
-  const spans: Record<Period, [Day, Day]> = {
+  const spans: Record<ChartPeriod, [Day, Day]> = {
     today: [now, now],
     week: [monday, addDays(monday, 6)],
     month: [monthStart(now), monthEnd(now)],
@@ -41,11 +41,11 @@ function figures(acc: unknown, type: Analysis) {
     return `SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id AND h.${assets} = 0
       JOIN (SELECT day, at, opens FROM ${documents}) b ON b.opens = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0`
   }
-  return `(${(kinds[acc as Account] ?? kinds.sales).map(from).join(' UNION ALL ')})`
+  return `(${(kinds[acc as ChartSubject] ?? kinds.sales).map(from).join(' UNION ALL ')})`
 }
 
 /** The number of a part of the period: an hour, a weekday, a week of the month, a month. */
-function partOf(period: Period, { day, at }: { day: Day; at: string }) {
+function partOf(period: ChartPeriod, { day, at }: { day: Day; at: string }) {
   if (period === 'today') return Number(at.slice(11, 13)) || 0
   if (period === 'week') return weekday(day) || 7
   return period === 'year' ? Number(day.slice(5, 7)) : Math.ceil(Number(day.slice(8, 10)) / 7)
@@ -54,13 +54,19 @@ function partOf(period: Period, { day, at }: { day: Day; at: string }) {
 const chosen = ({ filter }: Request) => (filter ? `id = ${Number(filter)}` : '1 = 1')
 
 /** The largest first. */
-const sums = (db: Database, rows: string, value: 'total' | 'qty', as: string, { which = '1 = 1', period = '' as Period, most = Number.MAX_SAFE_INTEGER }) =>
+const sums = (
+  db: Database,
+  rows: string,
+  value: 'total' | 'qty',
+  as: string,
+  { which = '1 = 1', period = '' as ChartPeriod, most = Number.MAX_SAFE_INTEGER },
+) =>
   db.query(
     `SELECT name, ROUND(SUM(${value}), 2) AS ${as} FROM ${rows} f WHERE ${which} AND day BETWEEN ? AND ? GROUP BY id, name ORDER BY ${as} DESC, name LIMIT ${most}`,
     ...spanOf(period),
   )
 
-async function average(db: Database, acc: Account, period: Period) {
+async function average(db: Database, acc: ChartSubject, period: ChartPeriod) {
   const now = today(new Date())
   const [from] = spanOf(period)
   const [sum] = await db.query<{ total: number; today: number }>(

@@ -4,15 +4,15 @@ import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type ApiReply, local, read, type Tells } from '../toolkit/rules/operations.ts'
-import type { Account, AnalysisRow, Averages, Period as ChartPeriod, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
+import type { AnalysisRow, Averages, ChartPeriod, ChartSubject, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
 import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
 
-/** A financial year, or a part of it. */
+/** A financial year, or the days `range` instead. */
 export interface Period {
   fy_id: number
   range?: { from: Day; to: Day }
 }
-/** The whole year by its id alone. */
+/** Turns the period into a request; a number alone is the id of a whole year. */
 const send = (asked: Period | number) => {
   const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : asked
   return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
@@ -22,33 +22,33 @@ export interface StockPLData {
   opening: number
   closing: number
 }
-/** `stat` 0 stands on the debit side, 1 on the credit side. */
+/** `stat` is the side of the account: 0 debit, 1 credit. */
 export interface TradingRow extends StatementRow {
   per_amt: number
   stat: number
 }
-/** These mark the rows of trial balance and ledger list. */
+/** Fields that only the rows of trial balance and ledger list have. */
 type NotInStatements = 'id' | 'status' | 'is_block' | 'is_student'
 export interface OtherIncomeRow {
   income_name: string
   total_amt: number
 }
 
-/** Judged by `success` alone. */
+/** These replies are judged by `success` alone. */
 const counted = { done: ({ success }: ApiReply) => success === true }
 const nothing = { currentAssets: 0, currentLiab: 0, ratio: 0 }
 
 export const statements = {
-  /** What the stock was worth when the period began and ended. */
+  /** Reads the value of the stock when the period began and ended. */
   getStockPLData: read<StockPLData, Period | number>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
   getTradingPL: read<TradingRow[], Period | number, Tells<Omit<TradingRow, NotInStatements>[]>>('getTradingPL_desk', { send, otherwise: [] }),
   getOtherIncomePL: read<OtherIncomeRow[], Period | number>('getOtherIncomePL_desk', { send, otherwise: [] }),
-  /** Gain and loss on fixed assets that were sold. */
+  /** Reads gain and loss on fixed assets that were sold. */
   getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period | number>('getBlockProfitLoss_desk', {
     send,
     otherwise: [],
   }),
-  /** Every line of both sides up to a day; the result of the year before goes into capital or reserves. */
+  /** Reads the ledgers of both sides up to a day. `previous`, the result of the year before, goes into capital or reserves. */
   getBalanceSheet: read<
     StatementRow[],
     (Period & { previous: NetResult }) | [fy_id: number, profit: number, loss: number],
@@ -60,13 +60,13 @@ export const statements = {
     },
     otherwise: [],
   }),
-  /** What a school has collected, by particular. */
+  /** Reads what a school has collected, by fee. */
   getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period>('getSchoolFeeBreakup_desk', { send, otherwise: [] }),
   getOtherIncomePLnon: read<OtherIncomeRow[], number>('getOtherIncomePL_desknon', { send: fy_id => ({ fy_id }), otherwise: [] }),
 
   // ---- ratios of the active year
 
-  /** The stock that is left is valued here. */
+  /** Reads the parts of the current ratio. The value of the stock is worked out here. */
   getCurrentRatio: read<Liquidity & { stock: number }, void, Tells<CurrentParts | null>>('getCurrentRatioRaw', {
     ...counted,
     answer: ({ data }) => (data ? currentRatio(data) : { ...nothing, stock: 0 }),
@@ -87,13 +87,13 @@ export const statements = {
   // ---- charts
 
   getFilterList: read<{ id: number; name: string }[], Pick<Choices, 'acc' | 'type'>>('getFilterList', { ...counted, otherwise: [] }),
-  /** The largest first. */
+  /** Reads the totals for the main chart, the largest first. */
   getAnalyticsData: read<AnalysisRow[], Choices>('getAnalyticsData', { ...counted, otherwise: [] }),
   getTrendData: read<TrendRow[], Choices>('getTrendData', { ...counted, otherwise: [] }),
-  getKPIData: read<Partial<Record<Account, Averages>>, Choices, Tells<Record<Account, Averages>>>('getKPIData', { ...counted, otherwise: {} }),
+  getKPIData: read<Partial<Record<ChartSubject, Averages>>, Choices, Tells<Record<ChartSubject, Averages>>>('getKPIData', { ...counted, otherwise: {} }),
   getTopCustomers: read<{ name: string; total: number }[], { period: ChartPeriod }>('getTopCustomers', { ...counted, otherwise: [] }),
   getTopProducts: read<{ name: string; total_qty: number }[], { period: ChartPeriod }>('getTopProducts', { ...counted, otherwise: [] }),
   getStateHeatmapData: read<StateRow[], { type: 'sales' | 'purchase'; period: ChartPeriod }>('getStateHeatmapData', { ...counted, otherwise: [] }),
-  /** The outlines of India's states, from the address that the settings name. */
+  /** Reads the outlines of India's states, from the address that the settings name. */
   getStateOutlines: { ...local<Outlines>('cached', { features: [] }), keeps: 3600_000 },
 }

@@ -1,4 +1,4 @@
-// Stock: what comes in without a purchase, what is used up, what moves between places, what runs out, and the reports of it all.
+// Stock: goods that come in without a purchase, are used up, are moved between places or run out, and the reports of all that.
 
 import type { ProductMoves, RegisterColumn, StockDay } from '../books/stock-register.ts'
 import type { StockLocation } from '../organisation/operations.ts'
@@ -24,7 +24,7 @@ import type { SheetTemplate } from '../toolkit/rules/sheet-import.ts'
 export interface StockedProduct {
   id: number
   prod_name: string
-  /** What its newest batch cost. */
+  /** The price at which its newest batch was bought. */
   cp: number
 }
 export interface UsedProduct {
@@ -42,7 +42,7 @@ export interface StockEntry {
   stock_amt: number
   stock_date: string
 }
-/** `id` names the entry that is corrected. */
+/** `id` is the entry that is corrected; null enters a new one. */
 export interface StockToEnter {
   id: number | null
   prod_id: string
@@ -50,7 +50,7 @@ export interface StockToEnter {
   amt: number
   date: Day
 }
-/** `qty` is all that is used on the day, and takes the place of what was saved. */
+/** `qty` is all that is used on the day: it replaces the saved quantity. */
 export interface StockToUse {
   prod_id: string
   qty: number
@@ -116,12 +116,12 @@ export interface OpeningStockRow {
   barcode: string
   prod_code: string
   uom: string
-  /** What one unit of opening stock is worth. */
+  /** The value of one unit of opening stock. */
   rate: number
   has_opening: boolean
   op_qty: number
   op_amt: number
-  /** Why it stays as it is: it belongs to a closed year. */
+  /** Why the opening stock can't be changed: it belongs to a closed year. */
   locked?: string
 }
 export interface OpeningStockList extends Accepted {
@@ -139,10 +139,10 @@ export interface StockReportFor {
   from: Day
   to: Day
   prod_id: number | null
-  /** "all", or a place's id. */
+  /** "all", or the id of a place. */
   loc: string
 }
-/** Loose goods are counted in pieces, `loose_count` of them in a box. */
+/** How goods are counted. Loose goods (`loose_stat` 1) are counted in pieces, `loose_count` of them in a box. */
 export interface LooseUnits {
   uom: string
   loose_stat: number
@@ -155,10 +155,10 @@ export interface StockReportRow extends LooseUnits {
   prod_cat: number
   closing_qty: number
   closing_amt: number
-  /** What went out beyond all that came in: 0 or below. */
+  /** The quantity that went out beyond all that came in: 0 or below. */
   overflow_qty: number
   overflow_amt: number
-  /** What goods are worth that orders keep back; they aren't in the figures above. */
+  /** The value of goods that are kept back for orders. The figures above don't include them. */
   kept_amt?: number
   brand_name: string
   category: string
@@ -169,7 +169,7 @@ export interface BrandwiseStockRow {
   batch_id: number
   barcode: string
   brand_name: string
-  /** The product's category. */
+  /** The name of the product's category. */
   prod_name: string
   model_name: string
   prod_code: string
@@ -218,14 +218,14 @@ const succeeded = ({ success }: ApiReply) => success === true
 const saves = { done: both, answer: accepted, otherwise: refused }
 const noLow: LowStock = { success: false, enabled: false, limits: {}, alerts: [] }
 
-/** A batch of bags, as entered: its figures are the texts typed. */
+/** A batch of bags, with its figures as the texts that were typed. */
 export interface BagToSave {
   id: number | null
   b_name: string
   prod_id: number
-  /** Plates that a bag holds. */
+  /** The number of plates that one bag holds. */
   t_plate: string
-  /** Bags left, and bags entered. */
+  /** The bags that are left, and below them the bags that were entered. */
   t_bag: string
   n_bag: string
   b_date: Day
@@ -264,7 +264,7 @@ export interface ProductionRow {
   plate_count: number
   sel_pllltt: number
 }
-/** What a deleted entry gives back, where the server says so. */
+/** What deleting a production entry gives back, where the server says so. */
 export interface BagsBack {
   restored_bags?: number
   rem_amt?: number
@@ -286,7 +286,7 @@ export interface ProductionReportRow {
   bag_usss: number
 }
 
-/** A report's own document, to be saved or shared as a PDF. */
+/** A report to be saved or shared as a PDF. */
 export interface DocumentToMake {
   document: ReportDocument
   fileName: string
@@ -351,7 +351,7 @@ export const stock = {
     otherwise: [],
   }),
   getStockProductDetail: local<StockDay[], { prod_id: number; from: Day; to: Day; loc: string; batch_id?: number }>('read', []),
-  /** The host makes its days of them. Only those of a batch are confined to a day and a place. */
+  /** Reads a product's movements, of which the host makes the days of `getStockProductDetail`. Only those of a batch are limited to a day and a place. */
   productMoves: read<ProductMoves, { prod_id: number; batch_id?: number; to?: Day | null; loc?: string }>('getStockProductDetail', {
     done: succeeded,
     otherwise: { stocks: [], uses: [], transfers: [], batch_mode: false },

@@ -1,4 +1,4 @@
-// Money that a salesman has collected, on its way into a receipt.
+// The collection of a salesman from which a receipt is made.
 import { billing } from '../../billing/operations.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
@@ -8,13 +8,16 @@ import { beats } from '../operations.ts'
 
 const posting = 2
 
-/** Whether every bill still owes what it did. */
+/** True when every bill of the customer still owes what it owed when the pop-up opened. */
 async function isAsSeen(cloud: UserCloud, { cus_id, due }: CollectionOrigin) {
   const open = await cloud.must(billing.getDebtorsList, { cus_id })
   return open.length === Object.keys(due).length && open.every(({ acc_id, final_credit }) => compareMoney(final_credit, due[acc_id] ?? 0) === 0)
 }
 
-/** A colleague may have released and posted it meanwhile: with its state and its bills as they were, nobody has. */
+/**
+ * Checks before the receipt is booked that nobody else has released and posted the collection meanwhile: then its state and the customer's bills would have
+ * changed. Marks it as posted afterwards.
+ */
 export const collection: Origin<CollectionOrigin> = {
   word: 'the mark on its collection',
   async whyNot(cloud, claim) {

@@ -1,4 +1,4 @@
-// What a salesman enters in a shop, where every other save meets a broken line. Sent again, it is looked for first: what has come meanwhile counts.
+// Saves what a salesman enters in a shop, where connections often break. A second try first looks for what has arrived meanwhile.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { masters } from '../../masters/operations.ts'
 import { type OnceKind, savedOnce } from '../../toolkit/host/saved-once.ts'
@@ -9,9 +9,9 @@ import { beats, type CollectionToSave, type FieldCustomer, type FieldOrder, type
 import { cancelledOrder } from '../rules/runs.ts'
 
 const screen = 'beat_today'
-/** Two shops may have the same entry. */
+/** Entries of different visits are kept apart, for two shops may have the same one. */
 const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id, party: ({ cus_name = '' }: OfVisit) => cus_name } as const
-/** The server knows the customer by the visit. */
+/** Leaves the customer's name out of the request: the server knows him by the visit. */
 const unnamed = <Asked extends OfVisit, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
   ...row,
   send: ({ cus_name: _name, ...sent }) => row.send(sent as Asked),
@@ -19,7 +19,7 @@ const unnamed = <Asked extends OfVisit, Answer>(row: Forwarded<Asked, Answer>): 
 const visitOf = async (cloud: UserCloud, { visit_id }: OfVisit) => (await cloud.must(beats.beatVisitGet, { visit_id }))!
 const text = (...values: unknown[]) => JSON.stringify(values)
 
-/** As a visit's order tells them. */
+/** A line with the fields that the order of a visit has on the server. */
 type Line = { qty: number; free_qty: number; price: number }
 const goods = (lines: Line[]) => text(...lines.map(({ qty, free_qty, price }) => [qty, free_qty, price]))
 
@@ -48,7 +48,7 @@ const order = (unfinished: Unfinished) =>
     },
   )
 
-/** Entries that the visit itself lists. */
+/** Returns the handler for a kind of entry that the visit itself lists. */
 const listed = <Asked extends OfVisit>(
   unfinished: Unfinished,
   name: string,
@@ -91,6 +91,7 @@ const shop = (unfinished: Unfinished) =>
     async (_cloud, cus_id) => ({ success: true, cus_id }),
   )
 
+/** Returns the handlers for everything that is entered during a visit; a second try doesn't enter it twice. */
 export const visitEntries = (unfinished: Unfinished) => ({
   beatOrderSave: order(unfinished),
   beatCustomerAdd: shop(unfinished),

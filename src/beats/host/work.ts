@@ -10,6 +10,7 @@ import { collection } from './collection-origin.ts'
 
 const widest = 40
 
+/** Answers the operations of beats that run on this PC: workbooks, the map, and the settings for the location. */
 export const beatsWork = ({ desktop }: Host, documents: Pick<Documents, 'save'>, origins: OriginTable): WorkOf<typeof beats> => {
   origins.add({ collection })
   return {

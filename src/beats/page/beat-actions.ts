@@ -1,4 +1,4 @@
-// What is done with a whole beat: it is started and completed, another one is added to the day, and its way is shown on a map.
+// The actions for a whole beat: start it, complete it, add another one to the day, and show its route on a map.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -13,19 +13,22 @@ import { notDone, unsure } from './visits.ts'
 
 const START_MS = 3000
 
+/** Shows a route on the map, in the browser. */
 export async function openMap(stops: Point[]) {
   const { success, message } = await ask('beatOpenMap', { stops })
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
 }
 
-/** `leave` ends a visit in some way, unless an order is typed there that isn't to be lost. */
+/**
+ * Returns the actions for the beat on show. `leave` ends a visit in the way that it is given, after asking about an order that was typed there and not saved.
+ */
 export function beatActions(day: Day, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {
     const { run } = day
     if (!run || !day.isOpen() || !(await day.isStillToday())) return
     await startPlan(run.beat_id, true)
   })
-  /** `tracks`: its place is looked for later, too, when it isn't known at once. */
+  /** Starts a run, and returns true when it has started. `tracks`: if the position isn't found at once, it is looked for later. */
   async function startPlan(beat_id: number, tracks: boolean) {
     const begun = { beat_id, date: day.date, salesman_id: day.salesman }
     const { at } = await findPosition(START_MS)

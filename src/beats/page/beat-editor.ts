@@ -1,4 +1,4 @@
-// The form of a beat: what it is called, when it is visited, and its customers in the order of the visits.
+// The form of a beat: its name, its schedule, and its customers in the order of the visits.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -19,7 +19,7 @@ import type { Office } from './office.ts'
 
 const mostShown = 300
 const rowsAtOnce = 20
-/** More than that is asked about. */
+/** Adding more customers than this at once needs a yes. */
 const manyAtOnce = 30
 const supplier = 1
 type Listed = Pick<BeatCustomer, 'id' | 'cus_name' | 'cus_city' | 'cus_phone'> & Partial<BeatCustomer>
@@ -29,6 +29,7 @@ const options = (choices: [value: number | string, text: string][], chosen?: num
 const icon = (act: string, title: string, look: string, off = false) =>
   html`<button type="button" class="icon-row" data-${act} title="${title}" aria-label="${title}" ${off && html`disabled`}><i class="bi ${look}"></i></button>`
 
+/** Fills `form`, and returns `open` to edit a beat. `closed` is told whether the list of beats must be read again. */
 export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { today, salesmen } = meta
   const ways = Object.entries(frequencies)
@@ -60,10 +61,10 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   let id = 0
   let customers: number[] = []
   let schedules: ScheduleToSave[] = []
-  /** What Enter in the search box adds. */
+  /** The place of the customer whom Enter in the search box adds. */
   let marked = 0
   let isChanged = false
-  /** A save without an answer may have been done: the list has to say so. */
+  /** True after a save was sent: without an answer it may have been done, so the list must be read again. */
   let isTried = false
   saveFirst(() => isChanged && 'ask')
   const changed = () => void (isChanged = true)
@@ -119,7 +120,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     the('tr:last-child select', body).focus()
   })
 
-  // ---- its customers
+  // ---- the customers
 
   function available() {
     const taken = new Set(customers)
@@ -128,7 +129,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     return meta.customers.filter(customer => !taken.has(customer.id) && (hits?.has(customer) ?? true))
   }
   const about = (customer: Listed) => [customer.cus_city, phoneOf(customer), customer.cus_cat === supplier && 'supplier'].filter(Boolean).join(' · ')
-  /** Those that the search leaves, and how many of them are on the page: more are built as the user comes near the last. */
+  /** The customers that the search leaves, and how many of them have a row. More rows are built as the user comes near the last one. */
   let found: readonly BeatCustomer[] = []
   let built = 0
   const end = Object.assign(document.createElement('li'), { className: 'nothing' })

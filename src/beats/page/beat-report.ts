@@ -1,4 +1,4 @@
-// The reports on a period's visits: sums in a table, or every visit as a card with its photos.
+// The tab with reports on the visits of a period: sums in a table, or every visit as a card with its photos.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
@@ -31,6 +31,7 @@ const choices: [ReportKind, string][] = [
 const ofCustomer: ReportKind[] = ['visits', 'visitSummary']
 const tableOf = (kind: ReportKind) => reportTables[kind] as unknown as ReportTable<object>
 
+/** Fills the tab with the choice of reports. Call `shown` of the answer whenever the tab opens. */
 export function beatReport(into: HTMLElement, office: Office) {
   const { me, customers } = office.meta
   const period = periodBoxes('rep', office)
@@ -57,7 +58,7 @@ export function beatReport(into: HTMLElement, office: Office) {
     <p class="tab-note" id="repTitle"><b></b> <span class="muted">Choose a report and its days, then press Show.</span></p>
     <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" hidden></section>`.text
   const [listed, cards] = [the('#repList', into), the('#repCards', into)]
-  /** What stands there. */
+  /** The report on show, and what it was asked for. */
   let shown: { kind: ReportKind; rows: object[]; asked: ReportFilter; whose: string } | undefined
   const columns = () => tableOf(shown!.kind).columns
 
@@ -79,7 +80,7 @@ export function beatReport(into: HTMLElement, office: Office) {
   listCursor(list, { active: () => listed.checkVisibility() })
   const summary = visitCards(cards)
 
-  /** The customer whom the box names: 0 for all, nothing when it names nobody or several. */
+  /** Returns the id of the customer in the box: 0 for all customers, undefined when the text names nobody or several. */
   function customerId(): number | undefined {
     const typed = the<HTMLInputElement>('#repCustomer', into).value.trim().toLowerCase()
     if (!typed) return 0
@@ -167,7 +168,7 @@ export function beatReport(into: HTMLElement, office: Office) {
   showButton(into, run)
   exportButton(into, 'print', print)
   exportButton(into, 'excel', exportIt)
-  /** Whose report it is can be said of some alone. */
+  /** Shows the box for a customer only with reports that can be limited to one. */
   const fit = () => {
     if (!me.sales) the('#repCustomer', into).hidden = !ofCustomer.includes(kindBox.value() as ReportKind)
   }
@@ -187,7 +188,7 @@ export function beatReport(into: HTMLElement, office: Office) {
 
 const totalMissed = (rows: readonly object[]) => `Total missed: ${rows.length}`
 
-/** Under counts and amounts; minutes and shares of a hundred add up to nothing. */
+/** Returns the sums of counts and amounts. Minutes and percentages aren't summed. */
 const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>
   Object.fromEntries(
     columns.flatMap(column =>

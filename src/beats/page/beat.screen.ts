@@ -1,4 +1,4 @@
-// Beat Management: which shops are called on, when and by whom; how far the salesmen have got; what they brought back; and what came of it.
+// Beat Management: which shops are visited, when and by whom; how far the salesmen have got; the money and return requests that they brought back; and reports.
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -44,7 +44,7 @@ show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role=
   }
   ${names.map(name => html`<section class="tab-pane" id="${name}Pane" role="tabpanel" aria-labelledby="${name}Tab" hidden></section>`)}`)
 
-/** What is still to be decided, since the first day; only for those who decide it. */
+/** Shows on their tabs how many collections and return requests wait for a decision, for users who may decide them. All days count. */
 function count() {
   if (!me.poster) return
   const all = { from: '2000-01-01', to: today, salesman_id: 0 }
@@ -85,7 +85,7 @@ for (const name of names)
     turnTo(name)
   })
 
-/** Left open over night, the page begins anew at the first press: what it calls today, and every To, would be yesterday. */
+/** After midnight the first press on a page that was left open opens it anew: its "today", and every To, would be yesterday. */
 const openedOn = dayOf(new Date())
 the('#page').addEventListener(
   'click',

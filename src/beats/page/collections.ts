@@ -1,4 +1,4 @@
-// The money that salesmen have collected: the office posts it to the accounts, or rejects it.
+// The tab with the money that salesmen have collected: the office posts it to the accounts, or rejects it.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
@@ -22,6 +22,7 @@ interface Asked {
   salesman_id: number
 }
 
+/** Fills the tab with the collections of a period. Call `shown` of the answer whenever the tab opens. */
 export function collections(into: HTMLElement, office: Office) {
   const { poster } = office.meta.me
   const period = periodBoxes('coll', office)
@@ -32,7 +33,7 @@ export function collections(into: HTMLElement, office: Office) {
     office.count()
     await page.load()
   }
-  /** A write of one row, after which the list is read again. */
+  /** Changes one row on the server, and reads the list again. */
   async function change(work: () => Promise<{ success: boolean; message?: string }>, done = '') {
     const { success, message } = await ui.busy(wait, work)
     if (!success) return ui.alert('Not done', message, 'error')

@@ -1,5 +1,5 @@
-// The day that Today's Beat shows: whose it is, which of its beats, and which shop is marked. What the screen's tools do, they do to what stood here
-// when their key was pressed.
+// The state of Today's Beat: the day, its salesman, the beat on show and the marked shop. An action applies to the shop that was marked when its key was
+// pressed.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { freshCopy } from '../../toolkit/page/cached-first.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -9,14 +9,14 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import type { CustomerInfo, DayMeta, RunCustomer, TodaysRun, VisitMark, VisitRecord } from '../operations.ts'
 import { stateOf } from '../rules/day.ts'
 
-/** What is known of the marked shop beyond its row in the list. */
+/** What is known of the marked shop beyond its row in the list: the open visit, or the customer's record. */
 export interface Known {
   visit?: VisitRecord
   info?: CustomerInfo
-  /** It can't be read now. */
+  /** Why the record can't be read now. */
   failed?: string
 }
-/** A run and one of its shops. */
+/** A shop, and the run to which it belongs. */
 export interface Call {
   run: TodaysRun
   shop: RunCustomer
@@ -30,12 +30,12 @@ interface Start {
 
 export type Day = ReturnType<typeof openDay>
 
-/** Of the button that was pressed: Enter would do again what was just done. */
-export function letGo() {
+/** Takes the cursor off the button that was pressed, for Enter would press it again. */
+export function leaveButton() {
   if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
 }
 
-/** `draw.day` shows its beats and their shops, `draw.shop` the marked one. */
+/** Returns the state of the page, with the functions that read and change it. `draw.day` draws the beats and their shops, `draw.shop` the marked shop. */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start
   let runs: TodaysRun[] | undefined
@@ -43,14 +43,14 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
   let known: Known | undefined
   let reading: Promise<void> | undefined
   let failed = ''
-  /** On this PC's clock, which may be another one than the server's. */
+  /** The day on this PC's clock, which may differ from the server's. */
   const openedOn = today(new Date())
 
-  /** What this PC keeps of the last look at the day. */
+  /** The key under which this PC keeps the day as it was last read. */
   const copy = () => `beatToday:${meta.me.id}:${asked.salesman}`
   let opened: Promise<unknown> | undefined
 
-  /** The beat on show stays there, whichever others the office adds to the day meanwhile. */
+  /** Keeps the same beat on show, even if the office adds others to the day. */
   function stay() {
     if (!runs?.some(({ beat_id }) => beat_id === asked.beat)) asked = { ...asked, beat: runs?.[0]?.beat_id ?? 0 }
   }
@@ -85,11 +85,11 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
     get salesman() {
       return asked.salesman
     },
-    /** Nothing until the day was read. */
+    /** The beats of the day; undefined until they have been read. */
     get runs() {
       return runs
     },
-    /** Why it wasn't. */
+    /** Why they could not be read; empty when they could. */
     get failed() {
       return failed
     },
@@ -102,16 +102,19 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
     get known() {
       return known
     },
-    /** What a key acts on. */
+    /** The marked shop, for an action to work on. */
     get call(): Call | undefined {
       const { run, shop } = day
       return run && shop && { run, shop }
     },
     isToday: () => asked.date === meta.today,
-    /** Only then anything can be done. */
+    /** True when something can be entered: only today, and by users who work in the field. */
     isOpen: () => asked.date === meta.today && meta.me.field,
 
-    /** Shows the day at once as it was last seen here. `holds`: whether the facts are still true; `isOwn`: whether it is this user who saw it. */
+    /**
+     * Shows the day at once as this PC last saw it, then reads it. `holds`: resolves when the facts about user and company are confirmed; `isOwn`: true when
+     * the copy was this user's.
+     */
     async open(holds: Promise<boolean>, isOwn: Promise<boolean>) {
       const last = (await ask('get-cached-data', copy()).catch(() => null)) as { beats: TodaysRun[] } | null
       if ((await isOwn) && last && last.beats.length > 0 && last.beats.every(({ date }) => date === asked.date)) {
@@ -122,14 +125,14 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       opened = Promise.all([holds, day.load()])
       await opened
     },
-    /** The same shop as the server has it; nothing when it has come further than the page showed. */
+    /** Returns the same shop as the server has it; undefined when its visit has gone further than the page showed. */
     async sure({ run, shop }: Call): Promise<Call | undefined> {
       await opened
       const now = runs?.find(({ beat_id }) => beat_id === run.beat_id)
       const there = now?.customers.find(({ cus_id }) => cus_id === shop.cus_id)
       return there && stateOf(there) === stateOf(shop) ? { run: now!, shop: there } : undefined
     },
-    /** What was there stays when the server doesn't answer. `quietly`: the user has just been told of the line. */
+    /** Reads the day again. If the server doesn't answer, the page stays as it is. `quietly`: without a message, for the user has just had one. */
     async load(quietly = false) {
       try {
         await read()
@@ -140,9 +143,9 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       }
       draw.day()
       day.mark(day.shop?.cus_id)
-      letGo()
+      leaveButton()
     },
-    /** What a visit has come to, before the server lists it: nobody waits for that on a slow line. */
+    /** Writes the news of a visit into the list before the server has them: on a slow line nobody waits for that. */
     visited({ run, shop }: Call, news: Partial<VisitMark>) {
       const none = { check_out: null, orders: 0, order_amt: 0, collected: 0 }
       const changed = (customer: RunCustomer) =>
@@ -170,13 +173,13 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       draw.shop()
       if (day.shop) reading = readShop(day.shop)
     },
-    /** What a visit holds now; nothing when it can't be read. */
+    /** Returns the record of a visit; null when it can't be read. */
     async visitOf({ shop }: Call) {
       if (shop.cus_id === marked) await reading
       if (shop.cus_id === marked && known?.visit) return known.visit
       return ask('beatVisitGet', { visit_id: shop.visit!.id })
     },
-    /** False on a page that was left open over night: it shows the new day instead. */
+    /** Returns false on a page that was left open over night, and opens the new day instead. */
     async isStillToday() {
       if (today(new Date()) === openedOn) return true
       await ui.alert('A new day has begun', 'This page still shows the day before. It opens again with today’s beat.', 'info')

@@ -1,4 +1,5 @@
-// The pop-ups of a visit: a few boxes, what becomes of them in a sentence, and the button that saves. Enter leads along the boxes and ends there.
+// The pop-ups of a visit: a few boxes, a sentence about what happens with them, and the button that saves. Enter leads from box to box, and from the last one
+// to the button.
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -10,15 +11,16 @@ interface Dialog {
   id: string
   body: Markup
   note?: string
-  /** The button that saves; without it there is nothing to save. */
+  /** The text of the button that saves; without it the pop-up only shows something. */
   save?: string
-  /** Closes the pop-up with `true`. */
+  /** Saves. Returns true when the pop-up may close. */
   submit?: () => unknown
   size?: 'modal-lg'
-  /** Where Enter leads otherwise. */
+  /** Boxes from which Enter leads somewhere else. */
   steps?: Parameters<typeof focusFlow>[1]
 }
 
+/** Adds the pop-up to the page, and returns its boxes and the way to open it. */
 export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
   const modal = addElement(
     html`<div class="modal field-dialog" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog ${size}"><form class="modal-content" autocomplete="off" novalidate>
@@ -42,7 +44,7 @@ export function dialog({ id, body, note = '', save, submit, size, steps = [] }: 
   return {
     modal,
     box: <E extends HTMLElement = HTMLInputElement>(name: string) => the<E>(`[name=${name}]`, modal),
-    /** Ends when it has closed. */
+    /** Opens the pop-up, and resolves when it has closed. */
     open(title: string) {
       the('.modal-title', modal).textContent = title
       return openModal(modal)

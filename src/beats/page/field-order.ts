@@ -1,4 +1,4 @@
-// What an order says of itself that is taken in a shop: a sales order, of products that the server is asked for while they are typed.
+// The profile of an order that is taken in a shop: a sales order whose products are searched on the server.
 import { salesOrder } from '../../orders/page/sales-order.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -13,7 +13,7 @@ import { type FieldOrderState, fieldOrderRecord } from '../rules/field-order.ts'
 export type OpenOrder = Bill<FieldOrderState, FieldOrder>
 
 const hsn = { head: 'HSN', width: 84, left: true, show: ({ hsn_code }: BillingItem) => html`<small class="muted">${hsn_code || '—'}</small>` } as const
-/** The brand tells apart what is called alike; the HSN has a column here. */
+/** Products of the same name are told apart by their brand. The HSN has a column of its own. */
 const product = (line: BillingItem) =>
   html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span><span class="second">${line.brand_name}</span></div>
   <button type="button" class="icon-row remove" data-does="remove" tabindex="-1" title="Remove this line (ALT+R)"><i class="bi bi-x-lg"></i></button></div>`

@@ -1,4 +1,4 @@
-// A shop that was met on the way: it becomes a customer, and the last one of the beat.
+// The pop-up that adds a new shop as a customer, at the end of the beat.
 import { partyPopup } from '../../masters/page/party-popup.ts'
 import { taxTypeBetween } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -12,6 +12,7 @@ import { readPoint } from '../rules/points.ts'
 import type { Day } from './day.ts'
 import { notDone } from './visits.ts'
 
+/** Returns the function that opens the pop-up. */
 export function newShop(day: Day) {
   let run: TodaysRun
   const place = () => the<HTMLInputElement>('#newShopPlace')
@@ -72,7 +73,7 @@ export function newShop(day: Day) {
     },
   })
   publish({
-    /** For other makers' add-ons that fill the form. */
+    /** For add-ons of other makers that fill the form: sets the tax type by a GSTIN. */
     beatCusTaxFromGst(given: string) {
       const { gst_state } = day.meta.org_cfg
       if (gstin.complete(given) && gst_state) write(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))

@@ -1,4 +1,4 @@
-// What the tabs of Beat Management share: who works here, the company's beats, and the way from a run to the day on which it is worked.
+// What the tabs of Beat Management share: the user, the company's beats, and the way from a run to its day.
 import { must } from '../../toolkit/page/ask.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { choice, type day } from '../../toolkit/page/report-filters.ts'
@@ -11,22 +11,23 @@ export { badge } from '../rules/visit-cards.ts'
 
 export interface Office {
   meta: BeatMeta
-  /** As they were read last. */
+  /** The beats as they were read last. */
   beats: BeatRow[]
   schedules: ScheduleRow[]
-  /** Reads them again; throws when they can't be. */
+  /** Reads beats and schedules again. Throws when they can't be read. */
   readBeats(): Promise<void>
-  /** Told whenever they were. */
+  /** These are called each time the beats have been read. */
   whenRead: (() => void)[]
-  /** The numbers of what waits for the office. */
+  /** Counts the collections and return requests that wait for a decision. */
   count(): void
-  /** What they have counted, by tab, and who is told. */
+  /** The entries that were counted, by tab; and the functions that are called after each count. */
   waiting: { [Tab in 'coll' | 'ret']?: { day: Day; salesman_name: string }[] }
   whenCounted: (() => void)[]
-  /** Opens the editor for a new beat, or for one that was saved. */
+  /** Opens the editor: without an id for a new beat. */
   edit?: (id?: number) => void
 }
 
+/** Returns what the tabs share, before the beats have been read. */
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
     meta,
@@ -44,15 +45,16 @@ export function openOffice(meta: BeatMeta, count: () => void): Office {
   return office
 }
 
-/** A Sales Person works without it: the server gives him his own. */
+/** Returns the box that chooses a salesman. A Sales Person has none: the server sends him only his own. */
 export const salesmanBox = ({ meta }: Office, id: string) => {
   const box = choice({ id, says: 'Salesman', choices: [['', 'All salesmen'], ...meta.salesmen.map(({ id, name }): [string, string] => [String(id), name])] })
   const value = () => Number(box.value())
   return meta.me.sales ? { markup: html``, value: () => 0 } : { ...box, value }
 }
-/** Both days of a period. */
+/** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof day>>
 
+/** Opens the day of a run in Today's Beat, or says why it can't be opened. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {
   if (!isBuilt('beat_today')) return
   if (date > today) return ui.toast("That day hasn't come yet", 'info')

@@ -1,5 +1,5 @@
-// The order that a customer gives at his counter: a bill of its own over the page, begun anew each time. Closed unsaved, it is there again as long as the
-// visit lasts, for Esc is easily hit.
+// The pop-up in which an order is taken in a shop: a bill of its own over the page. An order that is closed unsaved is there again as long as the visit lasts,
+// for Esc is easily hit.
 import type { Party } from '../../masters/operations.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -33,14 +33,14 @@ const markup = html`<div class="modal field-dialog" id="fieldOrder" tabindex="-1
     <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="saveOrder">Save Order <span class="key">ALT+S</span></button></div>
 </div></div></div>`
 
-/** A quantity of nothing is none: what stood there comes back. */
+/** A quantity of 0 isn't taken: the line gets back the quantity that it had. */
 const keepQuantities = (order: OpenOrder) =>
   order.whenChanged(({ lines }, before) => {
     const place = lines.findIndex((line, at) => line.qty === 0 && line.id === before.lines[at]?.id)
     if (place >= 0) order.putLine(place, before.lines[place]!)
   })
 
-/** What is agreed to be short holds for these goods only. */
+/** The salesman's yes to missing stock counts only for the lines that he saw: after a change he is asked again. */
 const askAgain = (order: OpenOrder) =>
   order.whenChanged(({ lines, maybeShort }, before) => lines !== before.lines && maybeShort && order.change({ maybeShort: false }))
 
@@ -51,6 +51,7 @@ function fitTotals(note: string) {
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
 
+/** Returns the ways to take an order, and to ask for one that wasn't saved. */
 export function orderDialog(day: Day) {
   const { org_cfg, me, today } = day.meta
   const facts = {
@@ -64,7 +65,7 @@ export function orderDialog(day: Day) {
     manufacturer: false,
     education: false,
   }
-  /** By visit, what was typed and isn't saved. */
+  /** Orders that were typed and not saved, by visit. */
   const kept = new Map<number, Pick<OpenOrder, 'now' | 'draft'>>()
   saveFirst(() => (kept.size > 0 ? 'ask' : false))
 
@@ -77,7 +78,7 @@ export function orderDialog(day: Day) {
     return order
   }
 
-  /** Brings the pop-up to life for one order. */
+  /** Fills the pop-up with an order, and makes its boxes and keys work. */
   function work(order: OpenOrder, modal: HTMLElement) {
     const bill = order as unknown as Bill
     fitTotals(priceNote(org_cfg))
@@ -128,11 +129,11 @@ export function orderDialog(day: Day) {
   }
 
   return {
-    /** How many products wait there unsaved. */
+    /** Returns the number of products on the unsaved order of a visit. */
     waiting: (visit_id: number) => kept.get(visit_id)?.now.lines.length ?? 0,
-    /** The visit is over. */
+    /** Drops the unsaved order of a visit that has ended. */
     forget: (visit_id: number) => kept.delete(visit_id),
-    /** Answers what an order came to that was saved. */
+    /** Opens the pop-up. Returns the total of the order when it was saved, otherwise undefined. */
     async open(call: Call) {
       const order = begin(call)
       let modal!: HTMLElement

@@ -1,4 +1,4 @@
-// An order as the office has it.
+// Shows a saved order.
 import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'

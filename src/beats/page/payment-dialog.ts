@@ -1,4 +1,4 @@
-// Money that a salesman takes in a shop. The office posts it to the customer's account, or rejects it.
+// The pop-up for money that a salesman collects in a shop. The office posts it to the customer's account, or rejects it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -9,6 +9,7 @@ import type { Call, Day } from './day.ts'
 import { dialog } from './dialog.ts'
 import { notDone } from './visits.ts'
 
+/** Returns the function that opens the pop-up for a shop. */
 export function paymentDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({
@@ -40,7 +41,7 @@ export function paymentDialog(day: Day) {
     await ui.alert(title)
     box(name).focus()
   }
-  /** Cash has no reference. */
+  /** Hides the box for the reference when cash is paid. */
   const fitMode = () => void (the('#payRefRow', modal).hidden = Number(box('pay_mode').value) === cash)
   box('pay_mode').addEventListener('change', fitMode)
 

@@ -1,10 +1,10 @@
-// Photos of many visits: only those that are looked at are fetched, a few at a time, and each once.
+// Loads the photos of many visits: only those that come into view, a few at a time, and each once.
 import { ask } from '../../toolkit/page/ask.ts'
 
 const atOnce = 3
 const NEAR = '300px'
 
-/** `show` gets a photo that has arrived, for the element that stands for it (`data-photo`). */
+/** `show` is called with each photo that has arrived, and the element that has its id in `data-photo`. */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()
   let waiting: { id: number; done: (image?: string) => void }[] = []
@@ -32,7 +32,7 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
         })
     }
   }
-  /** Nothing when it can't be fetched; then it is asked for again next time. */
+  /** Returns a photo. Undefined when it can't be read; then the next call asks again. */
   const get = (id: number) =>
     new Promise<string | undefined>(done => {
       waiting.push({ id, done })
@@ -47,7 +47,7 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
     get,
     load,
     known: (id: number) => known.get(id),
-    /** Other visits take the place of these: what has not been asked for yet never is. */
+    /** Starts anew for other visits: photos that are still waiting are no longer asked for. */
     begin() {
       watcher?.disconnect()
       for (const { done } of waiting.splice(0)) done()

@@ -1,4 +1,4 @@
-// Photos of a visit: a shelf, a damaged box. They are made small on this PC before they leave it.
+// Photos of a visit, such as a shelf or a damaged box. They are made smaller on this PC before they are sent.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
@@ -18,6 +18,7 @@ async function smallPhoto(file: File) {
   return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
 }
 
+/** Returns the ways to take and to show a photo of a visit. */
 export function photosOf(day: Day) {
   let call: Call
   const picker = addElement(html`<input type="file" accept="image/jpeg,image/png,image/webp" hidden>`) as HTMLInputElement
@@ -47,7 +48,7 @@ export function photosOf(day: Day) {
       call = at
       picker.click()
     },
-    /** `mayDelete`: only as long as its visit is open. */
+    /** Shows a photo. `mayDelete` adds a button to delete it, while the visit is open. */
     async view(id: number, mayDelete: boolean) {
       const photo = await ui.busy('Loading photo...', () => ask('beatPhotoGet', { id }))
       if (!photo) return notDone('The photo could not be read')

@@ -1,4 +1,4 @@
-// Where a shop is: found by this PC, or pasted from a map. Ways and routes lead there.
+// The pop-up for the position of a shop: found by this PC, or pasted from a map. Navigation and routes lead there.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -12,7 +12,7 @@ import { findPosition, noPosition } from './position.ts'
 import { notDone } from './visits.ts'
 
 const LIMIT_MS = 8000
-/** In metres: a rougher position may be that of another street. */
+/** In metres: a position that is less exact may be in another street. */
 const ROUGH = 200
 const example = '12.9715987, 77.5945627'
 
@@ -24,6 +24,7 @@ const otherwise = 'This computer could not get a location (turn ON Wi-Fi and Win
 
 const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
 
+/** Returns the function that opens the pop-up for a shop, with the position that is known. */
 export function placeDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({

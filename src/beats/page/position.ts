@@ -1,4 +1,4 @@
-// Where this PC is. Looking for it never holds anybody up: whoever needs it says how long he waits, and goes on without it.
+// Finds the position of this PC. The search never holds the user up: each caller says how long he waits, and goes on without a position.
 
 import { ask } from '../../toolkit/page/ask.ts'
 import { indiaTime } from '../../toolkit/rules/calendar.ts'
@@ -6,26 +6,29 @@ import { indiaTime } from '../../toolkit/rules/calendar.ts'
 export interface Found {
   lat: number
   lng: number
-  /** In whole metres; null when the system doesn't say. */
+  /** How exact the position is, in whole metres; null when the system doesn't say. */
   acc: number | null
 }
 
-/** Why there is none, as browsers count it. */
+/** Why there is no position, with the numbers that browsers use. */
 export const noPosition = { unsupported: 0, refused: 1, unavailable: 2, late: 3 } as const
 type Why = number
 
-/** The browser's own limit is a moment late. */
+/** Added to the time limit, for the browser keeps to its own limit a moment late. */
 const GRACE_MS = 500
-/** A position of so long ago will do. */
+/** A position that was found up to a minute ago is good enough. */
 const KNOWN_MS = 60_000
 
-/** A laptop has no satellites and answers only the rough question, by its Wi-Fi: both are asked, and the first answer counts. */
+/**
+ * Returns the position, or why there is none. Asks for an exact and for a rough one, and takes the first answer: a laptop without satellites answers only the
+ * rough question, by its Wi-Fi.
+ */
 export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   const { geolocation } = navigator
   if (!geolocation) return Promise.resolve({ why: noPosition.unsupported })
   return new Promise(done => {
     const reasons: Why[] = []
-    /** A refusal is the one that the user can put right. */
+    /** If one of the two was refused, that is the reason given, for the user can change it. */
     const why = (otherwise: Why) => (reasons.includes(noPosition.refused) ? noPosition.refused : (reasons[0] ?? otherwise))
     setTimeout(() => done({ why: why(noPosition.late) }), limit + GRACE_MS) // only the first answer counts
     const look = (enableHighAccuracy: boolean) =>
@@ -39,21 +42,21 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   })
 }
 
-/** As the server keeps moments. */
+/** Returns the time now, as the server stores it. */
 export const clockNow = () => indiaTime(new Date())
 
-/** What a position that was found late belongs to. */
+/** The run or visit to which a late position belongs. */
 type Begun = { plan_id: number } | { visit_id: number }
 
-/** Later it would tell where the salesman has gone. */
+/** After two minutes the search ends: a position would show where the salesman has gone since. */
 const PATIENCE_MS = 120_000
 const AGAIN_MS = 10_000
 let round = 0
 
-/** The next visit starts: what hasn't been found by now isn't looked for any more. */
-export const leavePlace = () => void round++
+/** Ends all late searches, because the next visit starts. */
+export const stopLooking = () => void round++
 
-/** Looks on while the salesman works, and sends what it finds with its moment. */
+/** Goes on looking while the salesman works, and sends the position with the time at which it was found. */
 export async function findLater(begun: Begun, moment: 'start' | 'end') {
   const own = round
   const until = Date.now() + PATIENCE_MS

@@ -1,4 +1,5 @@
-// Turns collected money into a receipt: it is taken for posting first, so that nobody else posts it, and shared out over the customer's open bills.
+// Turns collected money into a receipt. The collection is first taken for posting, so that nobody else posts it, and then divided among the customer's open
+// bills.
 
 import { settlementPopup } from '../../settlements/page/settlement-popup.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -12,16 +13,17 @@ import { remarksOf, wrongShares } from '../rules/posting.ts'
 import { cash, payModes } from '../rules/runs.ts'
 
 interface Around {
-  /** The list and its counts are to be read again. */
+  /** Reads the list and its counts again. */
   changed: () => Promise<unknown>
   markPosted: (row: Pick<CollectionRow, 'id'>) => Promise<boolean>
-  /** Who posts. */
+  /** The id of the user. */
   me: number
 }
 
+/** Returns `open`, which posts one collection in a pop-up. */
 export function posting({ changed, markPosted, me }: Around) {
   let claim: Claim
-  /** What became of it in the pop-up: given back when that closes, unless a receipt was tried. */
+  /** How far the posting has got. When the pop-up closes, the collection is released, unless a receipt may have been booked. */
   let state: 'taken' | 'refused' | 'tried' | 'done'
 
   const popup = onDemand(() =>
@@ -61,7 +63,7 @@ export function posting({ changed, markPosted, me }: Around) {
     }),
   )
 
-  /** A colleague may have taken it, and keeps it. */
+  /** True when the collection is still taken by this user. If a colleague has taken it, it stays his. */
   async function isMine({ id, coll_date }: Claim) {
     const taken = await must('beatCollectionList', { from: coll_date, to: coll_date, salesman_id: 0, post_stat: 2 }).catch(() => [])
     return taken.some(row => row.id === id && row.posting_usr === me)

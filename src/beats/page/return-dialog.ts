@@ -1,4 +1,4 @@
-// Goods that a customer wants to give back: a request, for the office books the return when it has seen them.
+// The pop-up for goods that a customer wants to return. It sends a request: the office books the return after it has seen the goods.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BeatProduct } from '../operations.ts'
 import type { Call, Day } from './day.ts'
 import { dialog } from './dialog.ts'
-import { named, productSearch } from './product-search.ts'
+import { productSearch, productText } from './product-search.ts'
 import { notDone } from './visits.ts'
 
 const reasons = ['Damaged', 'Expired', 'Near expiry', 'Not selling', 'Wrong product', 'Quality complaint', 'Other']
@@ -19,6 +19,7 @@ interface Line {
   reason: string
 }
 
+/** Returns the function that opens the pop-up for a shop. */
 export function returnDialog(day: Day) {
   let call: Call
   let lines: Line[] = []
@@ -56,7 +57,7 @@ export function returnDialog(day: Day) {
         ? [nothing]
         : lines.map(({ product }) => [
             `product:${product.id}`,
-            html`<tr data-product="${product.id}"><td>${named(product)}</td><td class="amount"><input class="cell" inputmode="decimal" autocomplete="off" value="1" name="qty" aria-label="Quantity of ${product.prod_name}"></td>
+            html`<tr data-product="${product.id}"><td>${productText(product)}</td><td class="amount"><input class="cell" inputmode="decimal" autocomplete="off" value="1" name="qty" aria-label="Quantity of ${product.prod_name}"></td>
               <td><select class="form-select" name="reason" aria-label="Reason" data-no-search="true">${reasons.map(reason => html`<option>${reason}</option>`)}</select></td>
               <td><button type="button" class="icon-row remove" tabindex="-1" title="Remove this line"><i class="bi bi-x-lg"></i></button></td></tr>`,
           ]),

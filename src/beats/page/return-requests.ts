@@ -1,4 +1,4 @@
-// What customers want to give back: the office checks the goods, books the return on its own page, and says here what became of it.
+// The tab with goods that customers want to return. The office checks the goods, books the return on its own page, and marks the request here.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
@@ -19,6 +19,7 @@ interface Asked {
 }
 const [pending, processed, rejected] = [0, 1, 2]
 
+/** Fills the tab with the return requests of a period. Call `shown` of the answer whenever the tab opens. */
 export function returnRequests(into: HTMLElement, office: Office) {
   const tellEarlier = earlierPending(into, office, 'ret')
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {

@@ -1,4 +1,4 @@
-// How far each run of a day has got.
+// The tab that shows how far each run of a day has got.
 import { must } from '../../toolkit/page/ask.ts'
 import { day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
@@ -19,6 +19,7 @@ const figure = (name: keyof RunSummary, head: string, kind: 'count' | 'amount' =
 })
 const bar = (percent: number) => html`<progress max="100" value="${percent}" aria-label="Progress"></progress> ${percent}%`
 
+/** Fills the tab with the runs of a day. Call `shown` of the answer whenever the tab opens. */
 export function runStatus(into: HTMLElement, office: Office) {
   const { today } = office.meta
   const date = day({ id: 'statusDate', label: 'Date', begins: today })

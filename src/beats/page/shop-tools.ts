@@ -1,4 +1,4 @@
-// What is entered in a shop. It comes after the page has shown whom to call on, for nobody begins with it.
+// All pop-ups of a visit. They load after the page has shown the shops, for nobody needs them first.
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import type { Day } from './day.ts'
 import { newShop } from './new-shop.ts'

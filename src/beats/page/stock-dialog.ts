@@ -1,15 +1,16 @@
-// What is in stock, and what it costs.
+// The pop-up that shows stock and prices of products.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { dialog } from './dialog.ts'
-import { count, named } from './product-search.ts'
+import { count, productText } from './product-search.ts'
 
 const MOST = 100
 const PAUSE_MS = 220
 
+/** Returns the function that opens the pop-up. */
 export function stockDialog() {
   const { modal, open } = dialog({
     id: 'checkStock',
@@ -28,7 +29,7 @@ export function stockDialog() {
         ? say('No product found')
         : show(
             html`${found.map(
-              product => html`<tr><td>${named(product)}</td><td>${product.uom}</td><td class="amount">${money(product.rate)}</td>
+              product => html`<tr><td>${productText(product)}</td><td>${product.uom}</td><td class="amount">${money(product.rate)}</td>
               <td class="amount">${product.mrp > 0 ? money(product.mrp) : '—'}</td><td class="amount"><b class="${!(product.stock > 0) && 'bad'}">${count(product.stock)}</b></td></tr>`,
             )}`,
           ),

@@ -1,4 +1,4 @@
-// The Visit Summary: its figures, and a card for each visit. Of a thousand only those that are seen are built.
+// The Visit Summary: figures, and a card for each visit. Cards are built only as they come into view.
 import { printPage } from '../../print/page/print-page.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -11,6 +11,7 @@ import { photoLoader } from './photo-loader.ts'
 const atOnce = 20
 const NEAR = '600px'
 
+/** Fills an element, and returns the ways to show and to print visits. */
 export function visitCards(into: HTMLElement) {
   let rows: readonly VisitCard[] = []
   let built = 0
@@ -57,7 +58,7 @@ export function visitCards(into: HTMLElement) {
       list.innerHTML = rows.length > 0 ? '' : '<p class="muted">No visits in this period.</p>'
       build()
     },
-    /** With every photo, whether it was looked at or not. */
+    /** Prints all visits, also with photos that were never on the screen. */
     async print(title: string) {
       const wanted = rows.flatMap(row => row.photos.map(({ id }) => id))
       const images = new Map(

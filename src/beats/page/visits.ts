@@ -1,4 +1,4 @@
-// A visit, from the door of a shop to the next one. Where the salesman stands goes with it when that is known; nobody waits for it longer than said here.
+// Starts and ends visits. The salesman's position is sent along when it is known; nobody waits for it longer than said here.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -7,25 +7,27 @@ import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
 import type { Call, Day } from './day.ts'
 import { dialog } from './dialog.ts'
-import { clockNow, findLater, findPosition, leavePlace } from './position.ts'
+import { clockNow, findLater, findPosition, stopLooking } from './position.ts'
 
 const START_MS = 3000
 const END_MS = 2500
 
 const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not available', 'Payment pending', 'Price issue', 'Will order next visit']
 
+/** Says that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
-/** What got no answer may have been done all the same: the page then shows what the server knows. */
+/** The same when no answer came: it may have been done all the same, so the day is read again. */
 export async function unsure(day: Day, message?: string) {
   await notDone(message)
   void day.load(true)
 }
 
+/** Returns the ways to start and end a visit. */
 export function visitsOf(day: Day) {
-  /** Also opens a visit that was ended. Answers its id. */
+  /** Starts a visit, or opens one again that was ended. Returns its id. */
   async function start({ run, shop }: Call) {
     const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
-    leavePlace()
+    stopLooking()
     const { at } = await findPosition(START_MS)
     const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
     if (!answer.success) return void (await unsure(day, answer.message))
@@ -36,7 +38,7 @@ export function visitsOf(day: Day) {
     return visit_id
   }
 
-  /** On to the next shop, unless the salesman has gone to another one by himself. Answers whether it is over. */
+  /** Ends a visit, and marks the next shop, unless the salesman has marked another one himself. Returns true when it has ended. */
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
     const { at } = await findPosition(END_MS)
     const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
@@ -51,7 +53,10 @@ export function visitsOf(day: Day) {
     return true
   }
 
-  /** Nothing when the salesman thinks better of it. One that can't be read now may have its reason already; it can be given again. */
+  /**
+   * Asks why nothing was ordered, unless a reason or an order is there. Returns nothing when the user cancels. If the visit can't be read, the reason can be
+   * given again.
+   */
   async function whyNoOrder(call: Call) {
     const found = await day.visitOf(call)
     if (found?.visit.no_order_reason || found?.orders.some(({ del_flag }) => del_flag !== cancelledOrder)) return { reason: '' }
@@ -92,7 +97,7 @@ export function visitsOf(day: Day) {
   return { start, end, notThere }
 }
 
-/** What was said in the shop, and why nothing was ordered. */
+/** Returns the function that opens the pop-up for a visit's notes, and for the reason why nothing was ordered. */
 export function noteDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({

@@ -1,4 +1,4 @@
-// The runs of a week, as a calendar and as a list.
+// The tab with the runs of a week, as a calendar and as a list.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -13,6 +13,7 @@ import { badge, type Office, openRun, salesmanBox } from './office.ts'
 
 const legend = { Planned: 'off', 'In progress': 'warn', Completed: 'good', 'Not run': 'bad' }
 
+/** Fills the tab with the runs of a week. Call `shown` of the answer whenever the tab opens. */
 export function weekPlan(into: HTMLElement, office: Office) {
   const { today } = office.meta
   const monday = (day: string) => periods.week.days(day).from

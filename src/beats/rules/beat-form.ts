@@ -1,4 +1,4 @@
-// A beat while it is edited: the lines of its schedule, the order of its customers, and what must be put right before it is saved.
+// The form of a beat: the lines of its schedule, the order of its customers, and the checks before it is saved.
 import { type Day, weekday } from '../../toolkit/rules/calendar.ts'
 import type { BeatToSave, SavedBeat, ScheduleToSave } from '../operations.ts'
 import { monthly, weekDays } from './runs.ts'
@@ -7,7 +7,7 @@ const daily = 1
 export const weekly = 2
 const workdays = [1, 2, 3, 4, 5, 6]
 
-/** A new line is for the day on which it is entered; nobody begins on a Sunday. */
+/** Returns a new line of the schedule, for the weekday on which it is entered; on a Sunday, for Monday. */
 export const newSchedule = (today: Day, freq_type = weekly): ScheduleToSave => ({
   id: 0,
   freq_type,
@@ -19,6 +19,7 @@ export const newSchedule = (today: Day, freq_type = weekly): ScheduleToSave => (
   active_stat: 1,
 })
 
+/** Returns a saved line of the schedule as the form edits it. */
 export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day): ScheduleToSave => ({
   id: line.id,
   freq_type: line.freq_type,
@@ -30,25 +31,26 @@ export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day)
   active_stat: line.active_stat,
 })
 
-/** Whoever turns a line with one day to daily means every day of work. */
+/** Sets the frequency of a line. Turned to daily, a line with only one day gets all workdays. */
 export const withFrequency = (line: ScheduleToSave, freq_type: number): ScheduleToSave => ({
   ...line,
   freq_type,
   ...(freq_type === daily && line.week_days.length <= 1 && { week_days: workdays }),
 })
 
+/** Adds a weekday to a line, or takes it away. */
 export const withDay = (line: ScheduleToSave, day: number, isOn: boolean): ScheduleToSave => {
   const others = line.week_days.filter(other => other !== day)
   return { ...line, week_days: isOn ? [...others, day] : others }
 }
 
-/** One place up or down, as far as there is one. */
+/** Returns the list with one entry moved up or down, as far as there is room. */
 export function moved<T>(list: readonly T[], place: number, by: 1 | -1) {
   const [one, other] = [list[place], list[place + by]]
   return one === undefined || other === undefined ? [...list] : list.with(place, other).with(place + by, one)
 }
 
-/** What is wrong first, in the words of a message; `at`: the box that is meant. */
+/** Returns a message about the first thing that is wrong; undefined when the beat can be saved. `isName`: the box for the name is meant. */
 export function faultOf({ beat_name, schedules }: Pick<BeatToSave, 'beat_name' | 'schedules'>) {
   if (beat_name.trim().length < 2) return { title: 'Enter the beat name', text: '', isName: true }
   for (const [place, { freq_type, week_days, month_day, start_date }] of schedules.entries()) {
@@ -58,5 +60,6 @@ export function faultOf({ beat_name, schedules }: Pick<BeatToSave, 'beat_name' |
     if (!start_date) return { title, text: 'Enter the From date.' }
   }
 }
+/** True when some line of the schedule has no salesman. */
 export const isUnassigned = ({ salesman_id, schedules }: Pick<BeatToSave, 'salesman_id' | 'schedules'>) =>
   !salesman_id && schedules.some(line => !line.salesman_id)

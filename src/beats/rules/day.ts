@@ -1,20 +1,20 @@
-// The shops of a day's beat: which of them show, and which comes next.
+// The shops of a day's beat: their states, the search among them, and which comes next.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { RunCustomer } from '../operations.ts'
 
-/** 0 without a visit, 1 in progress, 2 visited, 3 not available. */
+/** Returns the state of a shop: 0 no visit, 1 in progress, 2 visited, 3 not available. */
 export const stateOf = ({ visit }: Pick<RunCustomer, 'visit'>) => visit?.visit_stat ?? 0
 
-/** `state`: null shows all of them. */
-export function found(customers: readonly RunCustomer[], typed: string, state: number | null) {
+/** Returns the shops that fit a typed text and a state. `state` null: any. */
+export function shopsLike(customers: readonly RunCustomer[], typed: string, state: number | null) {
   const text = typed.trim().toLowerCase()
   const holds = (customer: RunCustomer) =>
     [customer.cus_name, customer.cus_city, phoneOf(customer)].join(' ').toLowerCase().includes(text) || nameMatch(customer.cus_name, text)
   return customers.filter(customer => (state === null || stateOf(customer) === state) && (!text || holds(customer)))
 }
 
-/** The next shop without a visit, after the one where the salesman is; behind the last one those that he has passed by. */
+/** Returns the next shop without a visit: after the one called `after`, then from the beginning of the beat. */
 export function nextShop(customers: readonly RunCustomer[], after?: number) {
   const here = customers.findIndex(({ cus_id }) => cus_id === after) + 1
   return [...customers.slice(here), ...customers.slice(0, here)].find(({ visit }) => !visit)

@@ -1,15 +1,15 @@
-// An order that is taken in a shop: its products as the field's search names them, and what is sent to save it.
+// An order that is taken in a shop: its products, the request that saves it, and the note about its prices.
 import type { Product } from '../../masters/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BeatProduct, DayMeta, FieldOrder } from '../operations.ts'
 
 export interface FieldOrderState {
   visitId: number
-  /** The salesman knows that there isn't enough of some goods. */
+  /** True when the salesman has agreed to order more than there is in stock. */
   maybeShort: boolean
 }
 
-/** As the lines of a bill know a product. */
+/** Returns a found product with the fields that the lines of a bill need. */
 export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,
@@ -24,6 +24,7 @@ export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatPro
   available_stock: stock,
 })
 
+/** Returns the request that saves the order. */
 export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
   visit_id: visitId,
   cus_name: party?.cus_name,
@@ -40,7 +41,7 @@ export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: Bi
   confirm_short: maybeShort,
 })
 
-/** How the order's prices are meant. */
+/** Says whether the prices of an order include GST. */
 export const priceNote = ({ gst_ok, price_incl, mrp_pricing }: DayMeta['org_cfg']) =>
   !gst_ok
     ? "GST is not charged on this organisation's orders."

@@ -1,10 +1,10 @@
-// Whether a salesman was where the shop is.
+// Tells whether a salesman was at the shop.
 import type { Point, VisitPlace } from '../operations.ts'
 
 const EARTH_M = 6_371_000
 const SHOP_M = 200
 
-/** In whole metres, as the crow flies. */
+/** Returns the distance in whole metres, as the crow flies. */
 export function metresBetween(one: Point, other: Point) {
   const [lat, to] = [one.lat, other.lat].map(degrees => (degrees * Math.PI) / 180) as [number, number]
   const across = ((other.lng - one.lng) * Math.PI) / 180
@@ -12,7 +12,7 @@ export function metresBetween(one: Point, other: Point) {
   return Math.round(2 * EARTH_M * Math.asin(Math.min(Math.sqrt(half), 1)))
 }
 
-/** A position that isn't exact may be nearer than it says. */
+/** Returns a position with its distance from the shop. An inexact position counts as "at the shop" if it may have been within 200 m. */
 export function seenFrom(shop: Point | null | undefined, found: Point & { acc: number | null }): VisitPlace {
   const dist_m = shop ? metresBetween(shop, found) : null
   return { lat: found.lat, lng: found.lng, acc: found.acc, at_shop: dist_m === null ? null : dist_m - (found.acc ?? 0) <= SHOP_M, dist_m }

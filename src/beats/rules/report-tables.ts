@@ -1,4 +1,4 @@
-// The reports on a period's visits: what each is called, and its columns.
+// The reports on the visits of a period: titles, notes and columns.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -6,13 +6,14 @@ import { plainNumber } from '../../toolkit/rules/inr.ts'
 import type { ReportKind, ReportRows, VisitPlace, VisitRow } from '../operations.ts'
 import { wordOf } from './runs.ts'
 
+/** 950 → "950 m", 1,240 → "1.2 km" */
 export const distance = (metres: number) => (metres < 1000 ? `${Math.round(metres)} m` : `${plainNumber(Number((metres / 1000).toFixed(1)))} km`)
 
-/** Beyond that a position says how exact it is. */
+/** A position that is less exact than this says how exact it is. */
 const EXACT_M = 100
 export const isRough = ({ acc }: VisitPlace) => (acc ?? 0) > EXACT_M
 
-/** Where a visit began or ended, in words. */
+/** Says in words where a visit began or ended: "At shop · 40 m" */
 export function placeText(place: VisitPlace | null) {
   if (!place) return 'Not captured'
   const { at_shop, dist_m, lat, lng, acc } = place
@@ -20,7 +21,7 @@ export function placeText(place: VisitPlace | null) {
   return `${at_shop ? `At shop · ${distance(dist_m)}` : `${distance(dist_m)} away from shop`}${isRough(place) ? ` (±${distance(acc!)})` : ''}`
 }
 
-/** A column may hold a place, or a share of a hundred. */
+/** A column of a report. `place`: it shows a position; `percent`: its figures are percentages; `unsummed`: it has no sum. */
 export type ReportColumn<Row> = Column<Row> & { place?: (row: Row) => VisitPlace | null; percent?: true; unsummed?: true }
 export interface ReportTable<Row> {
   title: string

@@ -1,4 +1,4 @@
-// The visits of a period as cards, on the page and on paper, and what they come to.
+// The visits of a period as cards, on the page and on paper, and their figures.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -10,7 +10,7 @@ import { cancelledOrder, notAvailable, rejectedRequest, visited, type Word, word
 export const badge = ([text, look]: Word) => html`<span class="badge-soft ${look}">${text}</span>`
 const pin = ({ lat, lng }: Point) => html`data-lat="${lat}" data-lng="${lng}"`
 
-/** Says at a glance whether the salesman was at the shop; a press shows the point on the map. */
+/** Shows whether the salesman was at the shop. A press opens the position on the map. */
 export function placeChip(place: VisitPlace | null, label = '') {
   const first = label && `${label}: `
   if (!place) return html`<span class="muted">${first}not captured</span>`
@@ -24,7 +24,7 @@ const sumOf = (rows: readonly VisitCard[], field: 'order_amt' | 'collected') => 
 const all = <T>(rows: readonly VisitCard[], of: (row: VisitCard) => readonly T[], counts: (one: T) => boolean = () => true) =>
   grouped(rows.reduce((sum, row) => sum + of(row).filter(counts).length, 0))
 
-/** What stands above the cards: each a caption and a value. */
+/** Returns the figures above the cards. */
 export function figuresOf(rows: readonly VisitCard[]): [caption: string, value: string][] {
   const many = (is: (row: VisitCard) => boolean) => grouped(rows.filter(is).length)
   const atShop = (place: 'start_loc' | 'end_loc') => {
@@ -63,7 +63,7 @@ export function figuresOf(rows: readonly VisitCard[]): [caption: string, value: 
 const section = (caption: string, content: Markup | '' | false) => html`<div><dt>${caption}</dt><dd>${content || '—'}</dd></div>`
 const lines = (given: readonly Markup[]) => given.length > 0 && html`${given.map(line => html`<p>${line}</p>`)}`
 
-/** `photo`: what stands for one, on the page or on paper. */
+/** Returns the card of a visit. `photo` returns the markup of a photo, which differs on the page and on paper. */
 export function visitCard(row: VisitCard, number: number, photo: (id: number, says: string) => Markup) {
   const { visit_stat, check_in, check_out, minutes, shop_loc, notes, no_order_reason } = row
   const [where, who] = [

@@ -1,4 +1,4 @@
-// The Visit Summary on paper.
+// The Visit Summary as a page for paper.
 import { html } from '../../toolkit/rules/html.ts'
 import type { VisitCard } from '../operations.ts'
 import { figuresOf, visitCard } from './visit-cards.ts'

@@ -46,7 +46,7 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.waitForSelector('#statusTab.active')
 })
 
-test('of many visits only the photos that are seen are fetched, never more than three at once; a file has what the report says', async () => {
+test('only photos that come into view are loaded, never more than three at once; the workbook has the same figures as the report', async () => {
   const { page, cloud, folder } = await openScreen('beat?tab=rep')
   const db = cloud.books()
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM beat_visit'))
@@ -75,7 +75,7 @@ test('of many visits only the photos that are seen are fetched, never more than 
   await expect.poll(() => readFileSync(file).length).toBeGreaterThan(1000)
 })
 
-test('what a report’s columns come to is printed below them', async () => {
+test('the sums of a report are printed below its columns', async () => {
   const { page } = await openScreen('beat?tab=rep')
   await page.waitForSelector('#repPane .filters')
   await page.evaluate(() => {
@@ -104,7 +104,7 @@ test('what a report’s columns come to is printed below them', async () => {
   expect(onPaper).toEqual(said)
 })
 
-test('a Sales Person sees his own beats, and none of what the office decides', async () => {
+test('a Sales Person sees only his own beats, and nothing that the office decides', async () => {
   const { page, cloud } = await openScreen('beat?tab=coll', { as: 5 })
   await cloud.books().update('beat_mas', { id: 2 }, { salesman_id: 1 })
   await page.waitForSelector('#collPane tr[data-rk]')
@@ -116,7 +116,7 @@ test('a Sales Person sees his own beats, and none of what the office decides', a
   await page.waitForSelector('.swal2-popup li')
 })
 
-test('a line of the schedule begins with the day on which it is entered, and says what it lacks', () => {
+test('a new line of the schedule has the weekday on which it is entered, and a message says what is missing', () => {
   const sunday = '2026-06-07'
   expect([newSchedule(sunday).week_days, newSchedule(addDays(sunday, 3)).week_days]).toEqual([[1], [weekday(addDays(sunday, 3))]])
   const friday = { ...newSchedule(sunday), week_days: [5] }
@@ -131,7 +131,7 @@ test('a line of the schedule begins with the day on which it is entered, and say
   ])
 })
 
-test('what is pending from before the list begins stands below it, as the number of its tab counts it', async () => {
+test('a line below the list says how many older entries are pending, which the number on the tab counts too', async () => {
   const { page, cloud } = await openScreen('beat')
   const db = cloud.books()
   const [visit] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM beat_visit')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { BeatProduct, RunCustomer } from '../operations.ts'
-import { found, nextShop } from '../rules/day.ts'
+import { nextShop, shopsLike } from '../rules/day.ts'
 import { productOf } from '../rules/field-order.ts'
 import { readPoint, stopsOf } from '../rules/points.ts'
 
@@ -13,7 +13,7 @@ test.each([
   ['95, 20', undefined],
   ['110.5, 20.25', undefined],
   ['Shop 5, 12 Main Road', undefined],
-])('a typed place: %s', (text, point) => {
+])('a typed position is read: %s', (text, point) => {
   const read = readPoint(text)
   expect(read && [read.lat, read.lng]).toEqual(point)
 })
@@ -36,7 +36,7 @@ test('a route leads through the first ten shops that are still to be seen, or th
   expect(stopsOf(shops.slice(0, 2)).map(({ lat }) => lat)).toEqual([1, 2])
 })
 
-test('after a visit the next shop without one follows, at last those that were passed by', () => {
+test('after a visit the next shop without one is marked, and at the end those that were passed by', () => {
   const shops = [shop(1), shop(2, 2), shop(3, 3), shop(4)]
   expect([nextShop(shops, 2), nextShop(shops, 4), nextShop(shops)].map(next => next?.cus_id)).toEqual([4, 1, 1])
   expect(nextShop([shop(2, 2)], 2)).toBeUndefined()
@@ -44,11 +44,11 @@ test('after a visit the next shop without one follows, at last those that were p
 
 test('a shop is found by its initials, and one that is being visited counts as visited', () => {
   const shops = [shop(1, 1, { cus_name: 'Kaveri Super Market' }), shop(2, 0, { cus_city: 'Mandya' })]
-  const ids = (typed: string, state: number | null = null) => found(shops, typed, state).map(({ cus_id }) => cus_id)
+  const ids = (typed: string, state: number | null = null) => shopsLike(shops, typed, state).map(({ cus_id }) => cus_id)
   expect([ids('ksm'), ids('mand'), ids('0'), ids('', 0)]).toEqual([[1], [2], [], [2]])
 })
 
-test('an order in a shop is priced as on paper', () => {
+test('an order taken in a shop is priced by the MRP or by the selling price, GST included', () => {
   const pricing: Pricing = { inclusive: true, mrpPricing: true, customerType: 1, taxFree: false, neverAboveMrp: true }
   const product = productOf({ id: 1, prod_name: 'Soap', rate: 90, tax: 18, stock: 4, mrp: 100, dis_sel_price: 80, disc_dis: 5 } as BeatProduct)
   const one = newLine(product, 1, null, pricing)

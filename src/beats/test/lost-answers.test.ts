@@ -1,4 +1,4 @@
-// On the road every other save meets a broken line: what had arrived is there once.
+// On the road every other save gets no answer: entries that have arrived must not be entered again.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
@@ -34,7 +34,7 @@ const kinds = {
   ],
 } as const
 
-test('whatever a visit brings is there once, though its answer got lost', async () => {
+test('everything entered during a visit is saved only once when the answer got lost', async () => {
   const { cloud, db, must, openSaves } = await openTill()
   const { data } = await must('beatVisitStart_desk', { beat_id: 1, date: today(new Date()), salesman_id: 5, cus_id: 1004 })
   const unfinished = openSaves()
@@ -47,7 +47,7 @@ test('whatever a visit brings is there once, though its answer got lost', async 
     cloud.misbehave(`${name}_desk`, 'lost', 1)
     await expect(enter()).rejects.toThrow('did not answer')
     expect([name, await enter(), await count()]).toMatchObject([name, { success: true }, before + 1])
-    // The same once more is another one: a second payment of the same amount, for one.
+    // The same entry once more is a new one, such as a second payment of the same amount.
     if (name === 'beatCollectionSave') expect([await enter(), await count()]).toMatchObject([{ success: true }, before + 2])
   }
   expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
@@ -84,14 +84,14 @@ const sent = { del_flag: 0, grand_tot_amt: 1050, qty: 10 }
 const gone = { ...sent, del_flag: 1 }
 const corrected = { del_flag: 0, grand_tot_amt: 756, qty: 8 }
 
-test('an order that is corrected after a lost answer is there once, as corrected, and keeps back no more than that', async () => {
+test('an order that is corrected after a lost answer is saved once, as corrected, and keeps back only its own goods', async () => {
   const { db, save, orders, keptBack, left } = await orderInDoubt()
   expect([await orders(), await keptBack()]).toEqual([[sent], 10])
   expect(await save(8, 10)).toMatchObject({ success: true, grand_tot_amt: 756 })
   expect([await orders(), await keptBack(), left(), await disagreements(db)]).toEqual([[gone, corrected], 8, 0, []])
 })
 
-test.each(['lost', 'drop'] as const)('the line breaks (%s) as the order that had arrived is taken back: the next try goes on', async fault => {
+test.each(['lost', 'drop'] as const)('when the connection breaks (%s) while an order is taken back, the next try goes on from there', async fault => {
   const { cloud, save, orders } = await orderInDoubt()
   cloud.misbehave('beatOrderCancel_desk', fault, 1)
   await expect(save(8, 10)).rejects.toThrow('Save once more')
@@ -99,7 +99,7 @@ test.each(['lost', 'drop'] as const)('the line breaks (%s) as the order that had
   expect(await orders()).toEqual([gone, corrected])
 })
 
-test('an order that is billed by now stays, and nothing is entered beside it; a refused correction says that the first one is gone', async () => {
+test('an order that has been billed meanwhile stays, and no second one is entered; a refused correction says that the first order is gone', async () => {
   const billed = await orderInDoubt()
   await closeOrder(billed.db, billed.sent, 2, 1)
   await expect(billed.save(8, 10)).rejects.toThrow('The last order has arrived, and can’t be changed any more: This sales order is billed already')

@@ -34,7 +34,7 @@ async function collected() {
   return { ...nivra, db, cus_id, id, claim, open, said, advances, owed: () => pending(db, 'sale', { party: cus_id }) }
 }
 
-test('collected money is posted once, though the answer got lost; what is left over becomes the advance', async () => {
+test('collected money is posted only once when the answer got lost, and what no bill needs becomes an advance', async () => {
   const { page, cloud, claim, open, said, advances, owed } = await collected()
   await open()
   const shares = await page.$$eval('#fs_invoice_body input', boxes => boxes.map(box => (box as HTMLInputElement).value.replace(',', '')))
@@ -58,7 +58,7 @@ test('collected money is posted once, though the answer got lost; what is left o
   await page.waitForSelector('#fullSettlementModal', { hidden: true })
 })
 
-test.skipIf(otherCloud)('what a colleague has taken meanwhile is not posted a second time, and a window that is left gives it back', async () => {
+test.skipIf(otherCloud)('a collection that a colleague has taken is not posted a second time, and closing the window releases it', async () => {
   const { page, db, id, claim, open, said, owed } = await collected()
   await open()
   await page.locator('#fullSettlementModal .btn[data-bs-dismiss]').click()
@@ -81,7 +81,7 @@ test.each([
   [[801, 0], "Adjust is more than a bill's pending amount"],
   [[800, 900], 'Adjusted more than the amount collected'],
   [[0, 0], 'No bill to adjust'],
-])('shares of %j', ([first, second], says) => {
+])('collected money can be divided among bills as %j, or a message says why not', ([first, second], says) => {
   const shares = [
     { due: 800, amount: first! },
     { due: 900, amount: second! },

@@ -10,7 +10,7 @@ async function openDay(address = 'beat_today', given: Parameters<typeof openScre
   const { page, cloud } = screen
   const sent = (endpoint: string) => cloud.log.filter(entry => entry.endpoint === endpoint).map(({ request }) => request as Record<string, unknown>)
   const shows = (selector: string) => page.waitForSelector(selector, { visible: true })
-  /** What finds this PC: each look gets the next answer, and the last one stays. */
+  /** Replaces the search for this PC's position: each search gets the next answer, and the last answer is repeated. */
   const stands = (...answers: ('failed' | [lat: number, lng: number, after?: number])[]) =>
     page.evaluate(answers => {
       const getCurrentPosition = (found: PositionCallback, failed: PositionErrorCallback) => {
@@ -25,7 +25,7 @@ async function openDay(address = 'beat_today', given: Parameters<typeof openScre
   return { ...screen, db: cloud.books(), sent, shows, stands, mark: (cus_id: number) => page.click(`#shop-${cus_id}`) }
 }
 
-test('from the door to the next shop an order takes only keys; it is a sales order with its goods kept back', async () => {
+test('a visit with an order needs only keys; the order is a sales order for which goods are kept back', async () => {
   const { page, db, sent, shows, stands, mark } = await openDay()
   await db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
   await stands([12.2861, 76.6254])
@@ -76,7 +76,7 @@ test('from the door to the next shop an order takes only keys; it is a sales ord
   expect(await disagreements(db)).toEqual([])
 })
 
-test('nobody waits for a position: whoever goes on ends the visit that he meant, and where he was is told later', async () => {
+test('nobody waits for a position: a salesman who goes on ends the visit that he meant, and his position is sent later', async () => {
   const { page, sent, shows, stands, mark } = await openDay()
   await stands('failed', 'failed', [12.3, 76.6])
   await mark(stores)
@@ -97,7 +97,7 @@ test('nobody waits for a position: whoever goes on ends the visit that he meant,
   expect(await page.$eval('.shop-row.current', row => row.id)).toBe('shop-1007')
 })
 
-test('money: how it was paid is typed with its first letter, more than is owed is asked about; what can’t be read is no empty day', async () => {
+test('a payment’s mode is chosen by its first letter, and more than is owed needs a yes; a day that can’t be read says so', async () => {
   const { page, cloud, db, shows, stands, mark } = await openDay()
   await stands([12.3, 76.6])
   await mark(stores)
@@ -147,7 +147,7 @@ test('money: how it was paid is typed with its first letter, more than is owed i
   await shows('#shop ::-p-text(Re-open Visit)') // it is over all the same
 })
 
-test('a shop that is met on the way becomes the last one of the beat', async () => {
+test('a new shop becomes the last one of the beat', async () => {
   const { page, db, shows } = await openDay('beat_today?date=2020-01-01&salesman=1')
   await page.click('#addCustomer')
   await shows('#shop_cus_name:focus')
@@ -166,7 +166,7 @@ test('a shop that is met on the way becomes the last one of the beat', async () 
   expect(await db.query("SELECT p.lat FROM cus_place p JOIN cus_mas c ON c.id = p.cus_id WHERE c.cus_name = 'Corner Shop'")).toEqual([{ lat: 12.31 }])
 })
 
-test('an order that is corrected after a lost answer is the one on the screen; so is a payment', async () => {
+test('an order or a payment that is corrected after a lost answer is saved as it is on the screen', async () => {
   const { page, db, cloud, shows, mark } = await openDay()
   await db.remove('beat_collection', {})
   const [{ last }] = (await db.query('SELECT MAX(id) AS last FROM so_mas')) as [{ last: number }]
@@ -215,7 +215,7 @@ test('an order that is corrected after a lost answer is the one on the screen; s
   expect(await disagreements(db)).toEqual([])
 })
 
-test('money whose visit was over before it had arrived is named as missing, and stays in the list until the salesman removes it', async () => {
+test('a payment that didn’t arrive before its visit ended is named as missing, and stays in the list until the salesman removes it', async () => {
   const { page, db, cloud, origin, shows, mark } = await openDay()
   await mark(stores)
   await press(page, 'Enter')

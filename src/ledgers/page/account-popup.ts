@@ -1,4 +1,4 @@
-// A ledger as a book, in a pop-up: the older way into one. Entries of bills unfold them.
+// Shows a ledger as a book, in a pop-up. A press on the entry of a bill shows the bill below it.
 import { exportModel } from '../../print/page/export-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -14,7 +14,7 @@ import { shortName } from '../rules/names.ts'
 import { readLedger, withInvestType } from './read-ledger.ts'
 import './account-popup.css'
 
-/** A page has its ledgers in one form: what they are called, how their books are made, and where one is read from. */
+/** How a screen shows its ledgers: the words, the function that makes the book, and whether the lists begin at their top. */
 const forms = {
   account: { word: 'Account', head: 'Particulars', make: bookOf, fromTop: false, files: true },
   byAmount: { word: 'Ledger', head: 'Particulars / Details', make: bookByAmount, fromTop: true, files: false },
@@ -57,7 +57,7 @@ const billRow = ({ inv_num, inv_date, items, tot_cgst, tot_sgst }: BillBehind, i
         html`<tr><td>${prod_name}</td><td class="amount">${qty}</td><td class="amount">${money(price)}</td><td class="amount">${money(tot_price)}</td></tr>`,
     )}</tbody></table><b class="tax">Total Tax: ₹ ${money((tot_cgst ?? 0) + (tot_sgst ?? 0))}</b></td></tr>`
 
-/** One bill at a time. */
+/** Shows or hides the bill below its entry. Only one bill is open at a time. */
 async function toggleBill(row: HTMLElement) {
   const isOpen = row.nextElementSibling?.matches('.bill-behind')
   popup!.querySelector('.bill-behind')?.remove()
@@ -99,7 +99,7 @@ const load = latest(
   },
 )
 
-/** `between` stands between the days of the period. */
+/** Opens the pop-up with a ledger's entries, and resolves when it is closed. `between` is the text between the two days of the period. */
 export async function openAccount(ledger: LedgerRef, period: Period, between = '→', as: keyof typeof forms = 'account') {
   form = forms[as]
   const modal = built()

@@ -1,4 +1,4 @@
-// What happened on a day: every document and every payment, and where the money went.
+// The day book: every document and every payment of a period, with the money that it moved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -80,7 +80,7 @@ const columns: Column<DayBookEntry>[] = [
 
 // ---- the book
 
-/** It opens with what this PC keeps of it. Files wait for the newer entries. */
+/** The page opens with the copy of the day book that this PC keeps. Until the newer entries have come, no files can be made. */
 let news: 'waiting' | 'failed' | undefined
 let asked: DayBookFilter
 let book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { told })

@@ -1,4 +1,4 @@
-// All ledgers in one list: by category, each with its head, or one after the other.
+// A list of all ledgers: by category, each with its heading, or one after the other.
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -12,6 +12,7 @@ interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' 
   openCategory: (category: Category) => unknown
 }
 
+/** Puts the list into `into`, and returns the ways to fill it. A press on a ledger or on a category's heading calls `open` or `openCategory`. */
 export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
@@ -50,7 +51,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
       folded.delete(key) || folded.add(key)
       return list.show(entries())
     }
-    // A search narrows the category too.
+    // The search narrows the category that opens, too.
     const shown = new Set(list.found())
     const category = pressed && byCategory(rows.filter(row => shown.has(row) || folded.has(key))).find(category => category.key === key)
     if (category) return void openCategory(category)
@@ -61,7 +62,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
   return {
     list,
     cursor,
-    /** Until the rows of another period are there. */
+    /** Says "Loading…" until the rows of another period are there. */
     wait() {
       rows = []
       list.show([], { anew: true, empty: 'Loading…' })

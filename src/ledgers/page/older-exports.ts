@@ -1,4 +1,4 @@
-// Files of ledgers in their older form, of what is on show. No button makes them: they are called by their names, and load then.
+// Makes the older files of the ledger on show. No button leads here: scripts call the published names, and this file loads then.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -27,6 +27,7 @@ function tableOf(sectionId: string) {
   return asMarkup(copy.outerHTML)
 }
 
+/** Saves a section of the ledger pages as a file for Excel, or prints it. The ids are those of the elements that show table, title and period. */
 export async function exportSection(way: 'xls' | 'pdf', sectionId: string, titleId: string, periodId: string) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {
@@ -40,7 +41,7 @@ export async function exportSection(way: 'xls' | 'pdf', sectionId: string, title
   }
 }
 
-/** The ledger that is open in the pop-up. One that couldn't be read is no empty one. */
+/** Reads the ledger from the open pop-up. Throws when it couldn't be read there, for then it isn't an empty one. */
 function readBook() {
   const popup = the('.account-popup:not([data-unread])')
   const totals = [...popup.querySelectorAll('.book-totals b')].map(({ textContent }) => textContent ?? '')
@@ -57,6 +58,7 @@ function readBook() {
   return { title: the('h1', popup).textContent!, debit: side('debit', totals[0]), credit: side('credit', totals[1]) }
 }
 
+/** Saves the ledger in the open pop-up as a file for Excel, or prints it. */
 export async function exportBook(way: 'xls' | 'pdf', { from, to }: Period) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {

@@ -1,10 +1,10 @@
-// The names by which scripts ask a page for the files of earlier versions.
+// Publishes the names by which scripts ask for the older files of ledgers.
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Period } from '../operations.ts'
 
 const files = () => import('./older-exports.ts')
 
-/** `period`: what the files say of theirs. */
+/** For the ledger in the pop-up. `period` returns the period that the files name. */
 export const publishBookFiles = (period: () => Period) =>
   publish({
     exportLedgerExcelLegacy: async () => (await files()).exportBook('xls', period()),
@@ -12,6 +12,7 @@ export const publishBookFiles = (period: () => Period) =>
   })
 
 type Ids = [sectionId: string, titleId: string, periodId: string]
+/** For the ledger pages. */
 export const publishSectionFiles = () =>
   publish({
     exportLedgerSectionExcelLegacy: async (...ids: Ids) => (await files()).exportSection('xls', ...ids),

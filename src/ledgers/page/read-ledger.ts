@@ -1,4 +1,4 @@
-// Asks for what the ledger pages show. What can't be read throws: a ledger that lacks entries would be a wrong one.
+// Reads what the ledger pages show. Throws when something can't be read: a ledger that lacks entries would be a wrong one.
 import type { FinancialYear } from '../../core/operations.ts'
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
@@ -10,17 +10,17 @@ import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, witho
 import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
 
 const dayOf = (text: string) => text.slice(0, 10)
-/** The financial year that holds a day. */
+/** Returns the financial year to which a day belongs. */
 export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(({ from_dt, to_dt }) => dayOf(from_dt) <= day && day <= dayOf(to_dt))
 export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
-/** Of the first year. */
+/** Returns the first day of the earliest year. */
 export const firstDay = (years: readonly FinancialYear[]) => years.map(year => periodOf(year).from).sort()[0]
 
-/** Ids say nothing: earlier years can be added later. */
+/** Returns the year that ends the day before. Ids don't tell the order: earlier years can be added later. */
 export const yearBefore = (years: readonly FinancialYear[], { from_dt }: FinancialYear) =>
   years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(from_dt), -1))
 
-/** What the year before the one that holds a day has earned. */
+/** Returns the profit or loss of the year before the one to which `day` belongs. */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
   const year = yearOf(years, day)
@@ -29,7 +29,7 @@ export async function previousResult(day: Day, known?: readonly FinancialYear[])
 }
 
 let owner: Promise<number> | undefined
-/** Asked for once; a failure is asked for again. */
+/** Returns 1 for a proprietorship, 2 for a partnership, 3 for a private limited company. Asks the server once, and again after a failure. */
 export const ownerType = () =>
   (owner ??= must('ownerdata').catch(error => {
     owner = undefined
@@ -38,7 +38,7 @@ export const ownerType = () =>
 
 export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
 
-/** Whoever reads many parties has their advances already. */
+/** Reads a ledger's entries. `advances` are the unused advances of all parties, from callers that read many ledgers. */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
@@ -53,7 +53,7 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
   return must(operation, { ...asked, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
 }
 
-/** A ledger's entries, or somebody's within another ledger. */
+/** Reads the account of a ledger, or of a person who is only named within another ledger. */
 export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
   const { held, within, name } = ledger
   if (held) return heldWithin(held, period)
@@ -64,7 +64,7 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
-/** Capital and loans can come without an id: their type is found by its name. */
+/** Capital and loans can come without an id: returns the ledger with the id that its type of investment has, found by its name. */
 export async function withInvestType(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger

@@ -1,4 +1,4 @@
-// Every ledger with its balance, on one of two sides that must be equal.
+// The trial balance: every ledger with its balance on one of two sides, which must be equal.
 import { exportModel } from '../../print/page/export-model.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -35,14 +35,14 @@ const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => (
 })
 const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
 
-/** What is on show, and for when: files are made of it. */
+/** The lines on show and their period, from which files are made. */
 let shown: { lines: TrialLine[]; period: Period; byGroups: boolean } | undefined
 const files = ['excelBtn', 'pdfBtn'].map(id => the<HTMLButtonElement>(`#${id}`))
 
 const bar = periodBar(() => load())
 const left = takeReturn<Left & { stmt?: BarState }>('trail_balance')
 forgetReturn()
-/** The years are asked for while the page builds the rest. */
+/** The years are read while the page builds the rest. */
 const years = bar.open(left?.stmt)
 const pages = ledgerPages({
   keyOf,

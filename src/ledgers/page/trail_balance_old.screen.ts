@@ -1,4 +1,4 @@
-// The trial balance in its older form: the active year in the server's order. From and To are for the ledger that is opened.
+// The older trial balance: the active year, in the server's order. From and To are the period of a ledger that is opened.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -17,7 +17,7 @@ import { nameColumn } from './ledger-pages.ts'
 import { periodOf, previousResult } from './read-ledger.ts'
 
 const day = today(new Date())
-// The cursor stands among the rows from the start.
+// The cursor starts among the rows of the list.
 document.body.dataset.kbdNofocus = ''
 show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${day}">

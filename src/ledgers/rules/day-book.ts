@@ -1,4 +1,4 @@
-// The day book: which entries a filter leaves, and which of them are one line.
+// The day book: which rows a filter lets through, and which of them are shown as one entry.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -8,13 +8,13 @@ import type { DayBookRow } from '../operations.ts'
 export interface DayBookFilter {
   from: Day
   to: Day
-  /** "ALL", or a type as the book writes it. */
+  /** "ALL", or a type as the server writes it. */
   type: string
   user: string
   search: string
 }
 
-/** One line: an entry, or those of one receipt, payment or settlement. */
+/** What the list shows in one row: a single row of the reply, or all rows of one receipt, payment or settlement. */
 export interface DayBookEntry {
   date: Day
   type: string
@@ -23,24 +23,24 @@ export interface DayBookEntry {
   name: string
   narration: string
   pass: number
-  /** 0: it stands alone. */
+  /** The id that rows of the same payment share. 0: the row has none. */
   group: number
   isWhole: boolean
   count: number
   debit: number
   credit: number
-  /** Money in above 0, out below; null where there is no such part. */
+  /** Money received is above 0, money paid below. Null where the entry has no such part. */
   cash: number | null
   bank: number | null
   due: number | null
-  /** The rows of it that show whole documents. */
+  /** Those of its rows that show a whole document. */
   whole?: DayBookRow[]
 }
 
 const all = 'ALL'
 const dayOf = ({ date }: DayBookRow) => date.slice(0, 10)
 
-/** `text` is compared as typed: a blank belongs to it. */
+/** True when the filter lets a row through. `text` is compared as typed, also with its blanks. */
 function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: string) {
   const day = dayOf(row)
   return (
@@ -55,7 +55,7 @@ function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: 
 const partsOf = { cash: 'cash_amt', bank: 'bank_amt', due: 'credit_amt' } as const
 const parts = Object.keys(partsOf) as (keyof typeof partsOf)[]
 
-/** In when more stands on the credit side, out when more on the debit side. */
+/** 1: money came in (the credit side is larger). -1: money went out. */
 const direction = ({ debit, credit }: DayBookRow) => Math.sign(credit - debit)
 
 const headOf = (row: DayBookRow) => ({
@@ -68,6 +68,7 @@ const headOf = (row: DayBookRow) => ({
   isWhole: row.full_set === 1,
 })
 
+/** Returns the entries that the filter lets through, with the rows of each payment added up to one entry. */
 export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilter): DayBookEntry[] {
   const text = filter.search.toLowerCase()
   const groups = new Map<string, DayBookEntry>()
@@ -89,14 +90,14 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
       const amount = row[partsOf[part]]
       if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * amount)
     }
-    // A purchase and the advance that its payment left over are one line, which shows the purchase.
+    // An advance that was left over from paying a purchase is shown in one entry with the purchase, under the purchase's name.
     if (row.txn_type === records.purchase.called && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
     if (dayOf(row) < entry.date) entry.date = dayOf(row)
   }
   return entries
 }
 
-/** What entries come to. A document that several of them show whole counts once. */
+/** Returns the total of one side. A document that several entries show whole counts once. */
 export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
   const counted = new Set<string>()
   const amounts = entries.map(({ whole, [side]: amount }) => {
@@ -107,12 +108,15 @@ export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credi
   return sumOf(amounts)
 }
 
+/** "SALES_RETURN" → "SALES RETURN" */
 export const typeText = (type: string) => type.replaceAll('_', ' ')
+/** "Asha Traders — for July"; "-" when neither name nor narration is there. */
 export const partyText = ({ name, narration }: DayBookEntry) => [name, narration].filter(Boolean).join(' — ') || '-'
 
-/** "+500.00", "-500.00"; nothing moved is "-". */
+/** "+500.00", "-500.00"; "-" when nothing was moved. */
 export const signedText = (amount: number | null) => (amount ? `${amount > 0 ? '+' : ''}${amount.toFixed(2)}` : '-')
 
+/** Returns the day book as a document for print, PDF and Excel, and the name of its file. */
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')

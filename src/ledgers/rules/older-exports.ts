@@ -1,11 +1,11 @@
-// The files of ledgers in their older form: pages that spreadsheet programs open, and the same for paper.
+// The older files of ledgers: HTML pages that spreadsheet programs open, and HTML pages for paper.
 
 import { sheetFormat } from '../../print/rules/report-document.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 const asText = sheetFormat('@')
-/** "=1+1" is no formula. */
+/** A cell that spreadsheet programs take as text: "=1+1" is no formula. */
 const cell = (text: string, style: Markup | '' = '') => html`<td${asText.marks} style="${asText.style}; ${style}">${text}</td>`
 
 const sectionStyle = html`
@@ -20,18 +20,19 @@ tbody tr:nth-child(even) td { background: #f0f2f8 }
 :is(th, td):is(.text-end, .amount) { text-align: right }
 .part { display: block }
 `
-/** A section of the ledger pages as it stands on the screen; `table` is its markup. */
+/** Returns the page for a section of the ledger pages. `table` is the markup of the table on the screen, `at` the time of the export. */
 export const sectionPage = (title: string, period: string, table: Markup, at: string) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${sectionStyle}</style></head><body>
 <div class="band">${title}</div><div class="sub">${period} |&nbsp; Generated On: ${at}</div>${table}</body></html>`
 
+/** "Cash at Bank" → "Cash_at_Bank_1766000000000.xls" */
 export const sectionFile = (title: string, now: number) => `${title.replace(/[^A-Za-z0-9]+/g, '_')}_${now}.xls`
 
 export interface BookSide {
   lines: [date: string, particulars: string, amount: string][]
   total: string
 }
-/** As it stands on the screen, with the bill that is unfolded there. */
+/** `table` is the markup on the screen, also with the bill that is unfolded there. */
 interface PaperSide extends BookSide {
   table: Markup
 }
@@ -39,7 +40,7 @@ export interface OlderBook<Side = BookSide> {
   title: string
   from: Day
   to: Day
-  /** When it was made. */
+  /** The time of the export, as text. */
   at: string
   debit: Side
   credit: Side
@@ -68,7 +69,7 @@ tbody tr:nth-child(even) td { background: #f8fafc }
 .total td { background: #dbeafe !important; color: #1e3a8a; font-weight: 700; text-align: right }
 footer { margin-top: 10px; color: #6b7280; font-size: 11px; font-weight: 600; text-align: right }
 `
-/** Both sides beside each other, their totals on one line. */
+/** Returns the ledger as a page for paper: both sides beside each other, their totals on one line. */
 export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<PaperSide>) {
   const side = (name: string, { table, total }: PaperSide) =>
     html`<section><h2>${name}</h2>${table}<table class="total"><tr><td></td><td>TOTAL</td><td>${total}</td></tr></table></section>`
@@ -77,7 +78,7 @@ export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<Pape
 <div class="sides">${side('DEBIT SIDE', debit)}${side('CREDIT SIDE', credit)}</div><footer>Generated On : ${at}</footer></body></html>`
 }
 
-/** The first line of one side stands beside the first of the other, whatever their days. */
+/** Returns the ledger as a page for spreadsheet programs: the first line of one side is beside the first of the other, whatever their days. */
 export function bookSheet({ title, from, to, at, debit, credit }: OlderBook) {
   const block = (style: Markup, text: Markup) => html`<table width="100%"><tr><td colspan="6" style="${style}">${text}</td></tr></table>`
   const blue = html`background: #2563eb; color: #fff; font-weight: 700`

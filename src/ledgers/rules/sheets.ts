@@ -1,4 +1,4 @@
-// What stands below a ledger page, on the page and in its file.
+// The foot of a ledger page, and the page as a file.
 
 import { markupText } from '../../print/rules/list-model.ts'
 import type { TableModel } from '../../print/rules/statement-model.ts'
@@ -14,25 +14,25 @@ import { balanceSide, balanceText } from './entries.ts'
 export const briefDay = (day: Day) => `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}`
 export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
 
-/** An amount, or a balance with its side. */
+/** An amount, or a balance that is shown with Dr or Cr. */
 export type Figure = { amount: number } | { balance: number }
 
 export interface FootRow {
   text: string
-  /** Under the names of their columns; `ids` name the cells for those who look for them. */
+  /** By the names of their columns. `ids` are ids for the cells, by which scripts find them. */
   figures: Record<string, Figure>
   ids?: Record<string, string>
-  /** The figure that the user came for. */
+  /** The figure that the user came for: it stands out. */
   grand?: true
   isWrong?: boolean
 }
 
 const figureText = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceText(figure.balance))
-/** Dr and Cr hang behind the column: the figures stay below each other. */
+/** Returns a balance for a cell. Dr and Cr hang behind the column, so that the figures are in line. */
 export const balanceMarkup = (balance: number) => html`${money(Math.abs(balance))}<span class="dr-cr"> ${balanceSide(balance)}</span>`
 const figureMarkup = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceMarkup(figure.balance))
 
-/** `before`: how many columns the list has before these. */
+/** Returns the rows of a list's foot. `before` is the number of columns that the list has before `columns`. */
 export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], before = 0): Markup {
   return html`${rows.map(({ text, figures, ids, grand, isWrong }) => {
     const named = ids ?? {}
@@ -43,10 +43,10 @@ export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Colu
   })}`
 }
 
-/** What a page's file is called. */
+/** Returns the name of a page's file: "Cash at Bank Account" → "Cash_at_Bank_Account" */
 export const fileBaseOf = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger'
 
-/** A page as it stands: its rows, without those that are hidden, and its foot. Balances brought down stand out among the entries. */
+/** Returns a page as a model from which Excel and PDF files are made. Balances brought down (`isBalance`) stand out among the entries. */
 export function sheetModel<Row>(
   title: string,
   period: string,

@@ -1,14 +1,14 @@
-// From a ledger's entry to the record that it came from.
+// Finds the record behind an entry of a ledger.
 import { kindFrom, type Named, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
 import type { SettlementAsked } from '../operations.ts'
 import { dayOf, idIn, type Line, tradeOf } from './entries.ts'
 
-/** A record that the entry names; later money for one, which only the server can name; or a bill of which only the number is known. */
+/** The record that the entry names; or a later payment, whose id only the server knows; or a bill of which only the number is known. */
 export type Source = Named | { kind: RecordName; settlement: SettlementAsked } | { number: string; prefer: 'sale' | 'purchase' }
 
 const says = (line: Line, words: RegExp) => words.test(`${line.details ?? ''} ${line.particulars}`)
 
-/** On what something was paid, received or waived later. */
+/** Returns the kind of document that the entry pays, collects or waives later; undefined for any other entry. */
 function settled(line: Line): RecordName | undefined {
   const { source = '', entry_stat, details = '' } = line
   const isDiscount = source === 'discount' || says(line, /\bDiscount (Allowed|Received)\b/i)
@@ -20,6 +20,7 @@ function settled(line: Line): RecordName | undefined {
   return trade === 'sale' || says(line, /Discount Allowed/i) ? 'sale' : undefined
 }
 
+/** Returns where the record behind an entry is found; undefined when there is none to open. */
 export function sourceOf(line: Line): Source | undefined {
   const { source = '', ref = '', details = '', amount } = line
   const paid = settled(line)
@@ -31,7 +32,7 @@ export function sourceOf(line: Line): Source | undefined {
   }
   const record = tradeOf(line) ?? kindFrom(source)
   const pass = record && idIn(record, line)
-  /** Wages are posted on their day. What is paid on them has a day of its own. */
+  /** Wages are posted on the day that was worked. A payment of wages has a day of its own. */
   const day = line.sort_date && /^payroll(?!_pay$)/.test(source) ? dayOf(line) : undefined
   if (record && (pass || recordKinds[record].opensBare)) return { kind: record, pass, day }
   if (/^payroll/.test(source) || /^(PAY(MENT)?:\d+|PAYROLL)$/.test(ref) || (!source && /Salary Payable A\/C/i.test(line.particulars)))

@@ -5,6 +5,7 @@ import type { Period, StatementRow } from '../operations.ts'
 import { byCategory, hasCategory } from './ledger-kinds.ts'
 import { briefDay, briefPeriod } from './sheets.ts'
 
+/** A ledger with its balance on one of the two sides. */
 export interface TrialLine extends StatementRow {
   debit: number
   credit: number
@@ -14,14 +15,14 @@ const byName = new Intl.Collator('en')
 export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
   [...rows].sort((one, other) => byName.compare(one.p_name ?? '', other.p_name ?? ''))
 
-/** A balance below 0 lies on the other side. */
+/** Puts a ledger's balance on its side. A balance below 0 goes to the opposite side, without its sign. */
 export function onSides(row: StatementRow): TrialLine {
   const amount = row.per_amt ?? 0
   const isDebit = (row.status === 1) === amount >= 0
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
 
-/** The older form: it stays where it grows, with its sign. */
+/** Puts a ledger's balance on the side on which it grows, and keeps its sign: the older form. */
 export function onOwnSide(row: StatementRow): TrialLine {
   const amount = row.per_amt ?? 0
   return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
@@ -30,12 +31,13 @@ export function onOwnSide(row: StatementRow): TrialLine {
 const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => toPaise(lines.reduce((sum, line) => sum + line[side], 0))
 export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 'debit'), credit: sumOf(lines, 'credit') })
 
-/** The file goes by categories whatever the screen shows; sales and purchases have theirs even when the server names none. */
+/** Returns the category in the file, which has categories even if the screen shows none. Sales and purchases have theirs also when the server sends none. */
 function fileCategory({ categary_order, ord_id }: StatementRow) {
   const key = categary_order || 99
   return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[ord_id ?? 0] ?? key)
 }
 
+/** Returns the trial balance as a model from which Excel and PDF files are made. */
 export function trialModel(lines: readonly TrialLine[], period: Period): TrialModel {
   const { debit: totalDebit, credit: totalCredit } = totalsOf(lines)
   return {

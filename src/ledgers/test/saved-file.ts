@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 
-/** Calls what a page publishes, and answers the file that it offers to save. */
+/** Calls a function that the page publishes, and returns the file that the page then offers to save. */
 export const savedFile = (page: Page, name: string, ...given: string[]) =>
   page.evaluate(
     async (name, given) => {

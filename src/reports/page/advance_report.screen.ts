@@ -1,4 +1,4 @@
-// Which advances are still open, by party.
+// The advances of each party: what was given, used and is still open.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
@@ -13,19 +13,19 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
-import { advanceDocument, byCategory, categoryLabel, dayCells, dayHeads, whole } from '../rules/advances.ts'
+import { advanceDocument, categoryLabel, dayCells, dayHeads, underCategories, wholeRupees } from '../rules/advances.ts'
 
 interface Asked extends Omit<AdvanceReportFor, 'category'> {
   category: string
   pending: string
 }
 
-/** A party can stand in two categories: each is a find of its own. */
+/** Makes one id of party and category, for a party can be listed in two categories. */
 const findId = (id: number, category: number) => id * 10 + category
 let asked: Pick<AdvanceReportFor, 'from' | 'to'> = { from: '', to: '' }
 let chosen: number | null = null
 
-/** A party that is chosen brings its category along; another category lets it go. */
+/** Returns the party and the category to ask for. Choosing a party also sets its category; choosing another category drops the party. */
 function partyFor(found: number | null, category: string) {
   if (found === null) return { party_id: (chosen = null), category }
   const own = String(found % 10)
@@ -45,8 +45,8 @@ const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true |
   head,
   kind: 'amount',
   sum,
-  show: row => (Number(row[name]) ? whole(Number(row[name])) : html`<span class="muted">0</span>`),
-  total: whole,
+  show: row => (Number(row[name]) ? wholeRupees(Number(row[name])) : html`<span class="muted">0</span>`),
+  total: wholeRupees,
 })
 
 async function showDays({ party_id, category, name }: AdvanceReportRow) {
@@ -54,7 +54,7 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
     name: field,
     head,
     kind: 'amount',
-    show: row => html`<span class="${look}">${sign}${whole(Number(row[field]))}</span>`,
+    show: row => html`<span class="${look}">${sign}${wholeRupees(Number(row[field]))}</span>`,
   })
   let list: ListTable<AdvanceDayRow>
   const rows = () => list.rows().map(dayCells)
@@ -129,7 +129,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
   async read({ from, to, party_id, category, pending }) {
     asked = { from, to }
     const rows = await must('getAdvanceReport', { from, to, ...partyFor(party_id, category) })
-    return byCategory(pending ? rows.filter(({ closing_amt }) => closing_amt !== 0) : rows)
+    return underCategories(pending ? rows.filter(({ closing_amt }) => closing_amt !== 0) : rows)
   },
   search: 'advanceSearch',
   list: {

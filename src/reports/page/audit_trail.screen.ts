@@ -1,4 +1,4 @@
-// Every save, edit and deletion, with who did it and when; from each to the versions of its record.
+// The audit trail: every save, edit and deletion, with user and time. From each entry the versions of its record open.
 import { sendModel } from '../../print/page/export-model.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
@@ -76,7 +76,7 @@ const list = listTable<AuditEntry>({
 const cursor = listCursor(list, { active: inTrail, leave: () => search.focus(), search, open: { label: 'Open Edit Log', act: open } })
 
 let entries: AuditEntry[] = []
-/** What was last searched for: further pages and the workbook go by it, whatever the boxes say now. */
+/** The search behind the list on show: further pages and the workbook use it, whatever the boxes say by now. */
 let asked: AuditFor | undefined
 let total = 0
 
@@ -149,7 +149,7 @@ async function run() {
   })
   await running
 }
-/** What was done meanwhile would push old entries onto the next page. */
+/** Reads the next page. `upTo` leaves out what was done since the first one, which would push old entries onto the next page. */
 const loadMore = once(async () => asked && read({ ...asked, page: asked.page + 1, upTo: asked.upTo ?? entries[0]?.id }))
 
 for (const box of [boxes.module, boxes.action, boxes.userId]) box.placed(run)
@@ -163,7 +163,7 @@ leaveBoxes('.filters :is(input, select)', async () => {
   if (document.activeElement === document.body) cursor.start()
 })
 
-// ---- one of them
+// ---- one entry
 
 function open(entry: AuditEntry) {
   if (entry.rk) return log.open(entry.rk, entry.v ?? undefined)
@@ -192,7 +192,7 @@ list.body.addEventListener('click', ({ target }) => {
   if (entry) void open(entry)
 })
 
-/** The next Enter opens what is marked. */
+/** Leaves the search box for the list, so that the next Enter opens the marked entry. */
 function toFound() {
   if (entries.length === 0 || document.activeElement !== search) return
   leaveBox(search)

@@ -1,4 +1,4 @@
-// The registers, one at a time: each voucher with the ledgers against it.
+// The registers of an accountant, one at a time: each voucher with the ledgers against it.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'

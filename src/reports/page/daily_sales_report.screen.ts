@@ -1,4 +1,4 @@
-// Who sold how much of what on which day.
+// The sales of each user by product and day.
 import { placeName } from '../../organisation/rules/places.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -23,7 +23,7 @@ async function searchProducts() {
     ([, name]) => name,
   )
 }
-/** Read when somebody looks for one: most read the report for all products. */
+/** The search among products. It is read when somebody types a name: most users read the report for all products. */
 let products: ReturnType<typeof searchProducts> | undefined
 
 const now = today(new Date())

@@ -1,4 +1,4 @@
-// A record's saved versions, newest first, and two of them side by side.
+// The edit log: a record's saved versions, newest first, and two of them side by side.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -24,11 +24,14 @@ export const editLogMarkup = html`
 
 type View = 'trail' | 'log' | 'diff'
 
-/** `left`: the user leaves the log, which was opened from the trail or from a record. */
+/**
+ * Brings the edit log to life, and returns the way to open it. `left` is called when the user leaves it: with true when it was opened from the audit trail,
+ * with false when it was opened from a record.
+ */
 export function editLog(left: (fromTrail: boolean) => unknown) {
   let view: View = 'trail'
   let versions: EditLogVersion[] = []
-  /** At most two, the one marked first before the other. */
+  /** The marked versions, at most two, in the order in which they were marked. */
   let marked: number[] = []
   let pair: VersionPair = [-1, 0]
   let isFromTrail = true

@@ -1,11 +1,11 @@
-// From a saved record to its edit log, and back with Alt+B.
+// Alt+O opens the edit log of the record on the screen.
 import { mayOpen } from '../../frame/page/menu.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { openRecord } from '../../toolkit/page/open-record.ts'
 import { hasEditLog } from '../rules/audit.ts'
 
-/** Only a window with Nivra's menu leads there. */
+/** True in a window with Nivra's menu: only there can the edit log open. */
 const isHere = document.querySelector('#sidebarMenu') !== null
 const own = () => {
   const record = openRecord()

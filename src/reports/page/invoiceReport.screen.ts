@@ -1,4 +1,4 @@
-// The saved sales bills of a period: found again, corrected, copied, printed, shared and cancelled.
+// The saved sales bills of a period, to be found, corrected, copied, printed, shared and cancelled.
 import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operations.ts'
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'

@@ -1,4 +1,4 @@
-// What was sold at each GST rate: a card for each, and the same product lights up wherever it stands.
+// The sales at each GST rate, a card for each. The product under the mouse is marked on every card that has it.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -32,7 +32,7 @@ function draw(rows: readonly RateSalesRow[]) {
         )}`.text
 }
 
-/** Failed is not empty: it says so. */
+/** Reads the sales. When they can't be read, the page says so instead of showing none. */
 const read = latest(
   () =>
     must('getSalesReport', { fromDate: boxes.fromDate.value(), toDate: boxes.toDate.value() }).catch((error: unknown) => {

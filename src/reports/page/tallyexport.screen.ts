@@ -1,4 +1,4 @@
-// Bills as an accountant books them: the customer on one side, the ledgers on the other.
+// The sales report for accountants: each bill's customer on the debit side, the ledgers of the bill on the credit side.
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'

@@ -1,4 +1,4 @@
-// What of each party's advances was given, used and is still open, from the raw movements of all of them.
+// The advances of each party: what was given, used and is still open, summed from the raw movements.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { type Day, formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
@@ -41,7 +41,7 @@ export interface AdvanceMovements {
 
 const figure = (amount: unknown) => Number(amount) || 0
 const advKey = (category: number, party: unknown) => `${category} ${party}`
-/** Nothing when a movement has none. */
+/** Returns the day of a movement in India; empty when it has none. */
 const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
 
 const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
@@ -54,6 +54,7 @@ interface Move {
   used: number
 }
 
+/** Returns a row for each party that fits the choices. Advances given and used before `from` are in the opening amount. */
 export function advanceReport(
   { parties, given, openingMigrated, used }: AdvanceMovements,
   { from, to, category, party_id }: AdvanceReportFor,
@@ -110,7 +111,7 @@ export interface PartyMovements {
   openingMigratedAmt?: number
 }
 
-/** Day by day. What was before the first day isn't carried into it. */
+/** Returns a party's advances day by day. Movements before `from` are left out: they aren't in the opening amount either. */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,
   { category, from, to }: { category: number; from: string; to: string },
@@ -135,11 +136,11 @@ export function advanceDays(
 
 // ---- how they are shown
 
-/** Whole rupees; a half goes up. */
-export const whole = (amount: number) => String(Math.round(amount) + 0)
+/** Rounds to whole rupees, halves upward. */
+export const wholeRupees = (amount: number) => String(Math.round(amount) + 0)
 
-/** Under the heads of their categories. */
-export const byCategory = (rows: readonly AdvanceReportRow[]) =>
+/** Sorts the rows by category, and puts the name of each category above its rows. */
+export const underCategories = (rows: readonly AdvanceReportRow[]) =>
   rows
     .toSorted((one, other) => one.category - other.category)
     .flatMap((row, at, all) => (row.category === all[at - 1]?.category ? [row] : [new Line<AdvanceReportRow>('head', categoryLabel(row.category)), row]))
@@ -148,6 +149,7 @@ const amounts = ['opening_amt', 'given_amt', 'used_amt', 'closing_amt'] as const
 const right = { align: 'right' } as const
 const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'count' }) as const
 
+/** Returns the report as a document. */
 export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
   const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
   const lines = rows.flatMap((row, at): TableRow[] => [

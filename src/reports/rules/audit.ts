@@ -1,4 +1,4 @@
-// The audit trail in words: times, days, facts and changes, and the workbook of what is listed.
+// How the audit trail and the edit log write times, days, facts and changes, and the workbook of the audit trail.
 import type { TableModel } from '../../print/rules/statement-model.ts'
 import { addDays, type Day, dashedDay, isDay, months, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -20,7 +20,7 @@ export const actions = [
   'Logged Out',
 ]
 
-/** "3:05 PM"; what is no time stays as it is. */
+/** "15:05:30" → "3:05 PM". A text that is no time stays as it is. */
 export function shortTime(time: string) {
   const [hour, minute = '0'] = time.split(':')
   if (!time || Number.isNaN(Number(hour))) return time
@@ -29,10 +29,11 @@ export function shortTime(time: string) {
 /** "29-Sep-26" */
 export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}` : '')
 
+/** "Today · 29-09-2026", "Monday · 28-09-2026" */
 export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
-/** How an action looks. */
+/** Returns the colour of an action's badge, as a class. */
 export const lookOf = (act: string) =>
   /^Logged/.test(act)
     ? 'off'
@@ -44,6 +45,7 @@ export const lookOf = (act: string) =>
           ? 'info'
           : 'warn'
 
+/** Splits the facts of an entry into label and value: "Amount: 500" → ["Amount", "₹500.00"] */
 export const factsOf = ({ info }: Pick<AuditEntry, 'info'>) =>
   info.flatMap((fact): [string, string][] => {
     const at = fact.indexOf(': ')
@@ -53,12 +55,14 @@ export const factsOf = ({ info }: Pick<AuditEntry, 'info'>) =>
     return [[label, label === 'Date' && /^\d{4}-\d\d-\d\d/.test(value) ? dashedDay(value) : value]]
   })
 
-/** "GST %: 12 → 18" as field, before and after; nothing of what is told in words. */
+/** Splits a change into field, value before and value after: "GST %: 12 → 18" → ["GST %", "12", "18"]. Undefined for a change in words. */
 export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec(change)?.slice(1) as [string, string, string] | undefined
 
+/** "12 entries · 01-09-2026 to 30-09-2026" */
 export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
   `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashedDay(fromDate)} to ${dashedDay(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
 
+/** Returns the entries as a model from which the workbook is made. */
 export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
   const heads: [string, number][] = [
     ['Date', 11],
@@ -88,15 +92,16 @@ export function auditModel(entries: readonly AuditEntry[], from: string, to: str
 
 // ---- the edit log
 
+/** Returns when a version was saved: "29-Sep-26 3:05 PM" */
 export const madeAt = ({ d, t }: EditLogVersion) => (d ? `${shortDay(d)} ${shortTime(t)}` : 'Before audit started')
 
-/** What a version changed, against the one before it. */
+/** Says in a few words what a version changed, compared with the one before it. */
 export const changeText = (version: EditLogVersion, before: EditLogVersion | undefined) =>
   before ? inShort(changesBetween(before.f, version.f)) : version.act === 'Original' ? 'Values before auditing started' : 'First version'
 
-/** A way back to one of Nivra's own screens, as an address; anything else is none. */
+/** True for an address of one of Nivra's own screens: the edit log may lead back only there. */
 export const isWayBack = (back: string) => /^[\w-]+(\?[^#<>"']*)?$/.test(back)
 
 const logged = 'sales purchase product party contra expense other-income investment advance purchase-order sales-order journal'.split(' ')
-/** Of a record's key: "sales:17". */
+/** True when versions of the record are kept. `rk` is its key: "sales:17". */
 export const hasEditLog = (rk: string) => logged.includes(rk.split(':')[0]!)

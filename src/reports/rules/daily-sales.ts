@@ -1,4 +1,4 @@
-// Who sold how much of what on which day: a row for each user and product, a column for each day.
+// The sales of each user by product: a row for each user and product, a column for each day.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { addDays, type Day, dateTimeText, isDay, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { DailySalesFor, DailySalesRow } from '../operations.ts'
 
+/** The sales of one product by one user. `days` has the quantity sold on each day. */
 export interface StaffSales {
   key: string
   staff: string
@@ -19,7 +20,7 @@ export interface StaffSales {
 const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => toPaise(rows.reduce((total, row) => total + figure(row), 0))
 const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
 
-/** A user is known by id: two may have one name. */
+/** Returns a row for each user and product. Users are told apart by their ids, for two can have the same name. */
 export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
   const byName = new Intl.Collator().compare
   return [...groupsOf(rows, ({ created_usr, prod_id }) => `${created_usr ?? ''}:${prod_id}`)]
@@ -38,14 +39,17 @@ type Range = Pick<DailySalesFor, 'fromDate' | 'toDate'>
 
 const shortDay = (day: Day) => `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}`
 const dayHead = (day: Day) => `${shortDay(day)} (${weekdays[weekday(day)]})`
+/** "Staff-wise (01-Sep – 30-Sep 2026)" */
 export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
 
+/** Returns every day of the range, first and last included. */
 export function daysOf({ fromDate, toDate }: Range) {
   const days: Day[] = []
   if (isDay(fromDate) && isDay(toDate)) for (let day = fromDate; day <= toDate; day = addDays(day, 1)) days.push(day)
   return days
 }
 
+/** 2 → "2", 2.5 → "2.50" */
 export const quantity = (qty: number) => (Number.isInteger(qty) ? String(qty) : qty.toFixed(2))
 
 const counted = (name: string, head: string, value: (row: StaffSales) => number): Column<StaffSales> => ({
@@ -56,6 +60,7 @@ const counted = (name: string, head: string, value: (row: StaffSales) => number)
   show: row => (value(row) === 0 ? html`<span class="muted">0</span>` : quantity(value(row))),
 })
 
+/** Returns the columns of the list, one of them for each day. */
 export const dailyColumns = (range: Range): Column<StaffSales>[] => [
   { name: 'staff', head: 'Billed By (Staff)' },
   { name: 'product', head: 'Product Name' },
@@ -64,7 +69,7 @@ export const dailyColumns = (range: Range): Column<StaffSales>[] => [
   { name: 'value', head: 'Total Sale Value (₹)', kind: 'amount', show: ({ value }) => money(value) },
 ]
 
-/** As it stands on the screen. */
+/** Returns the list as a document, and the name of its file. */
 export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date): { document: ReportDocument; name: string } {
   const columns = dailyColumns(range)
   const figure = (value: number, kind: Column<StaffSales>['kind']) =>

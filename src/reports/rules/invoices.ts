@@ -1,4 +1,4 @@
-// What the invoice report shows and finds of a saved bill.
+// The columns, search and document of the invoice report.
 import type { InvoiceReportRow } from '../../billing/operations.ts'
 import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -11,11 +11,11 @@ const joined = (texts: (string | null | undefined)[]) =>
     .filter(Boolean)
     .join(' · ')
 
-/** Cancelled bills are listed, and count for nothing. */
+/** Cancelled bills stay in the list, and count for nothing. */
 export const isCancelled = ({ del_flag }: InvoiceReportRow) => del_flag !== 0
 const isEstimate = ({ est_stat }: InvoiceReportRow) => est_stat === 1
 
-/** With what stands beside it on the screen. */
+/** The bill's number as the screen shows it: "INV/12 (Estimated)" */
 const shownNumber = (bill: InvoiceReportRow) => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}`
 
 export const invoiceColumns: Column<InvoiceReportRow>[] = [
@@ -51,11 +51,11 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
-/** What a search looks through, beside the customer's initials. */
+/** Returns the text in which a search looks for a bill. Besides, the customer is found by his initials. */
 export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** The report's own document. */
+/** Returns the list as a document. */
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Invoice Report', party: 'Customer Name' },

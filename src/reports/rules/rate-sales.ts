@@ -1,4 +1,4 @@
-// What was sold at each GST rate, product by product.
+// The sales of each product at each GST rate.
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import type { RateSalesRow } from '../operations.ts'
 
@@ -10,14 +10,14 @@ export interface RateCard {
 
 export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (total_amount || 0), 0)
 
-/** Rates that are plain numbers come first, in their order. */
+/** Returns a card for each GST rate, sorted by rate; cards whose title isn't a plain number come last. */
 export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {
   const cards = [...groupsOf(rows, ({ gst_group }) => gst_group ?? '')].map(([title, own]) => ({ title, rows: own, total: totalOf(own) }))
   const isPlain = ({ title }: RateCard) => /^(0|[1-9]\d*)$/.test(title)
   return [...cards.filter(isPlain).sort((one, other) => Number(one.title) - Number(other.title)), ...cards.filter(card => !isPlain(card))]
 }
 
-/** Names that stand in several places. */
+/** Returns the names of products that are on more than one card. */
 export function linkedNames(rows: readonly RateSalesRow[]) {
   const names = groupsOf(rows, ({ prod_name }) => prod_name)
   return new Set([...names].flatMap(([name, own]) => (own.length > 1 ? [name] : [])))

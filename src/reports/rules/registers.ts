@@ -1,4 +1,4 @@
-// The registers that an accountant reads: vouchers as ledger lines, in debit and credit.
+// The registers that an accountant reads: vouchers with their ledgers, in debit and credit.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
@@ -7,19 +7,19 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
 
 const gstLedger = /^\s*[CSI]GST (Out|In)put/i
-/** A company without GST has no GST ledgers. */
+/** Leaves out the ledgers of GST when the company has none. */
 export const registerRows = (rows: readonly AuditorReportRow[], { org_gst }: RegisterOrg) =>
   hasGst(org_gst) ? rows : rows.filter(({ particulars }) => !gstLedger.test(particulars))
 
-/** The ledgers against a voucher's party are told, and not counted. */
+/** True for a ledger against the voucher's party. It is shown, but not summed. */
 export const isLedgerLine = ({ tot_stat }: AuditorReportRow) => tot_stat === 0
 
 export interface SalesLine extends TallyExportRow {
-  /** Bills take turns in how they look. */
+  /** True for every second bill, which has another background. */
   isOdd: boolean
 }
 
-/** Every line with the day and number of its bill. */
+/** Returns the rows, each with the date and number of its bill. */
 export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   let bill = -1
   let current: Pick<TallyExportRow, 'date' | 'refNo'> = {}
@@ -32,6 +32,7 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   })
 }
 
+/** Returns the sales report as a document, and the name of its file. */
 export function salesDocument(
   lines: readonly SalesLine[],
   { org, fromDate, toDate }: TallyExportAnswer,

@@ -1,11 +1,11 @@
-// The versions of a record: what each holds, and what became of it in the next.
+// Compares the versions of a record.
 
-/** Labels with what stood there, as people read it. Each line of a record is one: "Item: Pen". */
+/** The fields of a record as labels and values, as people read them. Each line of goods is a field too: "Item: Pen". */
 export type Particulars = [label: string, value: string][]
 
 const item = 'Item: '
 
-/** What differs, in words: "Pen added", "Discount: 5 → —". */
+/** Returns the differences in words: "Pen added", "Discount: 5 → —" */
 export function changesBetween(older: Particulars, newer: Particulars) {
   const [before, after] = [new Map(older), new Map(newer)]
   return [...new Set([...before.keys(), ...after.keys()])].flatMap(label => {
@@ -19,13 +19,14 @@ export function changesBetween(older: Particulars, newer: Particulars) {
   })
 }
 
+/** One field in two versions; undefined where the version doesn't have it. */
 export interface Pair {
   label: string
   was?: string
   is?: string
 }
 
-/** Both versions side by side, in the order of the newer one; what only the older one had stands where it stood. */
+/** Returns the fields of both versions side by side, in the order of the newer one. A field that only the older one has keeps its place. */
 export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
   const [before, after] = [new Map(older), new Map(newer)]
   const labels = [...after.keys()]
@@ -38,14 +39,14 @@ export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
   return labels.map(label => ({ label, was: before.get(label), is: after.get(label) }))
 }
 
-/** The first few, and how many more there are. */
+/** "Pen added · Discount: 5 → 10 · … · +3 more": names the first four changes. */
 export const inShort = (changes: readonly string[]) =>
   changes.length === 0 ? 'No changes' : [...changes.slice(0, 4), ...(changes.length > 4 ? [`+${changes.length - 4} more`] : [])].join(' · ')
 
-/** Places of two versions; -1: the newer one is the first, and nothing stands beside it. */
+/** The places of two versions in the list. `older` is -1 when `newer` is the first version, which has nothing to be compared with. */
 export type VersionPair = [older: number, newer: number]
 
-/** The next pair with the same distance; nothing where there is none. */
+/** Moves both places by `by`. Undefined when there is no such pair. */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
   const moved: VersionPair = [older + by, newer + by]
   const isPair = moved[0] >= 0 || (moved[0] === -1 && moved[1] === 0)

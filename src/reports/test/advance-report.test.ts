@@ -20,7 +20,7 @@ test.each([
   ['all days', {}, [0, 5000, 2000, 3000]],
   ['from a day between', { from: '2026-04-15' }, [5000, 0, 2000, 3000]],
   ['until a day between', { to: '2026-04-15' }, [0, 5000, 0, 5000]],
-])('%s: what was before is the opening, what comes later doesn’t count', (_what, period, amounts) => {
+])('%s: earlier advances are in the opening amount, and later ones don’t count', (_what, period, amounts) => {
   const rows = advanceReport(movements, { ...all, ...period })
   expect(rows.map(({ name, category }) => [name, category])).toEqual([
     ['Anand', 0],
@@ -30,18 +30,18 @@ test.each([
   expect([opening_amt, given_amt, used_amt, closing_amt]).toEqual(amounts)
 })
 
-test('what is used up to the paisa is no longer open', () => {
+test('an advance that is used up to the paisa is no longer open', () => {
   const given = [{ ...advance, in_cash: 0.1, in_bank: 0.2 }]
   const [row] = advanceReport({ ...movements, given, used: { ...movements.used, usedSales: [{ ...used, amount: 0.3 }] } }, all)
   expect(row!.closing_amt).toBe(0)
 })
 
-test('a party’s days begin with what was migrated alone', () =>
+test('the days of a party begin with the migrated advance, without earlier movements', () =>
   expect(advanceDays({ given: [advance], used: [used] }, { category: 0, from: '2026-04-15', to: '' })).toEqual([
     { date: '2026-04-20', opening: 0, inward: 0, outward: 2000, closing: -2000 },
   ]))
 
-test('the report finds a supplier with its category, and shows its days', async () => {
+test('choosing a supplier in the report of advances also chooses its category, and its days open from its row', async () => {
   const { page } = await openScreen('advance_report')
   await page.waitForSelector('.report-list tr[data-rk]')
   await page.locator('#partySearch').click()

@@ -4,7 +4,7 @@ import { press } from '../../test/press.ts'
 import { dayLabel, factsOf, isWayBack, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
 import { changesBetween, inShort, movedPair, type Particulars, sideBySide } from '../rules/versions.ts'
 
-test('what differs between two versions is told in words, and stands side by side in the order of the newer one', () => {
+test('the differences between two versions are named in words, and both versions are shown side by side in the order of the newer one', () => {
   const older: Particulars = [
     ['A', '1'],
     ['X', '5'],
@@ -40,7 +40,7 @@ test('what differs between two versions is told in words, and stands side by sid
   ])
 })
 
-test('two versions move on together, and only the first stands alone', () => {
+test('a pair of versions moves on together, and only the first version is shown alone', () => {
   const moves = (
     [
       [[0, 1], -1],
@@ -54,7 +54,7 @@ test('two versions move on together, and only the first stands alone', () => {
   expect(moves).toEqual([[-1, 0], undefined, [0, 1], undefined, [1, 3], undefined])
 })
 
-test('times, days, facts and changes read as people write them; only own screens are a way back', () => {
+test('the audit trail writes times, days, facts and changes as people do; the way back leads only to Nivra’s own screens', () => {
   expect(['00:00', '12:05:09', '15:5', '3', '', 'noon'].map(shortTime)).toEqual(['12:00 AM', '12:05 PM', '3:05 PM', '3:00 AM', '', 'noon'])
   expect(['2026-09-29', '2026-09-28', '2026-09-27'].map(day => dayLabel(day, '2026-09-29'))).toEqual([
     'Today · 29-09-2026',
@@ -71,7 +71,7 @@ test('times, days, facts and changes read as people write them; only own screens
   expect(['billing?edit=17', 'product', '../x', 'https://x', 'a?b=<'].map(isWayBack)).toEqual([true, true, false, false, false])
 })
 
-test('an auditor finds what became of a contra, sees it beside what it was, and comes from the contra itself too', async () => {
+test('an auditor finds the changes of a contra, sees two versions side by side, and gets there from the contra itself too', async () => {
   const { page, origin, cloud } = await openScreen('contra?edit=1')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value === 'Cash of the week')
   await page.type('#contra_desc', ' 51')

@@ -15,7 +15,7 @@ const sold = (more: Partial<DailySalesRow>): DailySalesRow => ({
   ...more,
 })
 
-test('sales add up by user, product and day; users are told apart by id, and lines of nobody stand together', () => {
+test('sales are summed by user, product and day; users are told apart by id, and lines without a user are one', () => {
   const rows = staffSales([
     sold({}),
     sold({ qty: 0.5, free_qty: null }),
@@ -43,7 +43,7 @@ test('there is a column for every day of the calendar', () => {
   ])
 })
 
-test('a product’s sales of the month come to what was billed, and a report that can’t be read is no empty one', async () => {
+test('a product’s sales of the month add up to what was billed, and a report that can’t be read says so', async () => {
   const { page, cloud } = await openScreen('daily_sales_report')
   await page.waitForSelector('.list tbody td:nth-last-child(2)')
   const isSeen = (head: Element) => document.elementFromPoint(head.getBoundingClientRect().x + 9, head.getBoundingClientRect().y + 9) === head

@@ -40,7 +40,7 @@ test('the keys go on from the row that was clicked', async () => {
   expect(await page.$eval('tr.current', row => row.textContent)).toMatch(/^4/)
 })
 
-test('what is cancelled is listed and counts for nothing; estimates come when they are asked for', async () => {
+test('cancelled bills are listed and count for nothing; estimates are listed only on request', async () => {
   const { page, cloud, origin } = await openScreen('login')
   const db = cloud.books()
   await db.update('bill_mas', {}, { del_flag: 1 })
@@ -57,7 +57,7 @@ test('what is cancelled is listed and counts for nothing; estimates come when th
   expect(await page.$$eval('tr.off .row-more', buttons => buttons.length)).toBe(0)
 })
 
-test('a report that the server did not answer is no empty one', async () => {
+test('a report that can’t be read says so, instead of looking empty', async () => {
   const { page, cloud } = await openScreen('invoiceReport')
   await until(page, 'Showing')
   cloud.misbehave('getInvoiceReport_desk', 'html', 1)
@@ -73,7 +73,7 @@ async function choose(page: Page, entry: string) {
 }
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 
-test('a bill is printed again, and cancelled unless something stands against it or nobody can tell', async () => {
+test('a bill can be printed again; it can be cancelled unless something speaks against it, or that can’t be checked', async () => {
   const { page, cloud, printers, origin, host, windows } = await openScreen('invoiceReport')
   await until(page, 'Showing')
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })

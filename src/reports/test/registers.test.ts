@@ -13,7 +13,7 @@ import { registerRows, salesLines } from '../rules/registers.ts'
 
 const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
 
-test('a month’s sales register comes to what its customers were billed, and both columns to the same', async () => {
+test('a month’s sales report adds up to what customers were billed, and both columns have the same total', async () => {
   const { db } = await handMonth()
   const day = today(new Date())
   const span = { from: day, to: day }
@@ -23,7 +23,7 @@ test('a month’s sales register comes to what its customers were billed, and bo
   expect([sumOf(tally, ({ dr }) => dr), sumOf(tally, ({ cr }) => cr)]).toEqual([145_293.82, 145_293.82])
 })
 
-test('every line of the day book is in one register, with ledgers that come to it', async () => {
+test('every row of the day book is in exactly one register, with ledgers that add up to it', async () => {
   const { db } = await openCompany({ code: 'NIVRA1', name: 'Shree Lakshmi Traders' })
   const day = today(new Date())
   const none = { cgst: 0, sgst: 0, other_amt: 0 }
@@ -53,7 +53,7 @@ test('every line of the day book is in one register, with ledgers that come to i
   expect(unlike).toEqual([])
 })
 
-test('a company without GST sees none of its ledgers, and lines of a bill have its day and number', () => {
+test('a company without GST sees no ledgers of GST, and every row of a bill has the bill’s date and number', () => {
   const row = (particulars: string) => ({ date: '', voucherType: '', invoiceNo: '', debit: 1, credit: 0, tot_stat: 0, particulars })
   const rows = ['CGST Output', ' sgst input @ 9%', 'IGST Output', 'Output CGST', 'Sales'].map(row)
   expect(registerRows(rows, { org_gst: ' ' }).map(({ particulars }) => particulars)).toEqual(['Output CGST', 'Sales'])

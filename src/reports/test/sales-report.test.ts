@@ -4,7 +4,7 @@ import { linkedNames, rateCards, totalOf } from '../rules/rate-sales.ts'
 
 const row = (gst_group: string, prod_name: string, total_amount: number | null) => ({ gst_group, prod_name, total_qty: 1, total_amount })
 
-test('rates stand in their order, and a product is linked wherever it stands', () => {
+test('GST rates are sorted, and a product on several cards is linked', () => {
   const rows = [row('18', 'Soap', 12.5), row('Exempt', 'Milk', 1), row('5', 'Soap', null), row('0', 'Salt', 2)]
   expect(rateCards(rows).map(({ title, total }) => [title, total])).toEqual([
     ['0', 2],
@@ -15,7 +15,7 @@ test('rates stand in their order, and a product is linked wherever it stands', (
   expect([totalOf(rows), ...linkedNames(rows)]).toEqual([15.5, 'Soap'])
 })
 
-test('the report of a day adds up to its cards, and one that can’t be read is no empty one', async () => {
+test('the total of the sales report is the sum of its cards, and a report that can’t be read says so', async () => {
   const { page, cloud } = await openScreen('sales_report')
   await page.waitForSelector('#rateCards section')
   const amounts = await page.$$eval('#grandTotal, #rateCards footer b', all => all.map(({ textContent }) => Number(textContent!.replace(/[^\d.]/g, ''))))

@@ -10,8 +10,8 @@ import type { Outlines } from '../rules/analytics.ts'
 const PATIENCE_MS = 8000
 
 /**
- * NIVRA_OUTLINES, a setting of the installation, is the address of a GeoJSON file with the outlines of India's states; otherwise the cloud is asked. States
- * hardly ever change: without the internet the map is drawn from the last copy.
+ * Reads the outlines of India's states from the address in NIVRA_OUTLINES, a setting of the installation (a GeoJSON file), otherwise from the cloud. States
+ * hardly ever change: without the internet the last copy is used.
  */
 export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statements> => {
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))

@@ -1,4 +1,4 @@
-// Draws a two-sided statement. Both sides scroll as one; a line opens its ledger, the head of a group its category.
+// Draws a two-sided statement. Both sides scroll as one; a press on a line opens its ledger, one on the heading of a group its category.
 
 import { withGrouping } from '../../ledgers/rules/names.ts'
 import { consume } from '../../toolkit/page/keys.ts'
@@ -12,19 +12,21 @@ const amount = (value: number | undefined) => (toPaise(value ?? 0) === 0 ? '' : 
 
 interface Does {
   open: (opens: Opens) => unknown
-  /** Said of that under the mouse. */
+  /** The tooltip of a line that opens something. */
   says?: string
+  /** Whether groups can be folded, and open their category. */
   folds: () => boolean
 }
 
+/** Shows statements in the element `into`, and moves a cursor through their lines. */
 export function accountView(into: HTMLElement, { open, says, folds }: Does) {
-  /** What lines open, by the number on their rows. */
+  /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()
 
   const mark = (opens: Opens | undefined) => opens && html` data-opens="${opened.push(opens) - 1}"`
 
-  /** Details stand within the line above them. */
+  /** A detail, drawn within the line above it. */
   function part({ part, text, opens }: Line) {
     const words = html`<span>${withGrouping(part?.text ?? text ?? '')}</span><span>${part?.amount !== undefined && money(part.amount)}</span>`
     return opens ? html`<button type="button" class="part" tabindex="-1"${mark(opens)}>${words}</button>` : html`<span class="part">${words}</span>`
@@ -115,12 +117,12 @@ export function accountView(into: HTMLElement, { open, says, folds }: Does) {
       shown = statement
       draw()
     },
-    /** Instead of figures that could not be read. */
+    /** Shows a sentence instead of figures that could not be read. */
     say(why: string) {
       shown = undefined
       into.innerHTML = html`<p class="unread">${why}</p>`.text
     },
-    /** The cursor goes to the first ledger. */
+    /** Puts the cursor on the first ledger. */
     start: () => current(names()[0]),
   }
 }

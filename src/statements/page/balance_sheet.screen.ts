@@ -1,4 +1,4 @@
-// The balance sheet in its older form: the ledgers alone, without the result of the year.
+// The older balance sheet: only the ledgers, without the result of the year.
 import { periodOf, previousResult } from '../../ledgers/page/read-ledger.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { balanceInPairs, totals } from '../rules/in-pairs.ts'

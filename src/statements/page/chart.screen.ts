@@ -1,4 +1,4 @@
-// What is sold, bought and spent, in charts: by whom, of what, when, and where.
+// Charts of sales, purchases and expenses: by party, by product, over time, and by state.
 import type { ChartConfiguration } from 'chart.js'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -7,12 +7,12 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, shortAmount } from '../../toolkit/rules/inr.ts'
 import {
-  type Account,
   type Analysis,
   averages,
+  type ChartPeriod,
+  type ChartSubject,
   type Choices,
   largest,
-  type Period,
   quantity,
   type StateRow,
   shares,
@@ -75,33 +75,34 @@ show(html`<div class="page-head report-head analytics"><h1>Analytics</h1><div cl
 const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 const canvasOf = (part: Element) => the<HTMLCanvasElement>('canvas', part)
 const chosen = (): Choices => {
-  const acc = select('acc').value as Account
+  const acc = select('acc').value as ChartSubject
   const hasAnalysis = acc !== 'expense'
   return {
     acc,
     type: hasAnalysis ? (select('type').value as Analysis) : '',
     filter: hasAnalysis ? select('filter').value : '',
-    period: select('period').value as Period,
+    period: select('period').value as ChartPeriod,
   }
 }
 
 // ---- charts of one row of values
 
-/** White figures can be read on each. */
+/** The colours of slices, on all of which white figures can be read. */
 const palette = ['#0b7a6f', '#a8640c', '#3a6ea8', '#b0506a', '#5d7c2b', '#7b62a3', '#2b7f95', '#7d6d5a']
 const sliceColour = (place: number) => palette[place % palette.length]!
 const isRound = (style: Style) => style === 'pie' || style === 'doughnut'
 const rupees = (value: number) => ` ₹ ${money(value)}`
 
+/** The values of a chart, and how they are written. */
 interface Figure {
   names: (string | string[])[]
   values: number[]
-  /** In the pop-up of a point; without it the names and values as they are. */
+  /** The text in the tooltip of a point; without it the tooltip shows name and value. */
   told?: (value: number) => string
-  /** On bars and slices. */
+  /** The text on a bar or a slice. */
   label?: (value: number) => string
   ticks?: (value: number) => string
-  /** Names without room of their own are left out. */
+  /** Leaves out names that have no room. */
   isSmall?: boolean
 }
 
@@ -146,7 +147,7 @@ function legend(part: Element, names: string[], values: number[]) {
 
 // ---- the panels
 
-/** A panel whose figures can't be read says so; the others stand. */
+/** Returns the function that reads and draws one panel. If its figures can't be read, only this panel says so. */
 function panelOf<Answer>(parts: Element[], ask: (choices: Choices) => Promise<Answer>, use: (answer: Answer, choices: Choices) => void) {
   return latest(
     async (choices: Choices) => {
@@ -248,7 +249,7 @@ const loadKPICharts = panelOf(
 const maps = [the('#salesMap'), the('#purchaseMap')]
 const hasMaps = !lacks('outlines')
 for (const part of maps) part.hidden = !hasMaps
-/** Read once; a failure is tried again with the next choice. */
+/** The functions that draw on the two maps. They are made once the outlines have been read; after a failure the next choice tries again. */
 let drawn: ((rows: readonly StateRow[]) => void)[] | undefined
 const loadHeatmaps = panelOf(
   maps,

@@ -1,4 +1,4 @@
-// Draws charts. A canvas that is drawn again loses its former chart.
+// Draws charts in Nivra's colours.
 import {
   ArcElement,
   BarController,
@@ -34,6 +34,7 @@ Chart.register(
 )
 
 const own = getComputedStyle(document.documentElement)
+/** Returns the value of a colour of the style sheet. */
 export const colour = (name: 'ink' | 'ink-2' | 'ink-3' | 'line' | 'accent' | 'accent-soft' | 'good' | 'warn' | 'bad' | 'sheet') =>
   own.getPropertyValue(`--${name}`).trim()
 Chart.defaults.font.family = own.getPropertyValue('--bs-body-font-family')
@@ -42,12 +43,13 @@ Chart.defaults.borderColor = colour('line')
 Chart.defaults.maintainAspectRatio = false
 Chart.defaults.animation = false
 
+/** Draws a chart on a canvas, in place of the one that was there. */
 export function draw<Type extends ChartType>(canvas: HTMLCanvasElement, config: ChartConfiguration<Type>) {
   Chart.getChart(canvas)?.destroy()
   new Chart(canvas, config)
 }
 
-/** Writes each value above the end of its bar, or into the middle of its slice, whose colour goes with it where a ring is narrower. */
+/** A plugin that writes each value above its bar, or into the middle of its slice. A value that is wider than its slice is left out. */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
   afterDatasetsDraw(chart) {

@@ -1,4 +1,4 @@
-// What the company is worth, and what it earned: balance sheet, and trading and profit-and-loss account.
+// Balance sheet, and trading and profit-and-loss account, on two tabs.
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { type NetResult, netResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period } from '../../ledgers/operations.ts'
@@ -44,10 +44,10 @@ const shown: Partial<Record<SegmentName, Statement>> = {}
 const bar = periodBar(() => load(), { waits: true })
 const left = takeReturn<Left & { stmt?: BarState; section?: SegmentName }>('combined')
 forgetReturn()
-/** The years are asked for while the page builds the rest. */
+/** The years are read while the page builds the rest. */
 const years = bar.open(left?.stmt)
 
-/** The balance sheet stands as on To, from the start of the year that holds it, whatever From says. */
+/** The period of the balance sheet: it counts from the start of the year to which To belongs, whatever From says. Undefined while a whole year is chosen. */
 function asOn(): Period | undefined {
   const range = bar.range()
   if (!range) return
@@ -99,7 +99,7 @@ addKeys([
   { key: 'Alt+G', label: 'Balance Sheet', when: () => !pages.isOpen() && segment === 'sectionPL', act: () => activate('sectionBS') },
 ])
 
-/** All that both statements need, asked for at the same time where it can be. */
+/** Reads all that both statements need, as much as possible at the same time. */
 async function read() {
   const fy_id = bar.fyId()
   const [range, standsOn] = [bar.range(), asOn()]
@@ -169,7 +169,7 @@ for (const [button, way] of [
 ] as const)
   the(button).addEventListener('click', () => save(way))
 
-/** Of the chosen year, also where a part of it is on show. */
+/** The whole of the chosen year, also when only a part of it is on show. */
 const wholeYear = () => {
   const year = bar.year()
   return year ? periodOf(year) : { from: '', to: '' }

@@ -1,4 +1,4 @@
-// Both statements of a year on one page, as an earlier page had them.
+// The older page with both statements of a year below each other.
 import type { FinancialYear } from '../../core/operations.ts'
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'

@@ -1,4 +1,4 @@
-// How statements leave their page.
+// Saves a statement as Excel or PDF, or shares it.
 import { exportModel, type Way } from '../../print/page/export-model.ts'
 import type { StatementModel } from '../../print/rules/statement-model.ts'
 

@@ -1,4 +1,4 @@
-// What a school's fees came from.
+// The pop-up that shows how much each fee of a school has brought in.
 import type { periodBar } from '../../ledgers/page/period-bar.ts'
 import { withGrouping } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
@@ -11,6 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { exportStatement } from './export-statement.ts'
 
+/** Opens the pop-up for the period that is chosen in `bar`, and resolves when it is closed. */
 export async function openFees(bar: ReturnType<typeof periodBar>) {
   const [range, period] = [bar.range(), bar.period()]
   const fees = (await must('getSchoolFeeBreakup', { fy_id: bar.fyId(), range })).filter(({ per_amt }) => per_amt !== 0)

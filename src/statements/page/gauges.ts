@@ -6,19 +6,19 @@ import { html } from '../../toolkit/rules/html.ts'
 import { colour, draw } from './charts.ts'
 import './charts.css'
 
-/** What a dial shows. */
+/** What one dial shows. */
 export interface Face {
   title: string
   about?: string
   text: string
-  /** The parts of the dial, all of one size. */
+  /** The colours of the dial's parts, from left to right. All parts have the same size. */
   colours: string[]
-  /** Where the needle points: 0 is the left end, 1 the right one. */
+  /** Where the needle points: 0 is the left end, 1 the right one. Beyond 1 it goes on turning. */
   at: number
   verdict?: { text: string; look: string }
 }
 
-/** From the left end over the top to the right end. */
+/** Draws the needle, which turns from the left end over the top to the right end. */
 const needle = ({ at }: Face): Plugin => ({
   id: 'needle',
   afterDatasetDraw(chart) {
@@ -64,8 +64,8 @@ function place(tile: Element, face: Face) {
 }
 
 /**
- * Each stands as soon as its own figures are there. `id`: by which scripts find its dial ("ratioGauge"), figure and title.
- * Round dials have room below, for needles that run on beyond the ends.
+ * Shows a page of dials, each as soon as its figures are there. `id`: scripts find the dial by it, as "ratioGauge". Round dials have room below for needles
+ * that turn on beyond the end.
  */
 export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>

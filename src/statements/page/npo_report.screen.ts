@@ -1,4 +1,4 @@
-// What came into cash and bank, and what left them.
+// Receipts and payments: what came into cash and bank, and what left them.
 
 import { type Left, ledgerPages } from '../../ledgers/page/ledger-pages.ts'
 import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period-bar.ts'
@@ -21,7 +21,7 @@ show(html`<div class="page-head report-head"><h1>Receipts &amp; Payments</h1><di
 
 const files = ['excelBtn', 'pdfBtn'].map(id => the<HTMLButtonElement>(`#${id}`))
 let shown: { statement: Statement; money: Money; isSchool: boolean } | undefined
-/** The head whose entries are open. */
+/** The heading whose entries are open. */
 let opened: Head | undefined
 
 const bar = periodBar(() => isForwards() && load(), { waits: true, whole: true })

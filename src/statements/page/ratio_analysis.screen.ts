@@ -1,4 +1,4 @@
-// Seven ratios of the active year. A needle shows where each lies, the colour whether that is healthy.
+// Seven ratios of the active year. A needle shows the value, its colour whether that is healthy.
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { currentGauge, debtGauge, type Gauge, gaugeText, grossGauge, netGauge, quickGauge, stockGauge, verdict, workingCapitalGauge } from '../rules/ratios.ts'

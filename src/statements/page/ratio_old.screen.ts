@@ -1,4 +1,4 @@
-// The ratios of the active year in their older form.
+// The older page with the ratios of the active year.
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { periodOf, previousResult } from '../../ledgers/page/read-ledger.ts'
 import { must } from '../../toolkit/page/ask.ts'

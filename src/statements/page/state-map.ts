@@ -1,4 +1,4 @@
-// India with a glow on each state that grows with its total.
+// A map of India on which each state glows, the more the larger its total is.
 
 import { L, mapView } from '../../toolkit/page/map-view.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -8,6 +8,7 @@ import { colour } from './charts.ts'
 
 const RADIUS = 55
 
+/** Draws the map into an element. Returns the function that shows the totals of the states. */
 export function stateMap(into: HTMLElement, outlines: Outlines) {
   const view = mapView(into, { minZoom: 4, maxZoom: 7, zoomSnap: 0.25, scrollWheelZoom: false })
   const rest = { color: '#cfd8d5', weight: 1.2, fillColor: colour('ink-2'), fillOpacity: 1 }

@@ -1,11 +1,11 @@
-// The older form of the statements: one table, whose lines hold one of each side. Nothing is regrouped: lines come as the server has them.
+// The older form of the statements: a table whose lines have an entry of the left side and one of the right. The order is the server's.
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 
 export interface PairLine {
   kind: 'title' | 'head' | 'carried' | 'plain' | 'total'
-  /** Name and amount of the left side, then of the right one; a title stands alone. */
+  /** Name and amount of the left side, then of the right one. A title has a single cell. */
   cells: string[]
 }
 
@@ -19,6 +19,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): PairLine => {
   const head = (stat: 0 | 1) => onSide(rows, stat)[0]?.main_head || otherwise
   return { kind: 'head', cells: [head(0), 'Amount', head(1), 'Amount'] }
 }
+/** The line with the totals of both sides. */
 export const totals = (left: number, right: number): PairLine => ({ kind: 'total', cells: ['Total', written(left), 'Total', written(right)] })
 
 function paired(left: readonly StatementRow[] = [], right: readonly StatementRow[] = []): PairLine[] {
@@ -28,7 +29,7 @@ function paired(left: readonly StatementRow[] = [], right: readonly StatementRow
   }))
 }
 
-/** What shares a sub-head begins on the same line as its counterpart on the other side. */
+/** Returns the lines of the balance sheet. The first sub-heading of one side begins on the same line as the first of the other, and so on. */
 export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
   if (rows.length === 0) return []
   const [left, right] = [onSide(rows, 0), onSide(rows, 1)]
@@ -40,9 +41,10 @@ export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
 
 const [BEFORE, TRADING, RESULT] = [1, 2, 3]
 
+/** Returns the lines of trading and profit-and-loss account. */
 export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
   const before = rows.filter(({ acc_mn_id }) => acc_mn_id === BEFORE)
-  /** The gross result, above 0 a profit. */
+  /** The gross result: above 0 a profit, below 0 a loss. */
   let carried = 0
   return [...groupsOf(rows, ({ main_title }) => main_title ?? '')].flatMap(([title, own]) => {
     const account = own[0].acc_mn_id

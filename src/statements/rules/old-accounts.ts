@@ -1,4 +1,4 @@
-// Both statements as the early page had them: "To" and "By", lines in pairs, amounts without grouping. A row has four cells, or one that stands across.
+// Both statements in their oldest form: "To" and "By" before the names, the left side beside the right one, amounts without grouping.
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { quotedText } from '../../print/rules/report-document.ts'
@@ -7,6 +7,7 @@ import { sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { Earnings } from './two-sided.ts'
 
 export interface OldRow {
+  /** Four cells, or a single one across the whole table. */
   cells: [string] | [left: string, debit: string, right: string, credit: string]
   look?: 'strong' | 'profit' | 'loss'
 }
@@ -28,6 +29,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
   return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
 }
 
+/** Returns the rows of trading and profit-and-loss account, with stock, other income and fixed assets that were sold. */
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
   const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
@@ -43,7 +45,7 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
   }
   if (!has(RESULT)) groups.push(empty(RESULT, 'PROFIT & LOSS ACCOUNT'))
 
-  /** The gross result, above 0 a profit. */
+  /** The gross result: above 0 a profit, below 0 a loss. */
   let carried = 0
   for (const group of groups) {
     const kind = kindOf(group)
@@ -85,7 +87,7 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
   return lines
 }
 
-/** Its result is the one of the year before: both sides needn't be equal. */
+/** `profit` and `loss` are those of the year before, so that both sides needn't be equal. */
 export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
   if (rows.length === 0) return noData
   const lines = pairs(groupedBy(onSide(rows, 0), 'sub_head'), groupedBy(onSide(rows, 1), 'sub_head')).flatMap(([left = [], right = []]) =>

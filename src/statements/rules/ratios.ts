@@ -1,10 +1,10 @@
-// The ratios of a financial year, each with the band in which it is healthy.
+// The ratios of a financial year, each with the range in which it is healthy.
 import { normalizeStockMoves, type StockIn, type StockOut } from '../../books/normalize-stock.ts'
 import { type NetResult, netResult, type ResultParts } from '../../frame/rules/net-result.ts'
 import { type Day, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
-/** What the cloud has for the current ratio: stock rows come oldest first, and the assets are without them. */
+/** What the server sends for the current ratio. Stock comes oldest first; `assets` doesn't include it. */
 export interface CurrentParts {
   fy: { from_dt: Day; to_dt: Day }
   assets?: { amt?: number }
@@ -15,14 +15,14 @@ export interface CurrentParts {
 export interface Liquidity {
   currentAssets: number
   currentLiab: number
-  /** In per cent. */
+  /** In per cent: 200 when the assets are twice the liabilities. */
   ratio: number
 }
 
-/** Of a moment, too. */
+/** Returns the day of a date or a moment. */
 const dayOf = (moment: string) => indiaDay(moment) ?? ''
 
-/** The oldest goods leave first. What is used beyond the stock there was is lost. */
+/** Returns the value of the stock at the end of the year. The oldest goods leave first; what was used beyond the stock is left out. */
 function closingStock({ fy, ...given }: CurrentParts) {
   const { from_dt: first, to_dt: last } = fy
   const { stocks, uses } = normalizeStockMoves(given.stocks, given.uses, { to: `${last}T23:59:59`, boundaries: [first] })
@@ -37,6 +37,7 @@ function closingStock({ fy, ...given }: CurrentParts) {
   return toPaise(value)
 }
 
+/** Returns the current ratio, with the value of the stock among the assets. */
 export function currentRatio(parts: CurrentParts): Liquidity & { stock: number } {
   const stock = closingStock(parts)
   const currentAssets = toPaise((parts.assets?.amt ?? 0) + stock)
@@ -44,22 +45,24 @@ export function currentRatio(parts: CurrentParts): Liquidity & { stock: number }
   return { currentAssets, currentLiab, stock, ratio: share(currentAssets, currentLiab) * 100 }
 }
 
-/** 0 where there is nothing to divide by. */
+/** Divides; 0 where there is nothing to divide by. */
 const share = (amount: number, of: number) => (of > 0 ? amount / of : 0)
 
+/** A ratio as a dial shows it. */
 export interface Gauge {
   title: string
-  /** What is divided by what. */
+  /** The two figures that are divided, in words. */
   about: string
   value: number
   unit?: string
-  /** The end of the scale, and between which values it is healthy. */
+  /** `scale` is the end of the scale. Between `from` and `to` the value is healthy. */
   scale: number
   from: number
   to: number
-  /** What is lost has a colour, but is healthy at no value. */
+  /** The value is a loss: no value of it is healthy. */
   isLoss?: boolean
 }
+/** Says whether a ratio is below, above or within its healthy range. */
 export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : value > to ? 'high' : 'healthy')
 export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
 
@@ -72,7 +75,7 @@ export const quickGauge = (answer: Liquidity) => liquidity('Quick Ratio', 'The s
 export type Earned = Omit<ResultParts, 'rows'> & { rows: (ResultParts['rows'][number] & { acc_mn_id?: number })[] }
 const TRADING = 2
 
-/** Above 0 a profit. */
+/** The result as one figure: above 0 a profit, below 0 a loss. */
 const earned = ({ profit, loss }: NetResult) => toPaise(profit - loss)
 
 export function grossGauge(parts: Earned, netSales: number): Gauge {
@@ -105,28 +108,28 @@ export function workingCapitalGauge({ sales, salesReturn, assets, liabilities }:
   return { title: 'Working Capital Turnover', about: 'Net sales to working capital', value, scale: 10, from: 4, to: 6 }
 }
 
-/** What the owners have in the business: their capital, and what the year earned. */
+/** Compares loans with the owners' capital and the result of the year. */
 export function debtGauge({ debt, capital }: { debt: number; capital: number }, parts: Earned): Gauge {
   const value = share(debt, capital + earned(netResult(parts)))
   return { title: 'Debt to Equity', about: 'Loans to what the owners have in it', value, scale: 3, from: 1, to: 2 }
 }
 
-// ---- the older form: most in per cent, on dials that run from 0 to 100
+// ---- the older form: most ratios in per cent, on dials that run from 0 to 100
 
 export interface OldGauge {
   title: string
   value: number
   unit: '' | ' %'
 }
-/** The needle runs on beyond the end of the dial, up to 1,000. */
+/** Returns where the needle points: 0 is the left end of the dial, 1 the right one. It turns on beyond the end, up to a value of 1,000. */
 export const needleAt = ({ value }: OldGauge) => Math.min(value, 1000) / 100
 
-/** All that was earned and spent counts, with the stock. */
+/** Compares all that was earned and spent, stock included, with net sales. */
 export function oldGrossGauge({ rows, stockData }: Earned, netSales: number): OldGauge {
   const result = earned(netResult({ rows, stockData, otherIncome: [], blockPL: [] }))
   return { title: 'Gross Profit Ratio', value: netSales === 0 ? 0 : (result / netSales) * 100, unit: ' %' }
 }
-/** Against the owners' capital and what the year before has earned. */
+/** Compares loans with the owners' capital and the result of the year before. */
 export const oldDebtGauge = ({ debt, capital }: { debt: number; capital: number }, before: NetResult): OldGauge => {
   return { title: 'Debt-Equity Ratio', value: share(debt, capital + earned(before)), unit: '' }
 }

@@ -1,4 +1,5 @@
-// What came into cash and bank and what left them, between the balances of both, for those who keep no profit-and-loss account.
+// The statement of receipts and payments, for those who keep no profit-and-loss account: what came into cash and bank and what left them, between the balances
+// of both.
 import type { BankBalance, LedgerEntry, LedgerTransactions, Period } from '../../ledgers/operations.ts'
 import type { Line as Entry } from '../../ledgers/rules/entries.ts'
 import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
@@ -7,7 +8,7 @@ import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { kindFrom, type Moved, recordKinds, records, wordFor } from '../../toolkit/rules/records.ts'
 import type { Line, Statement } from './two-sided.ts'
 
-/** What the statement is made of: the two ledgers, and the accounts on the day before the period and on its last one. */
+/** The data of the statement: the ledgers of cash and bank, and the bank accounts on the day before the period and on its last day. */
 export interface Money {
   cash: LedgerTransactions
   bank: LedgerTransactions
@@ -21,7 +22,7 @@ const cashAtBank: LedgerRef = { id: 2, name: 'Cash at bank' }
 
 const isOpening = ({ source, isBalance, particulars }: LedgerEntry) =>
   source === 'opening' || source === 'opening_mas' || (isBalance === true && /Balance\s*B\/D/i.test(particulars))
-/** Between cash and bank, or between banks: nothing came in and nothing left. */
+/** True for a move between cash and bank, or between banks: no money came in or left. */
 const isContra = ({ source, particulars }: LedgerEntry) => source === records.contra.source || /^(To|By)\s+Contra/i.test(particulars)
 
 const total = (entries: readonly LedgerEntry[]) => entries.reduce((total, { amount }) => total + amount, 0)
@@ -39,10 +40,11 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
   }
 }
 
-// ---- heads: the other side of the entries
+// ---- headings: the accounts on the other side of the entries
 
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
+/** Returns the heading under which an entry of cash or bank is summed: "Fees", or the account that it names. */
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   const text = withoutSide(entry)
   const plain = text.replace(/\s*\([^()]*\)\s*$/, '').trim()
@@ -51,7 +53,7 @@ export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   return head || plain || { receipt: 'Other Receipts', payment: 'Other Payments' }[way]
 }
 
-/** An entry as the head's own account has it: on the other side, against cash or bank. */
+/** Returns an entry as the account of its heading has it: on the other side, with cash or bank as its counterpart. */
 function turned(entry: LedgerEntry, way: Way, against: string): Entry {
   const party = withoutSide(entry)
     .replace(/\s*\((Students|Debtors|Supplier|Creditors)\)$/i, '')
@@ -65,7 +67,7 @@ export interface Head {
   head: string
 }
 
-/** The account of a head. The server has none: it holds its entries. */
+/** Returns the account of a heading together with its entries, for no server has an account for it. */
 export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
   const of = (ledger: LedgerTransactions, against: string) =>
     split(ledger)
@@ -92,7 +94,7 @@ function headLines(entries: readonly LedgerEntry[], way: Way, isSchool: boolean)
     .map(([head, amount]) => ({ kind: 'item', text: head, inner: toPaise(amount), opens: { head: { way, head } } }))
 }
 
-/** The accounts always add up to the ledger. */
+/** Returns the bank accounts with their balances. What they lack to the balance of the ledger becomes a line of its own. */
 function accountLines(accounts: readonly BankBalance[], balance: number): Line[] {
   const line = (text: string, inner: number): Line => ({ kind: 'item', text, inner, isAccount: true })
   const lines = accounts.filter(({ amount }) => toPaise(amount) !== 0).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
@@ -102,11 +104,12 @@ function accountLines(accounts: readonly BankBalance[], balance: number): Line[]
 }
 
 interface Shown extends Period {
-  /** The financial year's name, when the period is a whole one. */
+  /** The name of the financial year, when the period is a whole one. */
   year?: string
   isSchool: boolean
 }
 
+/** Returns the statement of a period. */
 export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: Shown): Statement {
   const [cash, bank] = [split(money.cash), split(money.bank)]
   const [first, last] = [formatDisplayDate(from), formatDisplayDate(to)]

@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { shortAmount } from '../../toolkit/rules/inr.ts'
 import { averages, centreOf, glows, largest, type Outlines, shares, tickText, trend, wrapLabel } from '../rules/analytics.ts'
 
-test('names take lines of 12 characters, and amounts are short', () => {
+test('names in charts have lines of 12 characters, and amounts are shortened', () => {
   const names = ['Fresh Farm Vegetables', 'Supercalifragi', 'Tea and Milk', '', null]
   expect(names.map(wrapLabel)).toEqual([['Fresh Farm', 'Vegetables'], ['Supercalifragi'], ['Tea and Milk'], [''], ['']])
   expect(wrapLabel('Sri Venkateshwara Wholesale Provisions & Sons')).toEqual(['Sri', 'Venkateshwara', 'Wholesale…'])
@@ -17,7 +17,7 @@ test('names take lines of 12 characters, and amounts are short', () => {
   ])
 })
 
-test('five are shown, the others together; each part of a period has its value', () => {
+test('a chart shows the five largest and the sum of the others, and has a value for each part of the period', () => {
   const rows = [9, 8, 7, 6, 5, 4, 3].map(amount => ({ name: `P${amount}`, amount }))
   expect(largest(rows).at(-1)).toEqual({ name: 'Others', value: 7 })
   expect(largest(rows.slice(0, 5))).toHaveLength(5)
@@ -34,7 +34,7 @@ test('five are shown, the others together; each part of a period has its value',
   ])
 })
 
-test('a state glows at its centre', () => {
+test('a state glows at the middle of its outline', () => {
   const square = [0, 2].flatMap(lng => [0, 4].map(lat => [lng, lat] as [number, number]))
   const outlines: Outlines = {
     features: [

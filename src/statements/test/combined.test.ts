@@ -6,7 +6,7 @@ import { openScreen } from '../../test/open-screen.ts'
 const totals = (page: Page, section: string) => page.$$eval(`#${section} .account-total.last b`, sums => sums.map(sum => sum.textContent))
 const drawn = (page: Page) => page.waitForSelector('#sectionBS .account-total.last')
 
-test('both sides of the statements are equal; the cursor opens a ledger, which closes with the figure on its line', async () => {
+test('both sides of the statements are equal; Enter opens the ledger at the cursor, whose closing balance is the figure on its line', async () => {
   const { page } = await openScreen('combined')
   await drawn(page)
   for (const section of ['sectionBS', 'sectionPL']) {
@@ -34,7 +34,7 @@ test('both sides of the statements are equal; the cursor opens a ledger, which c
   expect(await page.$eval('#sectionBS', section => section.checkVisibility())).toBe(true)
 })
 
-test('a statement that lacks an answer isn’t shown, nor exported', async () => {
+test('a statement of which a part can’t be read is neither shown nor exported', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getBlockProfitLoss_desk', 'refuse', 1)
   await page.goto(`${origin}/combined`)

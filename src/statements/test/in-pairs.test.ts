@@ -7,7 +7,7 @@ const texts = (lines: { cells: string[] }[]) => lines.map(({ cells }) => cells.j
 const row = (acc_mn_id: number, stat: number, p_name: string, per_amt: number) =>
   ({ main_title: `Account ${acc_mn_id}`, acc_mn_id, stat, p_name, per_amt }) as StatementRow
 
-test('groups of the balance sheet begin on the same line; its totals are plain sums', () => {
+test('in the older balance sheet the groups of both sides begin on the same line, and the totals are plain sums', () => {
   const sheet = (stat: number, sub_head: string, p_name: string, per_amt: number) =>
     ({ stat, sub_head, p_name, per_amt, main_head: `Side ${stat}` }) as StatementRow
   const rows = [sheet(0, 'a', 'Capital', 100.1), sheet(1, 'x', 'Cash', 50), sheet(1, 'x', 'Bank', -20), sheet(0, 'b', 'Loan', 0.2), sheet(1, 'y', 'Desk', 0)]
@@ -39,7 +39,7 @@ test('the gross result goes from the trading account into profit and loss', () =
   ])
 })
 
-test('the older pages show the active year; what can’t be read is no empty statement', async () => {
+test('the older pages show the active year, and say so when a statement can’t be read', async () => {
   const { page, cloud, origin } = await openScreen('balance_sheet')
   const lines = async () => {
     await page.waitForSelector('.in-pairs tr')

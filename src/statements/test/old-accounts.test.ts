@@ -15,7 +15,7 @@ const earnings = {
 }
 const cells = (rows: { cells: string[] }[]) => rows.map(({ cells }) => cells.join('|'))
 
-test('the gross result is carried down, and the net result closes the account', () => {
+test('in the oldest form the gross result is carried down, and the net result closes the account', () => {
   expect(cells(oldProfitAndLoss(earnings)).filter(line => /\d/.test(line))).toEqual([
     'To Opening Stock|2000.00||',
     'To Purchases|3000.00|By Sales|5000.00',
@@ -31,7 +31,7 @@ test('the gross result is carried down, and the net result closes the account', 
   expect(cells(oldProfitAndLoss({ ...earnings, rows: [], stockData: { opening: 0, closing: 0 } }))).toEqual(['No data'])
 })
 
-test('ledgers of a pair of groups share lines; in the file a name is no formula', () => {
+test('ledgers of both sides share the lines of the oldest form, and no name becomes a formula in its file', () => {
   const sheet = oldBalanceSheet(
     [
       { stat: 0, sub_head: 'a', main_head: 'Liabilities', p_name: '=1+1', per_amt: 10.5 },
@@ -54,7 +54,7 @@ test('ledgers of a pair of groups share lines; in the file a name is no formula'
   expect(file.slice(-4)).toEqual(['', 'TRADING & PROFIT & LOSS,,,', 'PL,"No data",,,', ''])
 })
 
-test('the page has the successor’s result for the same year', async () => {
+test('the oldest page has the same result for a year as today’s', async () => {
   const { page, cloud, origin } = await openScreen('combined')
   await page.waitForSelector('#sectionBS .account-total.last')
   const year = await page.$eval('#fySelect', select => (select as HTMLSelectElement).value)

@@ -7,7 +7,7 @@ const fy = { from_dt: '2026-04-01', to_dt: '2027-03-31T00:00:00' }
 const came = (qty: number, stock_amt: number, stock_date: string) => ({ prod_id: 1, qty, stock_amt, stock_date })
 const went = (qty: number, use_date: string, prod_id = 1) => ({ prod_id, qty, use_date })
 
-test('the oldest goods leave first; what came after the year doesn’t count', () => {
+test('the stock for the current ratio counts the oldest goods as sold first, and nothing that came after the year', () => {
   const stocks = [came(10, 5, '2026-03-01'), came(10, 6, '2026-05-01 10:00:00'), came(100, 9, '2027-04-01')]
   const stock = (...uses: ReturnType<typeof went>[]) => currentRatio({ fy, assets: { amt: 100 }, liabilities: { amt: 50 }, stocks, uses }).stock
   expect([stock(), stock(went(15, '2027-03-31 23:00:00')), stock(went(12, '2026-03-05'), went(3, '2026-06-01')), stock(went(15, '2027-04-01'))]).toEqual([
@@ -39,14 +39,14 @@ test('each ratio says whether it is healthy', () => {
   expect([debtGauge({ debt: 100, capital: 150 }, parts).value, debtGauge({ debt: 100, capital: 100 }, parts).value]).toEqual([2, 0])
 })
 
-test('the older dials run to 100, and their needles on', () => {
+test('the older dials end at 100, and their needles turn on beyond', () => {
   const at = (value: number) => needleAt({ title: '', value, unit: '' })
   expect([-50, 50, 150, 5000].map(at)).toEqual([-0.5, 0.5, 1.5, 10])
   const debt = (profit: number, loss: number) => oldDebtGauge({ debt: 100, capital: 150 }, { profit, loss }).value
   expect([debt(50, 0), debt(0, 100), debt(0, 200)]).toEqual([0.5, 2, 0])
 })
 
-test('the practice company has its ratios; one that can’t be read says so', async () => {
+test('the page shows the ratios of the practice company, and says which one can’t be read', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getQuickRatio', 'refuse', 1)
   await page.goto(`${origin}/ratio_analysis`)

@@ -16,7 +16,7 @@ const ledger = (debitRows: LedgerEntry[], creditRows: LedgerEntry[] = []) => ({ 
 const brought = (amount: number) => entry('To Balance B/D', amount, 'opening')
 const period = { from: '2026-04-01', to: '2027-03-31', isSchool: false }
 
-test('cash and bank open, receive, pay and close; what moves between them is neither received nor paid', () => {
+test('the statement has opening balance, receipts, payments and closing balance; money moved between cash and bank is neither received nor paid', () => {
   const money: Money = {
     cash: ledger(
       [brought(100), entry('To Sales (Asha)', 500, 'acc_det')],
@@ -65,7 +65,7 @@ test('cash and bank open, receive, pay and close; what moves between them is nei
   expect(half.sections[0]!.left[0]!.text).toBe('Opening Balance (as on 01 Apr 2026)')
 })
 
-test('each entry has its head', () => {
+test('every kind of entry has its heading', () => {
   const cases: [particulars: string, source: string, receipt: string, payment?: string][] = [
     ['To Asha', 'acc_det', 'Received from Customers (Debtors)', 'Paid to Customers (Debtors)'],
     ['By Interest (June)', 'other_income', 'Interest'],
@@ -83,7 +83,7 @@ test('each entry has its head', () => {
   expect(headOf(entry('To Asha', 1, 'acc_det'), 'receipt', true)).toBe('Fees Collection')
 })
 
-test('a head leads to its entries and to the bill, and Alt+B to the same entries', async () => {
+test('from a heading one comes to its entries and to the bill, and back to the same entries with Alt+B', async () => {
   const { page } = await openScreen('npo_report')
   const back = async () => {
     await page.keyboard.down('Alt')

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
-/** The figures of such rows, smallest first; those of the right side are below 0, for a balance that has turned may stand on either. */
+/** Returns the figures of these rows, smallest first. Those of the right side are below 0, for a turned balance may be on either side. */
 async function figures(page: Page, rows: string) {
   await page.waitForSelector(rows)
   const found = await page.$$eval(rows, rows =>

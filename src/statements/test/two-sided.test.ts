@@ -6,7 +6,7 @@ const year = { from: '2025-04-01', to: '2026-03-31' }
 const short = (lines: Line[]) => lines.map(({ kind, text, inner, outer }) => [kind, text, inner ?? outer])
 const none = { profit: 0, loss: 0 }
 
-test('a balance sheet groups its ledgers, sets turned taxes on the other side, and names what is missing', () => {
+test('a balance sheet groups its ledgers, shows taxes with a turned balance on the other side, and names a difference between the sides', () => {
   const rows: StatementRow[] = [
     { ord_id: 2, p_name: 'Cash at Bank', per_amt: 500, stat: 1, categary_order: 6, sort_id: 2 },
     { ord_id: 1, p_name: 'Cash in Hand', per_amt: 100, stat: 1, categary_order: 6, sort_id: 1 },

@@ -1,4 +1,4 @@
-// What one request enters: goods that come in, go elsewhere, are packed or made. Own use sets a day's quantity, and is simply sent again.
+// Saves what one request enters: goods that come in, are moved, packed or made. Own use isn't here: it sets a day's quantity, and can simply be sent again.
 
 import type { Page } from '../../shell/windows.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
@@ -107,11 +107,12 @@ const production = (unfinished: Unfinished) =>
     stock.insertProductionEntry,
   )
 
-/** The server's 0 would be a row, too. */
+/** Refuses an entry without a quantity, for which the server would save a row with 0. */
 export function needQuantity({ qty }: { qty: number }) {
   if (!(qty > 0)) throw new Refusal('Enter the quantity')
 }
 
+/** Returns the handlers that save entries of stock; a second try doesn't enter one twice. */
 export function stockEntries(unfinished: Unfinished) {
   const saveBags = bags(unfinished)
   const saveEntry = entry(unfinished)

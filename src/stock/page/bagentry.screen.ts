@@ -1,4 +1,4 @@
-// Batches of bags, and how many plates one holds. Production fills them.
+// Bag Master: batches of bags, and how many plates one bag holds. Production fills the bags.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { BagRow, BagSummary } from '../operations.ts'

@@ -1,4 +1,4 @@
-// Says on every screen which products run low.
+// Shows on every screen which products run low.
 
 import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { limitSaved } from '../../masters/page/low-stock-limit.ts'
@@ -35,5 +35,5 @@ function install() {
   limitSaved.on(async () => show(await ask('getLowStockStatus')))
 }
 
-/** A screen in a panel has no title bar, nor has the login. */
+/** Not on a screen within a panel, nor on the login: they have no title bar. */
 if (window.parent === window && document.querySelector('.frame')) install()

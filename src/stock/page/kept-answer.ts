@@ -1,11 +1,12 @@
-// What the server answered for a report. Some of its boxes ask anew, the others only choose among the answer.
+// Keeps the server's answer for a report: some boxes ask for a new one, the others only filter the answer that is there.
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
+/** Returns `read`, which asks only when there is no answer yet, and `asks`, which makes a box of the report ask anew. */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined
   let newest: Asked
   return {
-    /** A box that asks anew, even for the same: stock moves while a report is open. */
+    /** Returns the box, changed so that it asks the server anew, even for the same: stock moves while a report is open. */
     asks: <Filter extends ReportFilter<unknown>>(box: Filter): Filter => ({
       ...box,
       placed: (changed: () => unknown) =>
@@ -14,7 +15,7 @@ export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>
           return changed()
         }),
     }),
-    /** Nothing when another question has overtaken this one. */
+    /** Returns the answer that is kept, or asks for one. Undefined when a newer question has overtaken this one. */
     async read(asked: Asked) {
       newest = asked
       answer ??= ask(asked)

@@ -1,4 +1,4 @@
-// The products below their Low Stock Limit: the first of them on a card, all in a list, and from both to a purchase order.
+// Products below their Low Stock Limit: a card with the first five, a list of all, and from both the way to a purchase order.
 
 import { mayOpen } from '../../frame/page/menu.ts'
 import { railFolds, railIsFolded } from '../../frame/page/rail.ts'
@@ -23,7 +23,7 @@ const filled = ({ available, limit }: LowProduct) => (limit > 0 ? Math.round(Mat
 const ids = (low: readonly LowProduct[]) => low.map(({ prod_id }) => prod_id)
 
 const mayOrder = () => isBuilt('po_order') && mayOpen('po_order')
-/** For the page that orders them. */
+/** Opens the purchase order page with these products and the quantities that they lack. */
 function order(chosen: readonly LowProduct[]) {
   if (chosen.length === 0) return
   const wanted = chosen.map(product => ({ prod_id: product.prod_id, prod_name: product.prod_name, need: missing(product) }))
@@ -33,7 +33,7 @@ function order(chosen: readonly LowProduct[]) {
 
 const shown = () => document.querySelector<HTMLElement>('#lowStockCard')
 const putAway = (card = shown()) => card && inStrip(card, false)
-/** It takes no room from the page: it lies over the keys of the rail and, where that is folded, in the strip at the foot. */
+/** Puts the card over the keys of the shortcut rail or, where the rail is folded, into the strip at the foot: it takes no room from the page. */
 function place(card = shown()) {
   if (!card) return
   inStrip(card, railIsFolded())
@@ -41,16 +41,17 @@ function place(card = shown()) {
 }
 railFolds.on(() => place())
 
-/** Once nothing lies open over it; the cursor stays where it is. */
+/** Esc puts the card away once no pop-up lies over it. The cursor stays where it is. */
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
-/** Unless the user has put aside all that is low: then only other products bring it back. */
+/** Shows the card, unless the user has put it away with all these products on it. */
 export function remind(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
   if (ids(low).every(id => aside.has(id))) putAway()
   else openCard(low)
 }
 
+/** Shows the card with the first five products. */
 export function openCard(low: readonly LowProduct[]) {
   putAway()
   const more = low.length - 5

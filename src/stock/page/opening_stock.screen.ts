@@ -1,4 +1,4 @@
-// The quantities that a company begins with, typed into a list of all products or brought in by a workbook.
+// Opening stock: the quantities that a company begins with, typed into a list of all products or read from a workbook.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -16,7 +16,7 @@ interface Typed {
   qty: number
 }
 let isOn = false
-/** What the last save has done. */
+/** The sentence that says what the last save has done. */
 let done = ''
 
 const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({

@@ -1,4 +1,4 @@
-// The box in which a product is chosen. It always says what is chosen: left with another text it gets the name back, and emptied it chooses nothing.
+// The box in which a product is chosen. It always shows the chosen one: left with another text it gets the name back, and emptied it chooses nothing.
 
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -9,6 +9,7 @@ interface Choosable {
   prod_name: string
 }
 
+/** Makes `box` choose a product. `text` is how a product is listed; `chose` is called when the user has picked one. */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
   {
@@ -39,4 +40,5 @@ export function productChoice<P extends Choosable>(
   return { chosen: () => (box.value.trim() === '' ? undefined : chosen), choose, close: list.close }
 }
 
+/** Returns a search among products, by name or initials. */
 export const byName = <P extends Choosable>(products: readonly P[]) => nameSearch<P>(products, ({ prod_name }) => prod_name)

@@ -1,4 +1,4 @@
-// Bag Master and Production Entry: what is entered of a product on one tab, the products with their sums on the other, and behind each its entries.
+// The page of Bag Master and of Production Entry: a form for one product's entry, a list of products with their sums, and behind each product its entries.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -19,7 +19,7 @@ interface OfProduct {
   prod_id: number
   prod_name: string
 }
-/** A product in the list; with an entry, that entry in the form. */
+/** A product in the list. While one of its entries is edited, also that entry. */
 type Listed<Summary, Boxes> = Summary & { id?: number; boxes?: Boxes }
 interface Typed<Boxes> {
   id?: number
@@ -31,11 +31,11 @@ interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
   title: string
   tab: string
   texts: Pick<RecordPageOptions<never, never>['texts'], 'create' | 'record' | 'empty' | 'notSaved'>
-  /** The box "product" among them chooses one. */
+  /** One of them must be called "product": the user chooses a product there. */
   fields: Field<Boxes>[]
-  /** Said below them. */
+  /** A sentence below the boxes. */
   note?: string
-  /** What else is missing than an empty box. */
+  /** False when something is missing though no box is empty. */
   isFilled?: (boxes: Boxes) => boolean
   save: (boxes: Boxes, prod_id: number, id: number | undefined) => Promise<Accepted>
   saved: (isNew: boolean) => string
@@ -45,7 +45,7 @@ interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
     title: string
     columns: Column<Entry>[]
     load: (prod_id: number) => Promise<readonly Entry[]>
-    /** What the form gets of an entry; nothing when it is gone. */
+    /** Returns the texts with which the form opens for an entry; undefined when the entry is gone. */
     edit?: (entry: Entry) => Promise<Boxes | undefined>
     question: { title: string; text: string; yes: string }
     remove: (entry: Entry) => Promise<Accepted>
@@ -56,9 +56,10 @@ interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
 
 /** "Fri Oct 10 2025" */
 export const longDay = (day: string) => new Date(`${day.slice(0, 10)}T00:00`).toDateString()
-/** A figure that opens what it is the sum of. */
-export const opening = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
+/** Returns a sum as a link that opens the entries behind it. */
+export const entriesLink = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
 
+/** Shows the page, and reads its list. */
 export async function productEntries<Boxes extends { product: string }, Summary extends OfProduct, Entry extends { id: number }>(
   options: ProductEntries<Boxes, Summary, Entry>,
 ) {

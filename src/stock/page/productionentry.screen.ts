@@ -1,8 +1,8 @@
-// The plates made of a product, day by day. Each entry uses up whole bags; what fills none waits for the next.
+// Production Entry: the plates made of a product, day by day. Each entry uses up whole bags; plates that don't fill one wait for the next entry.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { ProductionRow, ProductionSummary } from '../operations.ts'
-import { longDay, opening, productEntries } from './product-entries.ts'
+import { entriesLink, longDay, productEntries } from './product-entries.ts'
 
 interface Boxes {
   product: string
@@ -37,9 +37,9 @@ await productEntries<Boxes, ProductionSummary, ProductionRow>({
   load: () => must('getGroupedProductionEntries'),
   columns: [
     { name: 'prod_name', head: 'Product', wide: true },
-    { name: 'total_prd_plate', head: 'Plates made', kind: 'count', show: row => opening(row.total_prd_plate) },
-    { name: 'total_plate', head: 'Plates remaining', kind: 'count', show: row => opening(row.total_plate) },
-    { name: 'sel_plt', head: 'Plates sold', kind: 'count', show: row => opening(row.sel_plt) },
+    { name: 'total_prd_plate', head: 'Plates made', kind: 'count', show: row => entriesLink(row.total_prd_plate) },
+    { name: 'total_plate', head: 'Plates remaining', kind: 'count', show: row => entriesLink(row.total_plate) },
+    { name: 'sel_plt', head: 'Plates sold', kind: 'count', show: row => entriesLink(row.sel_plt) },
   ],
   entries: {
     title: 'Production Details',

@@ -1,4 +1,4 @@
-// Each product with the plates made of it and its bags.
+// The production report: for each product its plates and its bags.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'

@@ -1,4 +1,4 @@
-// The Stock Register's own files: a workbook, a PDF, or one of them to paste into a chat.
+// Files of the Stock Register: saved as a workbook or a PDF, or copied to be pasted into a chat.
 
 import { download } from '../../print/page/report-files.ts'
 import { offerToPaste, officeApps } from '../../print/page/share.ts'
@@ -11,14 +11,14 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Way } from '../rules/register.ts'
 
 interface Exported {
-  /** What is shared: "Stock Report", or the product. */
+  /** The name of what is shared: "Stock Report", or the product. */
   title: string
   fileName: string
   document: (way: Way) => ReportDocument
 }
 
-/** `what` answers nothing when there is nothing to export. */
-export function exportStock(what: () => Exported | undefined) {
+/** Returns the ways to export, with their buttons. `what` returns the report as it is on show; undefined when there is nothing to export. */
+export function stockFiles(what: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {
       const exported = what()
@@ -58,7 +58,7 @@ export function exportStock(what: () => Exported | undefined) {
   return {
     excel,
     pdf,
-    /** Their ids begin with `prefix`. */
+    /** Returns the buttons. Their ids begin with `prefix`. */
     buttons: (prefix: string) => html`<button type="button" class="btn btn-quiet" id="${prefix}excelBtn">Excel <span class="key">ALT+E</span></button>
       <button type="button" class="btn btn-quiet" id="${prefix}pdfBtn">PDF <span class="key">ALT+D</span></button>
       <button type="button" class="btn btn-quiet" id="${prefix}shareBtn">Share</button>`,

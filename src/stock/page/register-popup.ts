@@ -1,4 +1,4 @@
-// A product's stock register: every movement of the period with the stock before and after it, bill by bill or day by day.
+// A product's stock register: each movement of the period with the stock before and after it, bill by bill or day by day.
 import type { RegisterColumn } from '../../books/stock-register.ts'
 import { registerColumns } from '../../books/stock-register.ts'
 import type { ReportDocument } from '../../print/rules/report-document.ts'
@@ -13,10 +13,10 @@ import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import {
   columnsAt,
   labels,
+  movementsDocument,
+  movementsFile,
   type Period,
   periodText,
-  productDocument,
-  productFile,
   quantity,
   type RegisterProduct,
   type RegisterRow,
@@ -24,7 +24,7 @@ import {
   shortDay,
   type View,
 } from '../rules/register.ts'
-import { exportStock } from './register-files.ts'
+import { stockFiles } from './register-files.ts'
 import './register.css'
 
 type Placed = RegisterRow & { place: number }
@@ -32,12 +32,13 @@ type Placed = RegisterRow & { place: number }
 const blankZero = (qty: number | undefined) => (qty && quantity(qty) !== '0' ? quantity(qty) : '')
 const closing = (qty: number) => html`<b class="${qty < 0 && 'bad'}">${quantity(qty)}</b>`
 
-/** The view stays from one product to the next key press, not to the next product. */
+/** Turns between bill by bill and day by day in the open pop-up. */
 let turn: (() => void) | undefined
 addKeys([{ key: 'Alt+W', label: 'Bill by bill / day by day', when: () => topModal()?.id === 'registerModal', act: () => turn?.() }])
 for (const [key, button] of Object.entries({ 'Alt+E': 'registerexcelBtn', 'Alt+D': 'registerpdfBtn' }))
   addKeys([{ key, when: () => topModal()?.id === 'registerModal', act: `#${button}` }])
 
+/** Opens the pop-up with a product's movements at `loc`: "all", or the id of a place. */
 export async function openRegister(product: RegisterProduct, { loc, company, ...period }: Period & { loc: string; company: ReportDocument['company'] }) {
   const columns = columnsAt(loc)
   let view: View = 'invoice'
@@ -66,10 +67,10 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
       new Line('sum', 'Total', () => ({ op: quantity(total.op), ...sums, cl: closing(total.cl) })),
     ]
   }
-  const files = exportStock(() => ({
+  const files = stockFiles(() => ({
     title: product.prod_name,
-    fileName: productFile(product, view, period),
-    document: way => productDocument(product, { ...period, company, way, view, loc }),
+    fileName: movementsFile(product, view, period),
+    document: way => movementsDocument(product, { ...period, company, way, view, loc }),
   }))
   const tags = [product.brand_name, product.category, product.model_name].filter(text => text?.trim())
 

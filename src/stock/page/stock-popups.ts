@@ -1,4 +1,4 @@
-// What stands behind a row of the Stock Report: how its stock came about day by day, and in which batches it lies.
+// The pop-ups behind a row of the Stock Report: the product's movements day by day, and its batches.
 
 import type { StockDay } from '../../books/stock-register.ts'
 import { printPage } from '../../print/page/print-page.ts'
@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { StockBatchRow } from '../operations.ts'
 import { round2, shownRupees } from '../rules/quantities.ts'
 
-/** Up is green and down is red, whichever way it was booked; what goes back says so. */
+/** Draws a movement: green when stock went up, red when it went down. Goods that were returned are marked. */
 function movement(value: number, way: 'inward' | 'outward') {
   const qty = round2(value)
   if (qty === 0) return html`<span class="muted">0</span>`
@@ -33,6 +33,7 @@ const dayColumns: Column<StockDay>[] = [
   { name: 'closing', head: 'Closing', kind: 'count', show: ({ closing }) => html`<b class="${round2(closing) < 0 && 'bad'}">${round2(closing)}</b>` },
 ]
 
+/** The product or batch whose movements are shown. */
 export interface Wanted {
   prod_id: number
   batch_id?: number
@@ -51,6 +52,7 @@ async function read<T>(work: () => Promise<T>): Promise<T | undefined> {
   }
 }
 
+/** Opens the movements day by day, with the stock before and after each day. */
 export async function openDays({ name, ...wanted }: Wanted) {
   const days = await read(() => must('getStockProductDetail', wanted))
   if (!days) return
@@ -74,6 +76,7 @@ export async function openDays({ name, ...wanted }: Wanted) {
   })
 }
 
+/** Opens the batches of a product, with what is left of each. */
 export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'name'>) {
   await listPopup<StockBatchRow>({
     id: 'batchBreakupModal',

@@ -1,4 +1,4 @@
-// A tab of the stock page: a day, all products with boxes to type into, and a save that tells of every row that didn't go through.
+// A tab of the stock page: a day, a list of all products with boxes to type into, and a save that names every row that was refused.
 import { rightDay } from '../../toolkit/page/another-day.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -20,17 +20,18 @@ export interface StockTab<Row, Name extends string> {
   record: (row: Row) => string
   name: (row: Row) => string
   read: (day: string) => Promise<readonly Row[]>
-  /** What is saved of a row that is being corrected, and the tab where an entry evens it out. */
+  /** The saved quantity of a row that is being corrected, and the name of the tab where an entry makes up for it. */
   corrects: (row: Row) => number | undefined
   evenedOut: string
 }
 
+/** Returns the markup of a tab: its day, its search and the place of its list. */
 export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
   html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
-/** Each has a quantity; `More` names its other boxes. */
+/** Brings a tab to life. Each row has a box for the quantity; `More` names the other boxes. */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More
   const { ids, record, name } = options
@@ -60,7 +61,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
   addKeys(['Enter', 'ArrowDown'].map(key => ({ key, when: () => document.activeElement === search, act: toFound })))
 
   const isFilled = ([, { qty }]: [Row, Record<Name, string>]) => parseCurrency(qty, true) > 0
-  /** Of a saved entry that is set to 0 nothing is sent. */
+  /** A sentence that names the rows whose saved quantity was set to 0: nothing is sent for them, so that they keep it. */
   function unchanged() {
     const rows = boxes.typed().filter(row => !isFilled(row) && options.corrects(row[0]) !== undefined)
     return (
@@ -79,7 +80,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     boxes,
     load,
     day: () => date.value,
-    /** The rows with a quantity; without one the user is asked for it. */
+    /** Returns the rows with a quantity. Without any, a message asks for one. */
     async typed(missing: string) {
       const typed = boxes.typed().filter(isFilled)
       if (typed.length === 0) await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
@@ -95,7 +96,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
         if (date.value) await changed()
       })
     },
-    /** Saves row by row. What was refused is named and keeps its boxes; the rest is done, and a second press leaves it alone. */
+    /** Saves row by row. Rows that were refused are named and keep their texts; the others are done, and a second press leaves them alone. */
     async save(rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) {
       const refused: Markup[] = []
       await ui.busy('Please wait...', async () => {

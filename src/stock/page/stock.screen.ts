@@ -1,4 +1,4 @@
-// What comes in without a purchase, and what the business uses up itself, day by day.
+// Stock Entry: goods that come in without a purchase, and goods that the business uses up itself, day by day.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -24,7 +24,7 @@ show(html`<div class="page-head"><h1>Stock Entry</h1>
 
 // ---- what came in
 
-/** Of the day, while they are being corrected. */
+/** The saved entries of the day, while they are being corrected. */
 let entries: readonly StockEntry[] | undefined
 
 const entry = stockTab<EntryRow, 'amt'>({
@@ -77,9 +77,9 @@ entry.whenDay(() => {
 
 // ---- what was used up
 
-/** What was saved for the day, while it is being corrected: what is typed then takes its place, and otherwise comes on top. */
+/** The saved use of the day by product, while it is being corrected: what is typed replaces it. Otherwise what is typed is added to it. */
 let whole: ReadonlyMap<number, number> | undefined
-/** By product, as long as it stands in its box. */
+/** Saves without an answer, by product, until the answer of a later try comes or another day is chosen. */
 const untold = new Map<number, Untold>()
 
 const use = stockTab<UsedProduct>({

@@ -1,4 +1,4 @@
-// The Stock Register: what is left of every product, in groups, and behind each row how it came about.
+// The Stock Register: the stock of every product, in groups, and behind each row its movements.
 import { placeName } from '../../organisation/rules/places.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the, write } from '../../toolkit/page/dom.ts'
@@ -26,7 +26,7 @@ import {
   valuesOf,
 } from '../rules/register.ts'
 import { keptAnswer } from './kept-answer.ts'
-import { exportStock } from './register-files.ts'
+import { stockFiles } from './register-files.ts'
 import { openRegister } from './register-popup.ts'
 
 const now = today(new Date())
@@ -86,7 +86,7 @@ const answers = keptAnswer(async ({ from, to, loc }: Asked) => {
   if (!data) throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
   return { data, period: { from, to }, products: registerProducts(data) }
 })
-/** What the list shows, and what it chose among. */
+/** The choices behind the list on show, and the answer that they filter. */
 let asked: Asked
 let loaded: { products: RegisterProduct[] } | undefined
 
@@ -109,7 +109,7 @@ async function read(wanted: Asked) {
 
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
 const { asks } = answers
-/** The register needs both ends of its period: until they are there, the last one stays. */
+/** A box for one end of the period. The register needs both ends: while one is missing, the last report stays. */
 function end(...given: Parameters<typeof day>) {
   const box = day(...given)
   const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
@@ -156,7 +156,7 @@ list.body.addEventListener('click', ({ target }) => {
 
 // ---- files
 
-const files = exportStock(() => {
+const files = stockFiles(() => {
   const products = recordsOf(list.found())
   return products.length === 0
     ? undefined

@@ -1,4 +1,4 @@
-// Goods that go from the user's own place to another one: a cart that is checked as it fills, and what was moved so far.
+// Stock Transfer: moves goods from the user's own place to another one, and lists the transfers so far.
 import { hasPortals, StockTransferEway } from '../../eway/page/documents.ts'
 import { shownTime } from '../../eway/rules/documents.ts'
 import type { StockLocation } from '../../organisation/operations.ts'
@@ -25,7 +25,7 @@ import type { Transfer, TransferProduct, TransferRow } from '../operations.ts'
 import { productChoice } from './product-choice.ts'
 import '../../toolkit/page/report-page.css'
 
-// Only an answer without a place means the main outlet: without an answer nothing can be moved.
+// An answer without a place means the main outlet. Without an answer nothing can be moved.
 const [mine, places] = await needed(Promise.all([must('getMyStockLocation'), must('getStockLocations')]))
 const here: StockLocation = mine ?? { loc_id: 0, name: 'Main Outlet', loc_type: 'org' }
 const others = places.filter(({ loc_id }) => loc_id !== here.loc_id)
@@ -206,7 +206,7 @@ async function loadHistory() {
   await history.read(read)
 }
 
-/** What a transfer has got for its way, or what it can get. */
+/** Shows the e-way bill of a transfer, or the buttons to make one. */
 function ewayOf({ eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance }: Transfer) {
   const press = (value: string, id: string, label: string) => html`<button type="button" class="btn btn-quiet" value="${value}" id="${id}">${label}</button>`
   if (eway_bill_no)

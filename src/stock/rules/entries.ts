@@ -1,7 +1,7 @@
-// Entries of stock and of own use, as they are typed and as they are saved.
+// Rows and sums for entries of stock and of own use.
 import type { StockEntry, StockedProduct } from '../operations.ts'
 
-/** A product, or an entry of the day that is being corrected. */
+/** A row to type into: a product, or a saved entry of the day that is being corrected. */
 export interface EntryRow {
   key: string
   prod_id: number
@@ -10,7 +10,7 @@ export interface EntryRow {
   entry?: StockEntry
 }
 
-/** A product's first entry stands in its own row; each further one gets a row at the end. */
+/** Returns a row for each product, with its first entry of the day, and at the end one for each further entry. */
 export function entryRows(products: readonly StockedProduct[], entries: readonly StockEntry[]): EntryRow[] {
   const first = new Map<number, StockEntry>()
   for (const entry of entries) if (!first.has(entry.prod_id)) first.set(entry.prod_id, entry)
@@ -24,19 +24,20 @@ export function entryRows(products: readonly StockedProduct[], entries: readonly
 
 const dust = 1e-9
 
-/** A save of the day's use that got no answer: what was typed, and what it would have made of the day. */
+/** A save of the day's use that got no answer: the quantity typed, and what the day's total would be with it. */
 export interface Untold {
   typed: number
   total: number
 }
 
 /**
- * What a product's use of the day comes to, and how much it may be: what is left, and what the day has taken already. What an `untold` save has brought
- * doesn't come on top of itself when it is sent again.
+ * Returns the day's use of a product with the quantity typed (`total`), and how much it may be (`room`). `isWhole`: the quantity replaces the saved one. If
+ * `untold` has arrived after all, the same quantity isn't added again.
  */
 export function usedInDay({ typed, isWhole, saved, left, untold }: { typed: number; isWhole: boolean; saved: number; left: number; untold?: Untold }) {
   const isThere = untold?.typed === typed && Math.abs(saved - untold.total) < dust
   const total = isWhole ? typed : isThere ? saved : Number((saved + typed).toFixed(4))
   return { typed, total, room: left + saved }
 }
+/** True when more would be used than there is. */
 export const overdrawn = ({ total, room }: { total: number; room: number }) => total > room + dust

@@ -1,10 +1,10 @@
-// Opening quantities as users type them and as workbooks bring them.
+// Opening quantities, as users type them and as workbooks have them.
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { plain, type Sheet, type SheetCell, type SheetLine, type SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningStockRow } from '../operations.ts'
 
-/** Undefined: nothing was entered. NaN: it is no number. */
+/** Reads a quantity. Undefined for an empty cell, NaN for a text that is no number. */
 export function readQuantity(cell: SheetCell): number | undefined {
   if (typeof cell === 'number') return cell
   const text = cell.replace(/[,\s]/g, '')
@@ -13,6 +13,7 @@ export function readQuantity(cell: SheetCell): number | undefined {
 }
 export const round3 = (qty: number) => Math.round(qty * 1000) / 1000
 
+/** The columns of the workbook, and the headings by which each is recognised. */
 export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current' | 'qty'> = {
   name: 'Opening Stock',
   notes: [
@@ -30,6 +31,7 @@ export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current
   isHead: found => found.has('qty') && (found.has('name') || found.has('barcode') || found.has('code')),
 }
 
+/** Returns the rows of the workbook that users download and fill in. */
 export const openingTemplate = (products: readonly OpeningStockRow[]) =>
   products.map(({ prod_name: name, barcode, prod_code: code, uom: unit, has_opening, op_qty }) => ({
     name,
@@ -42,11 +44,11 @@ export const openingTemplate = (products: readonly OpeningStockRow[]) =>
 export interface OpeningLine extends SheetLine {
   name: string
   qty: number
-  /** What its row is for, when that is clear. */
+  /** The product that the row names, when only one fits. */
   product?: OpeningStockRow
 }
 
-/** Finds the product of each row: by barcode, then by code, then by name. Rows without a quantity change nothing, and aren't among the lines. */
+/** Finds the product of each row: by barcode, then by code, then by name. Rows without a quantity change nothing: `without` counts them. */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
     const index = new Map<string, OpeningStockRow[]>()
@@ -87,10 +89,11 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
   return { lines, without }
 }
 
-/** What is saved, and what it is worth. */
+/** Returns the value of these quantities, as text. */
 export const worth = (rows: readonly { qty: number; product?: OpeningStockRow }[]) =>
   money(rows.reduce((sum, { qty, product }) => sum + qty * (product?.rate ?? 0), 0))
 
+/** Returns a sentence that says how many rows can be imported, and how many not. */
 export function openingSummary(lines: readonly OpeningLine[], without: number): Markup {
   const good = lines.filter(({ faults }) => faults.length === 0)
   const replacing = good.filter(({ warning }) => warning).length

@@ -1,6 +1,6 @@
 import type { ProductionReportRow } from '../operations.ts'
 
-/** The figures of a product's production, as its report and its workbook name them. */
+/** The headings of a product's figures, in the production report and in its workbook. */
 export const productionHeads: Record<Exclude<keyof ProductionReportRow, 'prod_name'>, string> = {
   tot_prd: 'Total Plates',
   total_plate: 'Total Remaining Plates',

@@ -1,14 +1,16 @@
-// Quantities and amounts as the stock reports write them.
+// How the stock reports write quantities and amounts.
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { LooseUnits } from '../operations.ts'
 
-/** To two decimals, halves upward. */
+/** Rounds to two decimals, halves upward. */
 export const round2 = (qty: number) => Math.round(qty * 100) / 100 + 0
+/** 1234.567 → "1,234.57" */
 export const shownQuantity = (qty: number) => grouped(round2(qty))
 export const roundRupees = (amount: number) => Math.round(amount) + 0
+/** Whole rupees with grouped digits. */
 export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 
-/** "12.5 Kg"; of goods that are sold loose the pieces, and how many boxes they are: "30 Pcs (2Box 6Pcs)". */
+/** "12.5 Kg". For goods that are sold loose the pieces, and how many boxes they make: "30 Pcs (2Box 6Pcs)". */
 export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {
   const qty = round2(quantity)
   if (!(loose_stat === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()

@@ -1,4 +1,4 @@
-// The Stock Register: products in groups, the movements of each, and the files of both.
+// The Stock Register: products in groups, the movements of each, and files of both.
 import { type RegisterColumn, registerColumns } from '../../books/stock-register.ts'
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableCell, TableRow } from '../../print/rules/table-row.ts'
@@ -18,18 +18,20 @@ export const labels: Record<RegisterColumn, string> = {
   trf_in: 'Trf In',
   trf_out: 'Trf Out',
 }
-/** Transfers show at one place only: for the whole company they move nothing. */
+/** Returns the kinds of movement that are shown. Transfers only for a single place: for the whole company (`loc` "all") they move nothing. */
 export const columnsAt = (loc: string) => (Object.keys(labels) as RegisterColumn[]).filter(column => loc !== 'all' || !column.startsWith('trf'))
 
 export const round3 = (qty: number) => Math.round(qty * 1000) / 1000 + 0
+/** A quantity with at most three decimals and grouped digits. */
 export const quantity = (qty: number) => grouped(round3(qty))
 
+/** A product with its movements. */
 export interface RegisterProduct extends StockNewProduct {
   closing: number
   lines: StockNewLine[]
 }
 
-/** Each product with its movements. A closing that the server left out is worked out from them. */
+/** Returns each product with its movements. If the server leaves out the closing stock, it is computed from them. */
 export function registerProducts({ products, lines }: StockReportNewData): RegisterProduct[] {
   const byProduct = new Map<number, StockNewLine[]>()
   for (const line of lines) {
@@ -52,17 +54,18 @@ export const fields = {
   model: { of: 'model_name', label: 'Model', all: 'All Models', blank: 'No Model' },
 } as const
 export type GroupField = keyof typeof fields
-/** Of a field: nothing, all of its values as groups, or one of them. */
+/** The choice that makes a group of every value of a field. The others are a single value, or "" to ignore the field. */
 export const everyValue = '*'
 export type Choices = Record<GroupField, string>
 
 const groupValue = (product: StockNewProduct, field: GroupField) => (product[fields[field].of] ?? '').trim()
 const levelsOf = (choices: Choices) => (Object.keys(fields) as GroupField[]).filter(field => choices[field] === everyValue)
 
+/** Returns the values that a field has among the products, sorted. */
 export const valuesOf = (products: readonly StockNewProduct[], field: GroupField) =>
   [...new Set(products.map(product => groupValue(product, field)))].filter(Boolean).sort((one, other) => one.localeCompare(other))
 
-/** What is listed: without products that neither were there nor moved, in the order of their groups. */
+/** Returns the products that fit the choices, sorted by their groups. Products without any stock or movement are left out. */
 export function listed(products: readonly RegisterProduct[], choices: Choices) {
   const single = (Object.keys(fields) as GroupField[]).filter(field => choices[field] && choices[field] !== everyValue)
   const levels = levelsOf(choices)
@@ -88,7 +91,7 @@ interface Group {
   amount: number
 }
 
-/** Goes through sorted products and their groups, outer ones first. */
+/** Goes through sorted products and their groups, and collects what `make` returns for each: outer groups first. */
 function walk<T>(
   products: readonly RegisterProduct[],
   choices: Choices,
@@ -107,11 +110,13 @@ function walk<T>(
   }
   return made
 }
+/** Returns quantity and value of all products together. */
 export const sumsOf = (products: readonly RegisterProduct[]) => ({
   qty: products.reduce((sum, { closing }) => sum + closing, 0),
   amount: products.reduce((sum, { closing_amt }) => sum + closing_amt, 0),
 })
 
+/** Returns the rows of the list: the products, and above and below each group its name and its sums. */
 export const registerEntries = (products: readonly RegisterProduct[], choices: Choices) =>
   walk<Entry<RegisterProduct>>(products, choices, {
     head: ({ label, value, depth, products }) =>
@@ -128,6 +133,7 @@ export const registerEntries = (products: readonly RegisterProduct[], choices: C
 // ---- the movements of one product
 
 export type View = 'invoice' | 'date'
+/** The movements of one bill or one day (`mv`), between the stock before (`op`) and after (`cl`). */
 export interface RegisterRow {
   date: Day
   doc: string
@@ -136,6 +142,7 @@ export interface RegisterRow {
   cl: number
 }
 
+/** Returns a product's movements bill by bill or day by day, and their totals. */
 export function registerOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)
   const sums = Object.fromEntries(columns.map(column => [column, 0])) as Partial<Record<RegisterColumn, number>>
@@ -174,7 +181,7 @@ export interface Period {
 }
 export const periodText = ({ from, to }: Period) => `${dashedDay(from)} to ${dashedDay(to)}`
 
-/** For spreadsheet programs figures are numbers, on paper they are grouped. */
+/** The kind of file. In files for spreadsheet programs figures are numbers, on paper they are texts with grouped digits. */
 export type Way = 'xls' | 'pdf'
 const figures = (way: Way) => ({
   count: (qty: number, orBlank = false): TableCell => {
@@ -187,6 +194,7 @@ const figures = (way: Way) => ({
 
 type Company = ReportDocument['company']
 
+/** Returns the list of products as a document. */
 export function listDocument(
   products: readonly RegisterProduct[],
   choices: Choices,
@@ -215,7 +223,8 @@ export function listDocument(
   }
 }
 
-export function productDocument(
+/** Returns the movements of one product as a document. */
+export function movementsDocument(
   product: RegisterProduct,
   { company, way, view, loc, ...period }: Period & { company: Company; way: Way; view: View; loc: string },
 ): ReportDocument {
@@ -251,5 +260,5 @@ export function productDocument(
 
 const unsafe = /[\\/:*?"<>|]+/g
 export const listFile = ({ from, to }: Period) => `Stock_Report_${from}_to_${to}`
-export const productFile = ({ prod_name }: StockNewProduct, view: View, { from, to }: Period) =>
+export const movementsFile = ({ prod_name }: StockNewProduct, view: View, { from, to }: Period) =>
   `Stock_${prod_name.replace(unsafe, ' ').replace(/\s+/g, '_').slice(0, 60)}_${view === 'invoice' ? 'Invoicewise' : 'Datewise'}_${from}_to_${to}`

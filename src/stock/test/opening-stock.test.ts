@@ -38,7 +38,7 @@ test('a row of the workbook finds its product or says why not', () => {
   expect(without).toBe(1)
 })
 
-test('opening stock is typed or comes back in the template', async () => {
+test('opening stock can be typed, or read from the filled template', async () => {
   const { page, cloud, folder, origin } = await openScreen('login')
   const db = cloud.books()
   await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })

@@ -7,7 +7,7 @@ import type { BagToSave } from '../operations.ts'
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 
-test('production fills whole bags and carries the rest; a deleted entry gives its bags back, and the report leaves as a workbook', async () => {
+test('production fills whole bags and keeps the rest for the next; a deleted entry gives its bags back; the report can be saved as a workbook', async () => {
   const { page, cloud, host, windows, folder, origin } = await openScreen('bagentry')
   const db = cloud.books()
   const [good] = await db.query<{ id: number; prod_name: string }>("SELECT id, prod_name FROM prod_mas WHERE prod_name LIKE 'Toor Dal%'")

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { StockNewLine, StockNewProduct } from '../operations.ts'
-import { columnsAt, listDocument, listed, productDocument, productFile, registerEntries, registerOf, registerProducts } from '../rules/register.ts'
+import { columnsAt, listDocument, listed, movementsDocument, movementsFile, registerEntries, registerOf, registerProducts } from '../rules/register.ts'
 
 const product = (prod_id: number, prod_name: string, given: Partial<StockNewProduct> = {}): StockNewProduct => ({
   prod_id,
@@ -27,7 +27,7 @@ const line = (prod_id: number, type: StockNewLine['type'], qty: number, doc_no =
 const from = { has_brand: true, has_category: true, has_model: false }
 const none = { brand: '', category: '', model: '' }
 
-test('a register tells the stock before and after each bill, or each day', () => {
+test('a stock register has the stock before and after each bill, or each day', () => {
   const lines = [line(1, 'pur', 5, 'P1'), line(1, 'trf_out', 4, 'Transfer 1'), line(1, 'sales', 3, 'S1')]
   const [oil] = registerProducts({ products: [product(1, 'Oil')], lines, ...from })
   expect(oil!.closing).toBe(8)
@@ -39,12 +39,12 @@ test('a register tells the stock before and after each bill, or each day', () =>
     total: { op: 10, mv: { pur: 5, sales: 3, damage: 0 }, cl: 12 },
   })
   expect(registerOf(oil!, columnsAt('0'), 'date').rows).toEqual([{ date: '2026-04-02', doc: '', op: 10, mv: { pur: 5, trf_out: 4, sales: 3 }, cl: 8 }])
-  expect(productFile({ ...oil!, prod_name: 'Oil 1/2 L: Gold' }, 'invoice', { from: '2026-04-01', to: '2026-12-23' })).toBe(
+  expect(movementsFile({ ...oil!, prod_name: 'Oil 1/2 L: Gold' }, 'invoice', { from: '2026-04-01', to: '2026-12-23' })).toBe(
     'Stock_Oil_1_2_L_Gold_Invoicewise_2026-04-01_to_2026-12-23',
   )
 })
 
-test('groups stand in order, those without a name last, each with its sum; what never was there is left out', () => {
+test('the groups of the register are sorted, those without a name last, each with its sum; products that were never in stock are left out', () => {
   const products = registerProducts({
     products: [
       product(1, 'Salt', { brand_name: 'Tata', category: 'Food', closing: 1 }),
@@ -78,12 +78,12 @@ test('groups stand in order, those without a name last, each with its sum; what 
   const file = listDocument(rows, choices, { from: '2026-04-01', to: '2026-12-23', company: { name: 'Shree & Sons' }, way: 'xls' })
   expect(file.rows.at(-1)!.cells).toMatchObject(['', 'Total Products: 3', { text: 3 }, { text: 200 }])
   expect(reportPageMarkup(file).text).toContain('colspan="4">Shree &amp; Sons</th>')
-  expect(productDocument(rows[0]!, { from: '2026-04-01', to: '2026-12-23', company: undefined, way: 'pdf', view: 'date', loc: '0' }).columns).toHaveLength(11)
+  expect(movementsDocument(rows[0]!, { from: '2026-04-01', to: '2026-12-23', company: undefined, way: 'pdf', view: 'date', loc: '0' }).columns).toHaveLength(11)
 })
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 
-test("a product's register opens from its row and leaves as a PDF; Esc leads back to the list", async () => {
+test("a product's register opens from its row and can be saved as a PDF; Esc leads back to the list", async () => {
   const { page, folder } = await openScreen('stock_report_new')
   await until(page, 'Aashirvaad')
   await page.type('#stockSearch', 'tata salt', { delay: 90 })

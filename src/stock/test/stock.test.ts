@@ -10,7 +10,7 @@ const day = today(new Date())
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 const box = (id: number, name = 'qty') => `[data-rk="product:${id}"] [data-box=${name}]`
 
-test('goods come in from any part of the list; what the server refuses keeps its boxes, and a second press saves only that', async () => {
+test('goods can be entered anywhere in the list; a row that the server refuses keeps its texts, and a second press saves only that row', async () => {
   const { page, cloud } = await openScreen('stock')
   const db = cloud.books()
   const entries = () => db.query("SELECT prod_id, qty, stock_amt FROM stock_mas WHERE kind = 'entry' AND stock_date >= ? ORDER BY id", day)
@@ -77,7 +77,7 @@ test.each([
   await save({ [other]: 2 }, `successfullyTata Salt 1 kg: still 5${way}`)
 })
 
-test("own use comes on top of the day's, never more than there is, and leaves the sales alone", async () => {
+test("own use is added to what the day has used already, is never more than the stock, and doesn't change the sales", async () => {
   const { page, cloud } = await openScreen('stock?tab=use')
   const db = cloud.books()
   const used = async () => (await db.query("SELECT SUM(qty) AS qty FROM stock_use_mas WHERE kind = 'use' AND prod_id = 8 AND use_date >= ?", day))[0]!.qty
@@ -100,7 +100,7 @@ test("own use comes on top of the day's, never more than there is, and leaves th
   expect(await disagreements(db)).toEqual([])
 })
 
-test('goods move to another place by keys alone, no more than there are; what a box no longer names is not moved', async () => {
+test('goods can be moved to another place by keys alone, and no more than the stock; a product that was erased from the box isn’t moved', async () => {
   const { page, cloud } = await openScreen('stocktransfer')
   const db = cloud.books()
   const left = async (godown_id?: number) => stockOf(db, 8, day, { place: godown_id })
@@ -137,37 +137,40 @@ test('goods move to another place by keys alone, no more than there are; what a 
   expect(await disagreements(db)).toEqual([])
 })
 
-test.runIf(today(new Date()) < '2027-03-31')('a transfer that a new year refuses keeps its goods, and goes out under the new date', async () => {
-  const { page, cloud } = await openScreen('stocktransfer')
-  const office = await openScreen('home', { cloud, as: 2 })
-  const setClock = movingClock(page)
-  await setClock('2027-03-31T23:50+05:30')
-  await page.bringToFront()
-  await page.reload()
-  await page.waitForSelector('#toLoc option:nth-child(2)')
-  await page.focus('#transDate')
-  for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
-  for (const typed of ['salt', '3']) {
-    await page.keyboard.type(typed, { delay: 90 })
+test.runIf(today(new Date()) < '2027-03-31')(
+  'a transfer refused because a new year has begun keeps its goods, and can be saved under the new date',
+  async () => {
+    const { page, cloud } = await openScreen('stocktransfer')
+    const office = await openScreen('home', { cloud, as: 2 })
+    const setClock = movingClock(page)
+    await setClock('2027-03-31T23:50+05:30')
+    await page.bringToFront()
+    await page.reload()
+    await page.waitForSelector('#toLoc option:nth-child(2)')
+    await page.focus('#transDate')
+    for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+    for (const typed of ['salt', '3']) {
+      await page.keyboard.type(typed, { delay: 90 })
+      await page.keyboard.press('Enter')
+    }
+    await page.waitForSelector('#transferCartBody tr[data-rk]')
+    await setClock('2027-04-01T00:10+05:30')
+    await until(page, 'which is not added yet')
+    await office.host.ask('addFy', { start_year: 2027, make_active: true }, office.windows.main)
+    const generate = async () => {
+      await page.click('#generateTransferBtn')
+      await until(page, 'Transfer 1 product(s)')
+      await page.keyboard.press('Enter')
+    }
+    await generate()
+    await until(page, 'Financial year locked')
     await page.keyboard.press('Enter')
-  }
-  await page.waitForSelector('#transferCartBody tr[data-rk]')
-  await setClock('2027-04-01T00:10+05:30')
-  await until(page, 'which is not added yet')
-  await office.host.ask('addFy', { start_year: 2027, make_active: true }, office.windows.main)
-  const generate = async () => {
-    await page.click('#generateTransferBtn')
-    await until(page, 'Transfer 1 product(s)')
-    await page.keyboard.press('Enter')
-  }
-  await generate()
-  await until(page, 'Financial year locked')
-  await page.keyboard.press('Enter')
-  await until(page, 'Was 31/03/2027')
-  await generate()
-  await until(page, 'Stock transfer generated')
-  expect(await cloud.books().query('SELECT stk_trans_date FROM stk_transfer_mas ORDER BY id DESC LIMIT 1')).toEqual([{ stk_trans_date: '2027-04-01' }])
-})
+    await until(page, 'Was 31/03/2027')
+    await generate()
+    await until(page, 'Stock transfer generated')
+    expect(await cloud.books().query('SELECT stk_trans_date FROM stk_transfer_mas ORDER BY id DESC LIMIT 1')).toEqual([{ stk_trans_date: '2027-04-01' }])
+  },
+)
 
 test('while the list is read for another day, the cursor stays in the box that is typed into', async () => {
   const { page } = await openScreen('stock')

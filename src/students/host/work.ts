@@ -13,7 +13,7 @@ import { studentSheet } from '../rules/student-sheet.ts'
 const first = ({ students: [pupil] }: ClassBill) => pupil!
 const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
 
-/** Who was billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)". */
+/** Names the students who were billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)" */
 async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id, students: now }: ClassBill) {
   const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [Number(id), cus_name]))
   const of = (bills: ClassBill['students'], id: number) => bills.find(({ stud_id }) => stud_id === id)
@@ -26,7 +26,10 @@ async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id
   })
 }
 
-/** One request bills a whole class, wholly or not at all: whether it has arrived, the first student's bill tells. */
+/**
+ * Returns the handler that bills a whole class; a second try doesn't bill it twice. A class is billed wholly or not at all: the bill of its first student shows
+ * whether the request has arrived.
+ */
 const classOnce = (unfinished: Unfinished) =>
   savedOnce(
     unfinished,
@@ -42,7 +45,7 @@ const classOnce = (unfinished: Unfinished) =>
         const others = few(await differing(cloud, sent, asked), 10)
         return `The class was billed as it was sent first.${others && ` These students differ: ${others}. Correct their bills in the Fees Report.`}`
       },
-      /** A wrong sheet is deleted, and made again. */
+      /** True when the sheet's bill was deleted: a wrong sheet is deleted, and made again. */
       isGone: async (cloud, invoiceId) => (await cloud.must(fees.getInvoiceById_edu, { invoiceId })) === null,
       contentOf: asked => text(asked.cron_date, first(asked).stud_id, toRupee(first(asked).net_total)),
       async like(cloud: UserCloud, asked: ClassBill) {
@@ -56,6 +59,7 @@ const classOnce = (unfinished: Unfinished) =>
     students.generateEduBill,
   )
 
+/** Answers the operations of students that run on this PC: billing a class, and saving the workbook to fill in. */
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
   generateEduBill: classOnce(unfinished),
   async downloadStudentTemplate() {

@@ -1,4 +1,4 @@
-// Some fees of a sheet are billed already. What the desk has billed was perhaps for another time: the office says who is billed all the same.
+// Asks the office about fees of a sheet that students have already. What the desk has billed may have been for another time, and can be billed all the same.
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
@@ -15,7 +15,7 @@ const choices = (paid: readonly PaidFee[]) =>
         <small>${paidText(fee)}${fee.left > 0 && html`. <span class="text-nowrap">${spacedRupees(fee.left)}</span> is left, and billed.`}</small>`),
     )}</div>`
 
-/** Answers what the desk has billed and is left out; nothing when the user left. */
+/** Returns the fees billed at the desk that the sheet leaves out; nothing when the user cancels. */
 export const askPaid = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({
     title: billed.length > 0 ? 'Billed already' : 'Billed at the desk already',

@@ -1,4 +1,4 @@
-// Which class, which batch, which academic year: chosen on every page that sets up a school's fees.
+// The boxes for class, batch and academic year, on every page that sets up a school's fees.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -29,12 +29,16 @@ const kinds = {
 }
 type Choice = keyof typeof kinds
 
+/** Returns the boxes, still without their choices: `fillChoice` reads these. */
 export const choiceBoxes = (choices: readonly Choice[]) =>
   html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"></select></div>`)}`
 
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
-/** What was chosen stays, when it is still there; a year that is the active one is chosen by itself. Throws when the list can't be read. */
+/**
+ * Reads the choices of a box. The chosen one stays, if it is still there; otherwise the active year is chosen. Returns false when another one is chosen now;
+ * throws when the list can't be read.
+ */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]
   const select = selectOf(choice)
@@ -46,4 +50,5 @@ export async function fillChoice(choice: Choice, anew = false) {
   return select.value === before
 }
 
+/** The text of the chosen entry. */
 export const textOf = (choice: Choice) => selectOf(choice).selectedOptions[0]?.text ?? ''

@@ -1,4 +1,4 @@
-// Which fees a class and batch pays, and how much: chosen step by step, and listed below.
+// Assigns fees and their amounts to a class and batch, step by step. The assigned fees are listed below.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
@@ -41,7 +41,7 @@ show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1><span clas
 const steps = stepPanels(the('#feeSteps'))
 let fees: Fee[] = []
 const selected = new Set<number>()
-/** As typed; one that is taken out again keeps it. */
+/** The amounts as typed. A fee that is taken out again keeps its amount. */
 const amounts = new Map<number, string>()
 const chosen = () => fees.filter(({ prd_freq_id }) => selected.has(prd_freq_id))
 const of = () => ({ class_id: selectOf('class').value, batch_id: selectOf('batch').value })
@@ -63,7 +63,7 @@ function go(step: number) {
   steps.panels[steps.now]!.querySelector<HTMLElement>('input:not([type=hidden])')?.focus()
 }
 
-/** What a step needs before the next one; true when it is there. */
+/** For each step what happens on Next. True when the next step may open. */
 const leaves: (() => Promise<unknown>)[] = [
   async () => {
     const { class_id, batch_id } = of()
@@ -142,7 +142,7 @@ the('#feeAmounts').addEventListener('input', ({ target }) => {
   sayTotal()
 })
 
-// ---- what is assigned
+// ---- the assigned fees
 
 /** Rows whose amount is being changed. */
 const changing = new Set<number>()
@@ -190,7 +190,7 @@ const list: ListTable<ClassFee> = listTable<ClassFee>({
 boxes.on(list)
 const cursor = listCursor(list, { search: the<HTMLInputElement>('#assignedSearch') })
 
-/** Each class and batch stands under a head of its own, with all its fees. */
+/** Reads the list: under a heading for each class and batch all its fees. */
 const load = () =>
   list.read(
     must('getClassFeeMappings').then(rows =>
@@ -217,7 +217,7 @@ async function change(row: ClassFee) {
   await null // the new box groups its figure first: that would end the selection
   the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
 }
-/** Closes every row, as the list was read last. */
+/** Closes all boxes without saving. */
 function cancel() {
   const row = list.rowOf(document.activeElement)
   changing.clear()

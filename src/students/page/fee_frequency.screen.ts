@@ -1,4 +1,4 @@
-// How often each fee is charged. Only fees that have a frequency can be assigned to a class.
+// How often each fee is charged. Only fees with a frequency can be assigned to a class.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -61,7 +61,7 @@ function count() {
   the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
 }
 
-/** Of what can't be read nothing is saved: a second setting would be made. */
+/** Reads the fees. If they can't be read the list stays empty, so that nothing can be saved: each fee would get a second setting. */
 async function load() {
   try {
     const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])

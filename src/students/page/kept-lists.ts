@@ -1,4 +1,4 @@
-// Batches and academic years, which students and fees are in: entered from the page that offers them.
+// The pop-ups in which batches and academic years are edited.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordPopup } from '../../toolkit/page/record-list.ts'
@@ -10,8 +10,8 @@ interface BatchBoxes {
   batch_name: string
 }
 
-/** `changed`: what offers them must offer others. */
-export const batches = (changed: () => unknown) =>
+/** Returns the function that opens the pop-up. `changed` is called after each change, so that the page offers the new names. */
+export const batchesPopup = (changed: () => unknown) =>
   recordPopup<BatchBoxes, BatchBoxes>('Manage Batches', {
     id: 'batch',
     word: 'Batch',
@@ -51,7 +51,8 @@ export const batches = (changed: () => unknown) =>
     changed,
   })
 
-export const academicYears = (changed: () => unknown) => {
+/** Returns the function that opens the pop-up, as above. */
+export const academicYearsPopup = (changed: () => unknown) => {
   const form = recordForm<AcademicYear>(
     [
       { name: 'id', id: 'year_id', label: '', kind: 'hidden', start: 0, blank: true },

@@ -1,4 +1,4 @@
-// The way on which a school sets up its fees: five steps, each a page of its own.
+// The five steps in which a school sets up its fees, each of them a page of its own.
 import { usable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'

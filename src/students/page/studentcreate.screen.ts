@@ -1,4 +1,4 @@
-// The students of a school that bills fees. Other companies keep customers and suppliers.
+// Student Master: the students of a school that bills fees. Other companies are led to their customers.
 
 import type { Student } from '../../masters/operations.ts'
 import { partyForm } from '../../masters/page/party-form.ts'

@@ -1,18 +1,18 @@
-// What a class is to pay in a period, student by student. A plan posts nothing.
+// The plan of what each student of a class pays in a period. A plan posts nothing.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { partOf, percentOf } from './fee-sheet.ts'
 
 export interface PlannedFee {
-  /** Its saved line; 0 for a new one. */
+  /** The id of its saved line; 0 for a new one. */
   detail_id: number
-  /** 0 until one is picked. */
+  /** 0 until a fee is picked from the list. */
   product_id: number
   product_name: string
   amount: number | string
 }
 export interface PlannedStudent {
   edu_stud_id: number
-  /** 0 for one who was only typed. */
+  /** 0 for a student who was only typed. */
   student_id: number
   student_name: string
   fees: PlannedFee[]
@@ -24,7 +24,7 @@ export interface PlannedStudent {
 export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_name: '', amount: 0 })
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
-/** The concession in both ways, as far as the fees bear it, and what is left to pay. `typed`: the percentage was, and stays as it stands. */
+/** Returns the concession in rupees and in percent, at most all of the fees, and the total to pay. `typed`: the percentage was typed, and is kept as it is. */
 export function planned(student: PlannedStudent, typed?: 'per') {
   const gross = grossOf(student)
   const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
@@ -37,7 +37,7 @@ export function planned(student: PlannedStudent, typed?: 'per') {
   }
 }
 
-/** All but the first get its fees, concession and note. Lines that are copied are new ones. */
+/** Returns the students with the fees, concession and note of the first one. The copied fees are new lines. */
 export const copied = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
   first
     ? [

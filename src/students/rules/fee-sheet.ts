@@ -1,21 +1,23 @@
-// The fees of a class, student by student: what a row comes to, and what a concession in percent is in rupees.
+// Sums and concessions of the fee sheet.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
-/** What stands in a row's boxes: a text for each fee, by its id, and these. */
+/** The texts in a student's boxes: a fee under `feeBox`, the concession under "per" and "amt", and the "note". */
 export type FeeTexts = Record<string, string>
+/** The name of the box for a fee. */
 export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
 
 const amountIn = (text = '') => toPaise(parseCurrency(text, true) || 0)
 const paise = (amount: number) => Math.round(amount * 100)
 
-/** Halves go up: 0.5 % of 201 is 1.01. */
+/** Returns a percentage in rupees. Halves go up: 0.5 % of 201 is 1.01. */
 export const partOf = (gross: number, percent: number) => Math.round((paise(gross) * paise(percent)) / 10_000) / 100
 export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
 
 export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => toPaise(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
 
+/** Returns the fees of a student (`gross`), his concession, and what is left to pay (`net`). */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
   const gross = grossOf(texts, fees)
   const concession = amountIn(texts.amt)
@@ -24,7 +26,9 @@ export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
 
 const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
 
-/** What typing into one box of a concession puts into the other; `warning` says what was too much. */
+/**
+ * Returns the texts for both boxes of a concession when the one called `name` was typed into; undefined for any other box. `warning` says what was too much.
+ */
 export function concession(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
   const gross = grossOf(texts, fees)
   if (name === 'per') {
@@ -39,7 +43,7 @@ export function concession(texts: FeeTexts, name: string, fees: readonly FeeColu
   return { per: shown(percentOf(gross, typed)), amt: texts.amt ?? '' }
 }
 
-/** Who has a fee above 0. */
+/** Returns the bills of all students who have a fee above 0. */
 export const toBill = (rows: readonly [student: Pick<Classmate, 'id'>, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
   rows.flatMap(([{ id }, texts]) => {
     const items = fees.map(fee => ({ prod_id: fee.prod_id, amt: amountIn(texts[feeBox(fee)]) })).filter(({ amt }) => amt > 0)

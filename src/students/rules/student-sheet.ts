@@ -1,4 +1,4 @@
-// Students of a class and batch who come in from a workbook: its columns, and what is asked of each row.
+// The workbook with the students of a class and batch: its columns, and the checks of each row.
 import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { sameStudent } from '../../masters/rules/student.ts'
@@ -9,7 +9,7 @@ export const isMail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 export const studentSheet: Sheet<'cus_name' | 'roll_no' | 'father_name' | 'cus_phone' | 'cus_addr' | 'cus_email'> = {
   name: 'Students',
-  // Its headings always stand in the fifteenth row.
+  // The headings are always in the fifteenth row.
   notes: [
     'Students',
     'Choose the class and the batch in Nivra before you bring this file in: all students of it go there.',
@@ -41,7 +41,7 @@ export interface StudentLine extends SheetLine {
   student: StudentRow
 }
 
-/** The rows of a workbook; nothing when it has no such headings. */
+/** Reads and checks the rows of a workbook. Undefined when its headings aren't found. */
 export function studentLines(
   cells: readonly SheetCell[][],
   into: { class_id: number; batch_id: number },

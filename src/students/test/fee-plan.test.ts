@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('a class is planned student by student, and the plan is there when the page opens again', async () => {
+test('the fees of a class are planned student by student, and the plan is there when the page opens again', async () => {
   const { page, cloud } = await openScreen('join_student', { company: 'NIVRA4' })
   const db = cloud.books('NIVRA4')
   const choose = async () => {

@@ -23,7 +23,7 @@ test.each([
   expect(concession(texts, name, fees)).toEqual(expected)
 })
 
-test('only who has a fee is billed, and a copied concession beyond it leaves nothing to pay', () => {
+test('only students with a fee are billed, and a copied concession that is more than the fee leaves nothing to pay', () => {
   expect(sumsOf({ fee1: '100', amt: '150' }, fees)).toEqual({ gross: 100, concession: 150, net: 0 })
   const billed = toBill(
     [
@@ -38,7 +38,7 @@ test('only who has a fee is billed, and a copied concession beyond it leaves not
   expect(billed).toEqual([expect.objectContaining({ stud_id: 7, net_total: 0, concession_amt: 150, items: [{ prod_id: 1, amt: 100 }] })])
 })
 
-test('a student is told from others by name, roll number and class', () => {
+test('students are told apart by name, roll number and class', () => {
   const like = (changes: Partial<Student>) => studentLike([asha], { ...asha, id: 0, ...changes })
   expect([like({ cus_name: ' ASHA rao ' }), like({ roll_no: '04' }), like({ class_id: 4 }), like({ id: 7 }), like({ roll_no: '' })]).toEqual([
     asha,
@@ -49,7 +49,7 @@ test('a student is told from others by name, roll number and class', () => {
   ])
 })
 
-test('students from the sample workbook: its headings stand in row 15, and each row says what is wrong with it', () => {
+test('the sample workbook for students has its headings in row 15, and each of its rows says what is wrong with it', () => {
   const { rows } = templateOf(studentSheet, [])
   expect(rows[14]).toEqual(['Name', 'Roll No', 'Father Name', 'Phone', 'Address', 'Email'])
   const typed = [
@@ -86,7 +86,7 @@ test.each([
   expect(planned(student, typed)).toEqual(expected)
 })
 
-test('a copied plan has lines of its own, and the others keep their names', () => {
+test('a plan copied to other students has new lines, and the students keep their names', () => {
   const [first, second] = copied([plannedFor(1000, { concession_amt: 250, note: 'staff' }), plannedFor(0, { student_id: 8, student_name: 'Ravi' })])
   expect(first!.fees[0]!.detail_id).toBe(5)
   expect(second).toMatchObject({

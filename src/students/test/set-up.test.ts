@@ -4,7 +4,7 @@ import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('a class is set up from its first student to its fees, which are billed once though the answer got lost', async () => {
+test('a class is set up from its first student to its fees, and billed only once when the answer got lost', async () => {
   const { page, cloud, origin } = await openScreen('batch_students', { company: 'NIVRA4' })
   const db = cloud.books('NIVRA4')
   const choose = async (choices: Record<string, string>) => {
@@ -32,7 +32,7 @@ test('a class is set up from its first student to its fees, which are billed onc
     await page.waitForFunction(text => !document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, text)
   }
 
-  // One who comes from another state stays so, whatever is corrected here.
+  // A student from another state stays so, whatever is corrected here.
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
   await page.waitForSelector('#studentRows tr[data-rk]')
   const [far] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 3 AND tax_type = 1')
@@ -111,7 +111,7 @@ test('a class is set up from its first student to its fees, which are billed onc
   expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
 
-  // One of these bills is corrected at the desk. No bank stands on it, and none is asked for.
+  // One of these bills is corrected at the desk. It names no bank, and the page asks for none.
   const [billed] = await db.query<{ id: number }>('SELECT id FROM edu_bill_mas WHERE cus_id = ? ORDER BY id DESC LIMIT 1', first!.id)
   await page.goto(`${origin}/educationbill?edit=${billed!.id}`)
   await page.waitForSelector('#billingTableBody [data-field=prod_price]')
@@ -122,7 +122,7 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.waitForSelector('#accountingModal', { hidden: true })
   expect(await owed()).toEqual([...before, 1521])
 
-  // Fees whose answer got lost stand in the list that the user is told to look at.
+  // Fees whose answer got lost are in the list that the user is told to look at.
   await page.goto(`${origin}/fee_assign`)
   await choose({ classSelect: 'Class 5', batchSelect: '2026-27' })
   await page.click('#stepNext')
