@@ -8,13 +8,13 @@ import './community.css'
 interface Card {
   name: string
   gstin: string
-  /** Beside the name: what state it is in, or what it is. */
+  /** Beside the name: the bill's status, or what it is. */
   label: Markup | string
   heads: readonly (readonly [head: string, text: string])[]
   lines: readonly SharedBillLine[]
-  /** Shown only where lines have one. */
+  /** Adds a column of discounts, if a line has one. */
   discounts?: boolean
-  /** Its own total; else the sum of the lines with their GST. */
+  /** The bill's own total. Without it the card adds up the lines with their GST. */
   total?: number
   terms: readonly string[]
 }
