@@ -77,7 +77,7 @@ export function toran(leaf: string) {
   return drawing('0 0 600 82', '', [html`<rect width="600" height="6" fill="${leaf}" opacity="0.9"/>`, ...count(5).flatMap(swag)], stretched)
 }
 
-/** As a style's value, which may stand in an attribute. */
+/** One tile of the Rangoli pattern, as a CSS `url()` that may be written into an attribute. */
 export function rangoliTile(line: string, ground: string) {
   const dots = [3, 37].flatMap(y => [3, 37].map(x => html`<circle cx="${x}" cy="${y}" r="2" fill="${line}"/>`))
   const tile = html`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" viewBox="0 0 40 40"><rect width="40" height="40" fill="${ground}"/>
