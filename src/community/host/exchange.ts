@@ -47,6 +47,7 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
   }
 }
 
+/** `work` answers the pages. Call `losing` before a change by which a customer may lose a bill. */
 export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending
 

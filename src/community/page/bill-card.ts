@@ -19,6 +19,7 @@ interface Card {
   terms: readonly string[]
 }
 
+/** Markup of a shared bill: companies, lines, sums and terms. */
 export function billCard({ name, gstin, label, heads, lines, discounts, total, terms }: Card) {
   const { subtotal, tax, half } = cardTotals(lines)
   const discounted = discounts && lines.some(({ discount_percent = 0, discount_amount = 0 }) => discount_percent > 0 || discount_amount > 0)

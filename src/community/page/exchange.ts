@@ -25,6 +25,7 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
   }
 }
 
+/** `known` holds what was read. The other functions read it anew, or send a request. */
 export function openExchange() {
   const known: Known = {}
   let received: Inbox | undefined

@@ -68,6 +68,7 @@ const kinds: Record<string, string> = { auditor: '🧾 Auditor', owner: '👑 Ow
 export const loginKind = (kind: string) => kinds[kind] ?? kind
 export const registeredFor = ({ kind }: RegistrationOtp) => (kind && kinds[kind] ? `${kinds[kind]} Login` : '🏢 Organisation')
 
+/** Who asked for the registration: somebody of the support team, the customer, or a future auditor or owner himself. */
 export function registeredBy({ source, created_by, kind }: RegistrationOtp) {
   if (source === 'team') return created_by ? `🛡️ ${created_by}` : 'Team'
   return kind && kind !== 'organisation' ? 'Self (Register page)' : 'Customer (login page)'

@@ -46,6 +46,7 @@ export function yearChoices(today: Day) {
     return { value, text: `FY ${value}` }
   })
 }
+/** The months of a financial year ("2026-27") to choose from, after "All months". */
 export function monthChoices(fy: string) {
   const start = Number(fy.slice(0, 4))
   const ofYear = Array.from({ length: 12 }, (_, place) => {
@@ -67,6 +68,7 @@ export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }:
   return { spend: inRupees(billed / invoices), tokens: String(Math.round((tokens * (cost_usd ? billed / cost_usd : 1)) / invoices)) }
 }
 
+/** Adds the rows up into one. */
 export function total(rows: readonly VoiceRow[]): VoiceRow {
   const sum = (field: 'invoices' | 'tokens' | 'cost_usd' | 'other_cost_usd' | 'sentences' | 'estimated') =>
     rows.reduce((all, row) => all + (row[field] || 0), 0)

@@ -26,7 +26,7 @@ export function installFrames() {
   document.addEventListener('error', standIn, true)
 }
 
-/** Loads a photo or video to return its width by height; 0 when that fails. */
+/** The width by height of a photo or video, which is loaded for that; 0 when this fails. */
 export async function probeShape(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)

@@ -111,7 +111,7 @@ function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortS
   }).finally(() => worker.terminate())
 }
 
-/** Makes the file, or returns nothing when `givenUp` was signalled. */
+/** Makes the file. Returns nothing when `givenUp` was aborted. */
 export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const title = 'Creating your video…'
   try {

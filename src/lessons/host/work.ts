@@ -11,6 +11,7 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
+/** `work` answers the pages. `leads` must be asked before a frame opens an address. */
 export function openLessons({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
