@@ -1,4 +1,4 @@
-// Bills between companies that both use Nivra. Every record of the exchange is the server's, and so are its checks.
+// The exchange of bills between companies that both use Nivra. The server keeps all its records and makes all its checks.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, accepted, aside, both, read, refused } from '../toolkit/rules/operations.ts'
 import type { Direction, SharedBillPayload, SharedSplit, Versions } from './rules/shared-bill.ts'
@@ -13,7 +13,7 @@ export interface Profile {
 }
 
 export interface Partner {
-  /** Of the partnership. */
+  /** The id of the partnership, not of the company. */
   id: number
   code: string
   name: string
@@ -36,7 +36,7 @@ export interface DirectoryEntry {
   city: string
 }
 
-/** A party may stand for a partner: its bills go there, and theirs are booked on it. */
+/** A party that may be linked to a partner: then its bills are sent to the partner, and the partner's bills are booked on it. */
 export interface LinkedParty {
   id: number
   cus_name: string
@@ -63,7 +63,7 @@ export interface ReceivedBill extends SharedBill {
   txn_date?: Day | null
   direction?: Direction
   item_count?: number
-  /** The own entry that was made of it. */
+  /** The id of the own entry that was made of the bill. */
   target_ref?: number | null
 }
 export interface SentBill extends SharedBill {
@@ -77,9 +77,9 @@ export interface SentBill extends SharedBill {
 }
 export interface Inbox {
   data: (ReceivedBill & { txn_date: Day | null; direction: Direction; item_count: number; created_at: string })[]
-  /** Those that were answered. */
+  /** Bills that were accepted or rejected. */
   recent: (ReceivedBill & { status: Status; responded_at: string | null })[]
-  /** Accepted ones that the sender has changed since. */
+  /** Accepted bills that the sender has changed since. */
   updates: { id: number }[]
   update_count: number
 }
@@ -93,9 +93,9 @@ export interface BillDetail extends SharedBill, Versions {
   direction: Direction
   other_name: string
   party_gstin: string
-  /** Names the version that the sender made later. */
+  /** When the sender changed the bill. This also names that later version. */
   update_at: string | null
-  /** The own entry that was made of it. */
+  /** The id of the own entry that was made of the bill. */
   target_ref: number | null
 }
 
@@ -113,7 +113,7 @@ export interface BillToShare extends Source {
   payload: Pick<SharedBillPayload, 'items' | 'totals' | 'note'>
 }
 
-/** Which version of a bill the own entry holds: `update_at` of an update, else the one that was accepted. */
+/** Names a received bill and its version in the own entry. `update_at`: the sender's later version; null: the accepted one. */
 export interface Booked {
   txn_id: number
   update_at: string | null
@@ -144,7 +144,7 @@ export const community = {
     answer: ({ data, recent, updates, update_count = 0 }) => ({ data, recent, updates, update_count }),
     otherwise: noBills,
   }),
-  /** What the seller's PC has written is read with care, and stays as it came. */
+  /** The bill comes as the seller's PC has written it: `linesOf` and the like read it with care. */
   communityTxnDetail: read<
     BillDetail | null,
     { txn_id: number },
@@ -154,7 +154,7 @@ export const community = {
   communityTxnAckUpdate: txn<{ txn_id: number }>('communityTxnAckUpdate_desk'),
   communityTxnRestartFromUpdate: txn<{ txn_id: number }>('communityTxnRestartFromUpdate_desk'),
 
-  // Beside a save: none of these is waited for, or told of.
+  // These run beside a save: no page waits for them, and the user isn't told when they fail.
   communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { done: both, otherwise: { pushed: false } }),
   communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { done: both, otherwise: { updated: false } }),
   communityTxnSetTargetRef: txn<Booked & { target_ref: number }>('communityTxnSetTargetRef_desk'),

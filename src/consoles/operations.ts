@@ -1,4 +1,5 @@
-// What the consoles of the support team, auditors and owners ask for. Who is signed in there is `as`: the host adds the token, and tells a page nothing of it.
+// What the consoles of the support team, auditors and owners ask for. `as` names the console whose login a request needs: the host adds that login's token,
+// which no page ever sees.
 import type { Founded, Registration, RegistrationSent, Sent } from '../core/operations.ts'
 import type { Managed, PermissionSet, PermissionsToSave } from '../organisation/operations.ts'
 import type { ConsoleKind } from '../toolkit/rules/consoles.ts'
@@ -14,7 +15,7 @@ import type { VoiceChoice, VoiceTold, VoiceUsage } from './rules/voice-usage.ts'
 export interface Reply<Data = unknown> extends ApiReply {
   data?: Data
 }
-/** Goes with the one-time password that was sent. */
+/** Comes back when a one-time password was sent. `challenge` goes to the server again, with what the user types. */
 export interface Challenge {
   challenge: string
   email_id?: string
@@ -45,37 +46,37 @@ export interface Opened extends Accepted {
 }
 type WithCode<T> = T & { secure_code: string }
 
-/** The reply as it is, a refusal too: the page reads its status. */
-export const whole = <Answer extends ApiReply>(as: Asking) => ({
+/** Gives the page the server's whole reply, also when it is a refusal: the page reads its `status`. */
+export const wholeReply = <Answer extends ApiReply>(as: Asking) => ({
   as,
   answer: (reply: ApiReply) => reply as Answer,
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, message }) as Answer,
 })
 
 type Named<Mode extends string, Rows> = { [Name in keyof Rows & string as `${Mode}${Capitalize<Name>}`]: Rows[Name] }
-/** The same operations for a console of this name: "login" → "auditorLogin". */
+/** Puts the console's name before the name of each operation: "login" → "auditorLogin". */
 const named = <Mode extends ConsoleKind, Rows extends object>(mode: Mode, rows: Rows) =>
   Object.fromEntries(Object.entries(rows).map(([name, row]) => [mode + name[0]!.toUpperCase() + name.slice(1), row])) as Named<Mode, Rows>
 
 const everyConsole = (mode: ConsoleKind) => ({
   getSession: local<ConsoleLogin>('read', { loggedIn: false, name: '', email_id: '', expiresAt: 0 }),
-  login: write<Challenged, { email_id: string; password: string }, Challenge>(`${mode}_login`, whole('nobody')),
+  login: write<Challenged, { email_id: string; password: string }, Challenge>(`${mode}_login`, wholeReply('nobody')),
   verifyLoginOtp: local<ApiReply & { name?: string; email_id?: string }, Answer>('write', (message: string): ApiReply => ({ success: false, message })),
-  myActivity: read<Reply<ConsoleEvent[]>>(`${mode}_myActivity`, whole(mode)),
+  myActivity: read<Reply<ConsoleEvent[]>>(`${mode}_myActivity`, wholeReply(mode)),
   logout: local<null>('write', null),
 })
 
-/** Whoever has no login yet makes one, and a forgotten password is replaced. */
+/** The operations of consoles where users make their own login and replace a forgotten password. */
 const ownAccount = (mode: ConsoleKind) => ({
-  registerSendOtp: write<Challenged, NewAccount, Challenge>(`${mode}_registerSendOtp`, whole('nobody')),
-  registerVerify: write<Reply, Answer>(`${mode}_registerVerify`, whole('nobody')),
-  forgotSendOtp: write<Challenged, string, Challenge>(`${mode}_forgotSendOtp`, { ...whole('nobody'), send: email_id => ({ email_id }) }),
-  resetPassword: write<Reply, Answer & { new_password: string }>(`${mode}_resetPassword`, whole('nobody')),
+  registerSendOtp: write<Challenged, NewAccount, Challenge>(`${mode}_registerSendOtp`, wholeReply('nobody')),
+  registerVerify: write<Reply, Answer>(`${mode}_registerVerify`, wholeReply('nobody')),
+  forgotSendOtp: write<Challenged, string, Challenge>(`${mode}_forgotSendOtp`, { ...wholeReply('nobody'), send: email_id => ({ email_id }) }),
+  resetPassword: write<Reply, Answer & { new_password: string }>(`${mode}_resetPassword`, wholeReply('nobody')),
 })
 
-/** `Own`: what this console's server tells of each beside the rest. */
+/** Lists the companies of a console. `Own`: fields that the server sends to this console alone. */
 const clientList = <Own extends keyof Client = never>(mode: ConsoleKind, endpoint: string) =>
-  read<Reply<Client[]>, { refresh: boolean }, { data: (Client & Required<Pick<Client, Own>>)[] }>(endpoint, whole(mode))
+  read<Reply<Client[]>, { refresh: boolean }, { data: (Client & Required<Pick<Client, Own>>)[] }>(endpoint, wholeReply(mode))
 const opening = local<Opened, string>('write', message => ({ success: false, message }))
 
 const permissions = (mode: ConsoleKind) => {
@@ -91,7 +92,7 @@ const permissions = (mode: ConsoleKind) => {
   }
 }
 
-/** Whose Shop Server it is about. */
+/** The company whose Shop Server is meant. */
 export interface Target {
   target_code: string
 }
@@ -112,24 +113,30 @@ export const consoles = {
   /** Opens a company that was just created, for its first setup. */
   supportSetupNewOrg: opening,
 
-  ownerClientSummary: read<Reply<Summary>, string, { data: Required<Summary> }>('owner_summary', { ...whole('owner'), send: secure_code => ({ secure_code }) }),
+  ownerClientSummary: read<Reply<Summary>, string, { data: Required<Summary> }>('owner_summary', {
+    ...wholeReply('owner'),
+    send: secure_code => ({ secure_code }),
+  }),
 
-  supportCreateOrgSendOtp: write<RegistrationSent & Partial<Seen>, Registration, Sent & Seen>('support_createOrgSendOtp', whole('support')),
-  supportCreateOrgResendOtp: write<Challenged, string, Seen>('support_createOrgResendOtp', { ...whole('support'), send: reg_token => ({ reg_token }) }),
-  supportCreateOrgVerify: write<ApiReply & Partial<Founded>, { reg_token: string; otp: string }, Founded>('support_createOrgVerify', whole('support')),
-  supportCreateLoginSendOtp: write<Challenged, NewAccount & { kind: LoginKind }, Challenge & Seen>('support_createLoginSendOtp', whole('support')),
-  supportCreateLoginResendOtp: write<Challenged, { kind: LoginKind; challenge: string }, Challenge & Seen>('support_createLoginResendOtp', whole('support')),
-  supportCreateLoginVerify: write<Reply, Answer & { kind: LoginKind }>('support_createLoginVerify', whole('support')),
+  supportCreateOrgSendOtp: write<RegistrationSent & Partial<Seen>, Registration, Sent & Seen>('support_createOrgSendOtp', wholeReply('support')),
+  supportCreateOrgResendOtp: write<Challenged, string, Seen>('support_createOrgResendOtp', { ...wholeReply('support'), send: reg_token => ({ reg_token }) }),
+  supportCreateOrgVerify: write<ApiReply & Partial<Founded>, { reg_token: string; otp: string }, Founded>('support_createOrgVerify', wholeReply('support')),
+  supportCreateLoginSendOtp: write<Challenged, NewAccount & { kind: LoginKind }, Challenge & Seen>('support_createLoginSendOtp', wholeReply('support')),
+  supportCreateLoginResendOtp: write<Challenged, { kind: LoginKind; challenge: string }, Challenge & Seen>(
+    'support_createLoginResendOtp',
+    wholeReply('support'),
+  ),
+  supportCreateLoginVerify: write<Reply, Answer & { kind: LoginKind }>('support_createLoginVerify', wholeReply('support')),
 
-  /** It looks into the books of every client. */
+  /** Takes up to two minutes: the server looks into the books of every client. */
   supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }, { data: Required<OtpList> }>('support_otpManagement', {
-    ...whole('support'),
+    ...wholeReply('support'),
     patience: 120_000,
   }),
-  supportShopList: read<Reply<ShopRow[]>>('support_shopList', whole('support')),
-  supportShopLog: read<Reply<ShopEvent[]>, Target>('support_shopLog', whole('support')),
-  supportShopAllow: write<Reply, Target & { allowed: 0 | 1 }>('support_shopAllow', whole('support')),
-  supportShopTakeover: write<Reply, Target>('support_shopTakeover', whole('support')),
-  supportShopReset: write<Reply, Target>('support_shopReset', whole('support')),
-  supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice, { data: VoiceTold }>('support_voiceUsage', whole('support')),
+  supportShopList: read<Reply<ShopRow[]>>('support_shopList', wholeReply('support')),
+  supportShopLog: read<Reply<ShopEvent[]>, Target>('support_shopLog', wholeReply('support')),
+  supportShopAllow: write<Reply, Target & { allowed: 0 | 1 }>('support_shopAllow', wholeReply('support')),
+  supportShopTakeover: write<Reply, Target>('support_shopTakeover', wholeReply('support')),
+  supportShopReset: write<Reply, Target>('support_shopReset', wholeReply('support')),
+  supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice, { data: VoiceTold }>('support_voiceUsage', wholeReply('support')),
 }

@@ -1,10 +1,10 @@
 // Greetings of the season, as a company sees, saves and shares them.
 
-import { type Reply, whole } from '../consoles/operations.ts'
+import { type Reply, wholeReply } from '../consoles/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
-/** A photo or a video; "blank" is a place that is filled later. */
+/** A photo or a video. The `media_type` "blank" leaves its place empty, to be filled later. */
 export interface Media {
   id?: number
   url_path?: string
@@ -32,7 +32,7 @@ export interface Greeting {
   updated_by_name?: string
 }
 
-/** One that is saved. */
+/** A greeting that the server has saved. */
 export interface Published extends Required<Greeting> {
   media: Required<Media>[]
 }
@@ -40,7 +40,7 @@ export interface Saved {
   data: Published
 }
 
-/** What stands on a greeting of its company. */
+/** What a greeting prints of the company that sends it. */
 type Printed = Record<'org_name' | 'org_logo' | 'org_addr' | 'org_city' | 'org_pin' | 'org_phone' | 'org_email', string | null>
 export type Org = Partial<Printed>
 
@@ -49,15 +49,15 @@ export interface FrameOptions {
   org?: Org
   media?: Media | null
   mediaBase?: string
-  /** On the screen: a video has a button for its sound. */
+  /** For the screen: a video then has a button for its sound. */
   preview?: boolean
-  /** Without it the shape of the photo or video decides. */
+  /** True: as high as a phone's screen. Undefined: the shape of the photo or video decides. */
   tall?: boolean
   /** Only what lies below the picture, or only what lies above it. */
   layer?: 'back' | 'front'
-  /** For a video: what moves is left out of the picture, and described. */
+  /** For a video: moving parts are left out of the picture, and described in the answer. */
   animated?: boolean
-  /** Of the video that a blank place is for. */
+  /** Width by height of the video that a blank place is for. */
   mediaRatio?: number
 }
 
@@ -109,7 +109,7 @@ export interface Animated {
   chakra: Turning | null
   diyas: Diyas | null
 }
-/** What a page tells of a frame that is laid out, in pixels. */
+/** Where the parts of a frame are on a page that has laid it out, in pixels. */
 export interface Measured {
   width: number
   height: number
@@ -145,31 +145,31 @@ export const greetings = {
     answer: ({ data, org, now }) => ({ data, org, now }),
     otherwise: null,
   }),
-  /** One after the other. */
+  /** Makes the picture of a greeting. Several are made one after the other. */
   eventsRenderFrame: local<RenderedFrame, FrameOptions>('read', refused as (message: string) => RenderedFrame),
-  /** Takes over a file that the page has made, by its blob's address; answers where it is kept. */
+  /** Takes over a file that the page has made, by its blob's address, and returns the address under which it is kept. */
   eventsTakeFile: local<string | null, string>('read', null),
   eventsSaveFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
   eventsShareFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
   eventsOpenShareTarget: local<boolean, { target: string; text: string }>('aside', false),
   eventsShowInFolder: local<boolean, string>('aside', false),
 
-  // The team that publishes them, at its console.
+  // For the support team, which publishes the greetings.
   /** From one day to another, both included. */
-  eventList: read<Reply<Greeting[]>, { from: Day; to: Day }, { data: Published[] }>('event_list', whole('support')),
-  /** What stands on the greetings of a customer. */
+  eventList: read<Reply<Greeting[]>, { from: Day; to: Day }, { data: Published[] }>('event_list', wholeReply('support')),
+  /** What greetings print of this customer. */
   eventOrgPreview: read<Reply<Org | null>, string, { data: Printed | null }>('event_orgPreview', {
-    ...whole('support'),
+    ...wholeReply('support'),
     send: secure_code => ({ secure_code }),
   }),
-  eventSave: write<Reply<Greeting>, Greeting, Saved>('event_save', whole('support')),
-  eventDelete: write<Reply, number>('event_delete', { ...whole('support'), send: id => ({ id }) }),
+  eventSave: write<Reply<Greeting>, Greeting, Saved>('event_save', wholeReply('support')),
+  eventDelete: write<Reply, number>('event_delete', { ...wholeReply('support'), send: id => ({ id }) }),
   /** This photo or video becomes the first. */
-  eventMediaCover: write<Reply<Greeting>, number, Saved>('event_mediaCover', { ...whole('support'), send: id => ({ id }) }),
-  eventMediaDelete: write<Reply<Greeting>, number, Saved>('event_mediaDelete', { ...whole('support'), send: id => ({ id }) }),
-  /** Photos and videos of this PC. */
+  eventMediaCover: write<Reply<Greeting>, number, Saved>('event_mediaCover', { ...wholeReply('support'), send: id => ({ id }) }),
+  eventMediaDelete: write<Reply<Greeting>, number, Saved>('event_mediaDelete', { ...wholeReply('support'), send: id => ({ id }) }),
+  /** Lets the user choose photos and videos, and returns their paths. */
   eventsPickFiles: local<string[]>('read', []),
-  /** Where the files are that were dropped on the page last. */
+  /** The paths of the files that were dropped on the page last. */
   eventsDropped: local<string[]>('read', []),
   eventsUpload: local<Reply<Greeting>, { event_id: number; paths: string[] }>(
     'write',

@@ -1,12 +1,12 @@
-// Videos that explain a screen: what companies see, the window that plays them, and the team that keeps them.
-import { type Reply, whole } from '../consoles/operations.ts'
+// Lessons are videos that explain a screen. Companies watch them in a window of their own, and the support team keeps the list.
+import { type Reply, wholeReply } from '../consoles/operations.ts'
 import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A part of Nivra that lessons are about. */
 export interface Module {
   key: string
   name: string
-  /** The heading that it stands under; those of a group stand together. */
+  /** The heading above it in lists. Modules of one group follow each other. */
   group: string
   /** A Bootstrap icon. */
   icon: string
@@ -15,7 +15,7 @@ export interface Module {
 }
 
 export type Provider = 'youtube' | 'ytlist' | 'vimeo' | 'link'
-/** What is needed to play one. */
+/** What is needed to play a lesson. */
 export interface Video {
   id: number
   title: string
@@ -23,7 +23,7 @@ export interface Video {
   /** As the team has pasted it. */
   video_url: string
   provider: Provider
-  /** The video site's own. */
+  /** The id that the video's site has given it. */
   video_id: string | null
   start_sec: number
 }
@@ -59,7 +59,7 @@ export interface ToPlay {
   index?: number
 }
 
-/** What the server reads in a link. */
+/** What the server has found out about a pasted link. */
 export interface LinkInfo {
   provider: Provider
   video_id: string | null
@@ -68,7 +68,7 @@ export interface LinkInfo {
   title: string
   author: string
   thumb: string
-  /** False: it is a link, and what it leads to can't be read. */
+  /** False: the link is valid, but the page behind it can't be read. */
   found: boolean
 }
 export interface ToSave {
@@ -93,14 +93,14 @@ export const lessons = {
   /** Opens the player, or gives it another list. */
   tutorialPlay: local<Accepted, ToPlay>('aside', refused),
   tutorialPlayerInit: local<Playing | null>('read', null),
-  /** Null: there is no such video, and what plays plays on. */
+  /** Plays the video at this place of the list. Null: there is none, and the player goes on. */
   tutorialPlayerSelect: local<Playing | null, number>('read', null),
   tutorialOpenExternal: local<boolean, string>('aside', false),
 
-  // The team, at its console.
-  tutorialList: read<Lessons, void, Catalogued>('tutorial_list', whole('support')),
-  tutorialLinkInfo: read<Reply<LinkInfo>, string, { data: LinkInfo }>('tutorial_linkInfo', { ...whole('support'), send: url => ({ url }) }),
-  tutorialSave: write<Reply<Lesson>, ToSave>('tutorial_save', { ...whole('support'), ends }),
-  tutorialReorder: write<Reply, { module_key: string; ids: number[] }>('tutorial_reorder', { ...whole('support'), ends }),
-  tutorialDelete: write<Reply, number>('tutorial_delete', { ...whole('support'), send: id => ({ id }), ends }),
+  // For the support team.
+  tutorialList: read<Lessons, void, Catalogued>('tutorial_list', wholeReply('support')),
+  tutorialLinkInfo: read<Reply<LinkInfo>, string, { data: LinkInfo }>('tutorial_linkInfo', { ...wholeReply('support'), send: url => ({ url }) }),
+  tutorialSave: write<Reply<Lesson>, ToSave>('tutorial_save', { ...wholeReply('support'), ends }),
+  tutorialReorder: write<Reply, { module_key: string; ids: number[] }>('tutorial_reorder', { ...wholeReply('support'), ends }),
+  tutorialDelete: write<Reply, number>('tutorial_delete', { ...wholeReply('support'), send: id => ({ id }), ends }),
 }

@@ -37,12 +37,12 @@ export type ParseAnswer = { success: true; commands: VoiceCommand[] } | { succes
 export interface Recorded {
   bytes: Uint8Array
   mime: string
-  /** The shop's own words. */
+  /** Names and words of the shop, so that the service hears them right. */
   prompt: string
 }
 export type Heard = { success: true; text: string } | { success: false; message: string }
 
-/** How the service cuts what it hears into sentences; without a value in its usual way. */
+/** How the service cuts speech into sentences. What is missing is left to the service. */
 export interface LiveAsked {
   prompt: string
   /** So much silence ends a sentence. */
@@ -50,9 +50,9 @@ export interface LiveAsked {
   threshold?: number
   noise?: 'near_field' | 'far_field'
 }
-/** `isOff`: there is no key, and recorded sentences wouldn't be heard either. */
+/** `isOff`: the service has no key, and wouldn't hear recorded sentences either. */
 export type LiveAnswer = Accepted & { isOff?: true }
-/** What the page hears of its live line, as `voiceRtEvent`. `id` is the sentence's. */
+/** Notices from the live line, which pages get as `voiceRtEvent`. `id` names the sentence. */
 export type LiveEvent =
   | { type: 'speech_started' | 'speech_stopped'; id: string }
   | { type: 'delta' | 'completed'; id: string; text: string }
@@ -60,14 +60,14 @@ export type LiveEvent =
   | { type: 'error'; message: string }
   | { type: 'closed' }
 
-/** How this PC stands to hearing without the internet. */
+/** Whether this PC can hear without the internet. */
 export interface OfflineStatus {
   success: true
   supported: boolean
-  /** The speech model is there, whole. */
+  /** The whole speech model is on this PC. */
   ready: boolean
   downloading: boolean
-  /** In bytes. */
+  /** So many bytes of the model are downloaded, of `total`. */
   done: number
   total: number
   lang: 'en'
@@ -78,14 +78,15 @@ export type HeardOffline = { success: true; text: string; ms?: number } | { succ
 /** What voice was used for since the last report. */
 export interface VoiceUse {
   sentences: number
-  /** The bill that came of it. */
+  /** The bill that was made by voice. */
   bill_id?: number
   invoice_no?: string
 }
 
 export const voice = {
+  /** Opens the live line, on which the service hears while the user speaks. */
   rtStart: local<LiveAnswer, LiveAsked>('read', refused),
-  /** `bytes`: samples of 16 bits, 24,000 a second. */
+  /** Sends sound on the live line, as samples of 16 bits, 24,000 a second. */
   rtAudio: local<null, { bytes: Uint8Array }>('read', null),
   rtStop: local<Accepted>('read', refused),
   voiceTranscribe: local<Heard, Recorded>('read', refused as (message: string) => Heard),

@@ -8,17 +8,18 @@ import './community.css'
 interface Card {
   name: string
   gstin: string
-  /** Beside the name: what state it is in, or what it is. */
+  /** Beside the name: the bill's status, or what it is. */
   label: Markup | string
   heads: readonly (readonly [head: string, text: string])[]
   lines: readonly SharedBillLine[]
-  /** Shown only where lines have one. */
+  /** Adds a column of discounts, if a line has one. */
   discounts?: boolean
-  /** Its own total; else the sum of the lines with their GST. */
+  /** The bill's own total. Without it the card adds up the lines with their GST. */
   total?: number
   terms: readonly string[]
 }
 
+/** Markup of a shared bill: companies, lines, sums and terms. */
 export function billCard({ name, gstin, label, heads, lines, discounts, total, terms }: Card) {
   const { subtotal, tax, half } = cardTotals(lines)
   const discounted = discounts && lines.some(({ discount_percent = 0, discount_amount = 0 }) => discount_percent > 0 || discount_amount > 0)

@@ -1,4 +1,4 @@
-// A bill for a partner goes to it with each save, and how it was paid once that is known. The host sees to the order; nobody waits here.
+// Sends a partner's bill to it with each save, and its payment once that is known. The host keeps their order, and nobody waits here.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'

@@ -1,4 +1,4 @@
-// Community over Home: friends, requests, the search for companies, and the bills that went to and fro. From a bill's paper it becomes an entry.
+// The Community panel over Home: friends, requests, the search for companies, and shared bills. A partner's bill is accepted and entered from here.
 import { mayOpen } from '../../frame/page/menu.ts'
 import { toolPopup } from '../../frame/page/tool-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -60,7 +60,7 @@ const lists = {
   bills: listIn('[data-pane=bills] .feed'),
 }
 
-/** A list that was never read isn't empty. */
+/** Draws a list. One that could never be read says so, and not that it is empty. */
 function show<Row>(list: keyof typeof lists, rows: readonly Row[] | undefined, none: string, draw: (row: Row) => KeptRow) {
   const note = rows === undefined ? 'This could not be read yet.' : rows.length === 0 ? none : undefined
   lists[list].show(note ? [['none', html`<p class="muted">${note}</p>`]] : rows!.map(draw))
@@ -153,7 +153,7 @@ async function readAll() {
 // ---- one bill
 
 let detail: BillDetail | undefined
-/** Its company, as the paper names it. */
+/** The own company's name, for "Bill To" on the paper. */
 let organisation: Promise<string> | undefined
 
 const readBill = (txn_id: number) => ui.busy('Opening…', () => must('communityTxnDetail', { txn_id })).catch((error: Error) => error)
@@ -170,7 +170,7 @@ async function openBill(id: number) {
   drawBill(read, await organisation)
 }
 
-/** It becomes an entry of this page. Who may not open that neither accepts the bill nor rejects it: it would be lost to those who may. */
+/** The page that enters the bill. Whoever may not open that page can neither accept nor reject the bill: it would be lost to those who may. */
 const entryPage = ({ direction }: Pick<BillDetail, 'direction'>) => (direction === 'purchase_to_sales' ? 'billing' : 'purchaseorder')
 
 function drawBill(bill: BillDetail, billTo: string) {
@@ -222,14 +222,20 @@ async function backToBills() {
   recount()
 }
 
-/** Asks for what is decided of a bill. Refused, it shows as it is now: another PC, or a press whose answer got lost, has decided already. */
+/**
+ * Sends a decision about a bill, and returns whether it holds. If not, the bill is shown as it is now: another PC, or an earlier press whose answer got lost,
+ * has decided already.
+ */
 async function decide(txn_id: number, work: Parameters<typeof done>[0]) {
   if (await done(work)) return true
   await openBill(txn_id)
   return false
 }
 
-/** Entered from what the server has by then. It can be opened again until an entry is booked: a save may be refused, or the page left. */
+/**
+ * Accepts a bill and opens the page that enters it, with the version that the server has by then. Until it is booked this can be repeated: a save may be
+ * refused, or the page left.
+ */
 async function enter(bill: BillDetail, how: 'accept' | 'edit') {
   const { id } = bill
   if (bill.status === 'pending' && !(await decide(id, () => ask('communityRespondTxn', { txn_id: id, action: 'accept' })))) return
@@ -268,7 +274,10 @@ async function takeUpdate(bill: BillDetail) {
   go(entryPage(bill), { edit: target_ref })
 }
 
-/** A cancelled bill is taken over with that: else its first version would be offered again as soon as its purchase is gone. */
+/**
+ * Marks an update as seen. A cancelled bill also counts as booked in this version: else its first version would be offered again as soon as its purchase is
+ * gone.
+ */
 async function acknowledge(bill: BillDetail) {
   const { id: txn_id, target_ref, update_at } = bill
   const isOver = isWithdrawn(bill) && target_ref
@@ -379,7 +388,7 @@ the('#communityDecline').addEventListener('click', () => popup.close())
 
 let recount: () => unknown = () => {}
 
-/** Its lists are read anew each time. `counted`: what waits may be less now. */
+/** Opens the panel until it is closed, and reads its lists anew. `counted` runs when fewer things may be waiting. */
 export async function openPanel(counted: () => unknown) {
   recount = counted
   detail = undefined

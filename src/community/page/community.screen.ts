@@ -18,7 +18,7 @@ const { done, known } = exchange
 interface Pane {
   label: string
   markup: Markup
-  /** What it shows is read at each choice. */
+  /** Reads what the pane shows, each time it is chosen. */
   read: () => unknown
 }
 const box = (id: string, hint: string) =>
@@ -58,7 +58,7 @@ const column = <Row>(name: keyof Row & string, head: string, more: Partial<Colum
   ...more,
 })
 const shown = (name: string) => () => !the(`#${name}Pane`).hidden
-/** With the keys of every list; the cursor leaves it for the box above. */
+/** Makes a list that works by keys. `search`: the box above it, from which Enter and Arrow down lead into the list. */
 function list<Row>(pane: string, options: ListTableOptions<Row>, search?: HTMLInputElement) {
   const made = listTable(options)
   listCursor(made, { active: shown(pane), ...(search && { search }) })
@@ -147,7 +147,7 @@ const outbox = list<SentBill>('outbox', {
   empty: 'No bills sent yet. Save a sales bill for a party that is linked to a partner.',
 })
 
-/** What can't be read stays as it was; where nothing stood, the list says so. */
+/** Returns what to do when these lists can't be read: they stay as they were, and an empty one shows the message. */
 const unread =
   (...lists: Pick<ListTable<never>, 'unread'>[]) =>
   (message: string) => {

@@ -1,4 +1,4 @@
-// The partner's bill over the entry that was made of it, with what became of it; or before, when the user is asked.
+// Shows the partner's bill over its entry: afterwards, with what became of it, or before, to ask whether the entry is to be filled in.
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { indiaDay } from '../../toolkit/rules/calendar.ts'
@@ -9,13 +9,13 @@ import type { HandOff } from './hand-off.ts'
 
 interface Shown {
   label: string
-  /** What became of it, a line each. */
+  /** What became of the bill, a line each. */
   says?: string[]
-  /** Nothing is filled in yet: the user says whether it is to be. */
+  /** Asks the user whether the entry is to be filled in. */
   asks?: boolean
 }
 
-/** Ends when it is closed; answers whether the entry is to be filled. */
+/** Shows the card until it is closed. Returns true when the user wants the entry to be filled in. */
 export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks }: Shown) {
   const { from_org, source_inv_no, txn_date } = payload ?? {}
   const card = billCard({

@@ -1,4 +1,4 @@
-// What the company shares with others, as far as it has been read. The panel on Home and the page of its own draw it, each in its own words.
+// Reads what the company shares with others, and keeps it for the panel on Home and the page Community, which both draw it.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,13 +6,13 @@ import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { DirectoryEntry, Inbox, Partners, SentBill } from '../operations.ts'
 import { type FeedEntry, feedOf } from '../rules/feed.ts'
 
-/** What could not be read stays as it was; nothing yet is not the same as an empty list. */
+/** What was read last. Undefined: never read, which is something else than an empty list. */
 interface Known {
   partners?: Partners
   bills?: FeedEntry[]
   found?: DirectoryEntry[]
 }
-/** Gets the server's words, where it has some. */
+/** Runs when a list can't be read, with the server's message or ''. */
 type Failed = (message: string) => unknown
 
 const told = async <T>(reading: Promise<T>, failed: Failed) => {
@@ -25,12 +25,13 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
   }
 }
 
+/** `known` holds what was read. The other functions read it anew, or send a request. */
 export function openExchange() {
   const known: Known = {}
   let received: Inbox | undefined
   let sent: SentBill[] | undefined
 
-  /** Does something there. Answers whether it was done; the user knows why not. */
+  /** Sends a request and returns whether it succeeded. If not, the user is shown why. */
   async function done(work: () => Promise<Accepted>, otherwise = 'Failed') {
     const { success, message } = await ui.busy('One moment…', work)
     if (!success) void ui.toast(message || otherwise, 'error')

@@ -1,4 +1,4 @@
-// Where a partner's bill is left for the page that enters it. It lasts while the window lives, across pages, and is read once.
+// Hands a partner's bill from one page to the page that enters it. It is kept until that page removes it, or the window closes.
 import type { Direction, SharedBillPayload } from '../rules/shared-bill.ts'
 
 export interface HandOff {
@@ -45,8 +45,9 @@ export const handOff = {
       console.error(error) // the page opens all the same
     }
   },
-  /** One for a new entry. Those that other pages wait for stay. */
+  /** The bill that waits for a new entry. One that is meant for an entry of the books is left alone. */
   forNew: (direction: Direction) => (sessionStorage.getItem(keys.entry) === null ? read(direction) : undefined),
+  /** The later version of a bill that waits for the entry with this id. */
   forEntry: (direction: Direction, entry: string | null) => {
     const bill = entry !== null && sessionStorage.getItem(keys.entry) === entry ? read(direction) : undefined
     return bill?.payload ? bill : undefined

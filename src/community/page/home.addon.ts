@@ -16,7 +16,7 @@ const EVERY_MS = 25_000
 const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(count))
 
 let last = 0
-/** Without an answer the badge stays: taken for none, the same bills would ring again. */
+/** Counts anew what waits. Without an answer the badge keeps its number: after a 0 the same bills would ring again. */
 async function count() {
   const read = await Promise.all([must('communityInbox'), must('communityPartners')]).catch(() => undefined)
   if (read) show(waitingCount(...read))

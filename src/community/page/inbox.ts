@@ -1,4 +1,5 @@
-// The inbox of earlier versions: a bell in the title bar, with the bills of partners that wait for an entry. No page of today loads it; one that does has it at once.
+// The inbox of earlier versions: a bell in the title bar, with the bills of partners that wait for an entry. No page of today loads this file; a page that does
+// has the bell at once.
 import { mayOpen } from '../../frame/page/menu.ts'
 import { addTitleIcon, setBadge } from '../../frame/page/title-bar.ts'
 import { toolPopup } from '../../frame/page/tool-popup.ts'
@@ -50,7 +51,7 @@ function draw() {
   the('#communityInboxBody').innerHTML = html`${pending.length > 0 ? pending.map(card) : html`<p class="muted">No new shared entries.</p>`}`.text
 }
 
-/** What can't be read leaves the list as it is. An accepted bill stays in it until it has its entry: it can be opened again. */
+/** Reads the list anew; it stays as it is when that fails. An accepted bill stays in it until it has its entry, so that it can be opened again. */
 const refresh = latest(
   () =>
     must('communityInbox').catch(error => {

@@ -1,4 +1,5 @@
-// Lines of a partner's bill that are no product of this company yet. Each is given one of its own, or a new one; until then the entry isn't saved.
+// For lines of a partner's bill that match no product of this company. The user chooses an own product for each, or makes a new one; until then the entry can't
+// be saved.
 import type { Product } from '../../masters/operations.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -12,17 +13,17 @@ import type { Opened } from '../../trade/page/trade-page.ts'
 import type { SharedBillLine } from '../rules/shared-bill.ts'
 
 export interface OpenLine {
-  /** As it is entered here, and as the partner sent it. */
+  /** The line as it is entered here. `own`: as the partner sent it. */
   line: SharedBillLine
   own: SharedBillLine
-  /** What it may be. */
+  /** The product that the line may mean. */
   guess?: Product
 }
 
 const MOST_SHOWN = 30
 const NEW = 'new'
 
-/** Ends when every line has its product, and the user goes on. */
+/** Asks for the product of each open line, and hands it to `book`. Ends when no line is open and the user goes on. */
 export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product, isNew: boolean) => void) {
   const entry = `${bill.side.words.title} entry`.toLowerCase()
   const modal = addElement(
@@ -94,7 +95,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     }
     draw()
     box.addEventListener('input', draw)
-    /** Down to the first product, up to the new one, which stands last; where nothing is found both lead there. */
+    /** Arrow down leads to the first product, arrow up to the new one, which is last. Where nothing is found both lead there. */
     box.addEventListener('keydown', event => {
       const place = { ArrowDown: 0, ArrowUp: -1 }[event.key]
       if (place === undefined) return
@@ -124,7 +125,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     showList()
   }
 
-  /** Its seller's price is what it costs here. The pop-up takes the place of this one. */
+  /** Opens the form for a new product, in the place of this pop-up. The seller's price is its cost here. */
   async function create({ name, hsn, rate, tax_percent }: SharedBillLine) {
     modal.hidden = true
     try {

@@ -31,7 +31,7 @@ import { settleMismatches } from './mismatch.ts'
 
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
-/** A bill for a new entry. */
+/** Fills a new entry with the partner's bill that was left for this page. An accepted bill is saved too, when nothing is left to decide. */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
   const how = handOff.how()
@@ -44,7 +44,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   if (filled.isWhole) void showCard(given, { label: filled.isCertain ? 'Ready to save' : 'Review before saving', says: filled.says })
 }
 
-/** The later version of a bill, for the entry that was made of it. */
+/** Opens an entry and fills it with the later version of its bill. It is saved too, when nothing is left to decide. */
 export async function updateEntry(opened: Opened, direction: Direction, id: number) {
   const { bill } = opened
   const given = handOff.forEntry(direction, String(id))!
@@ -59,7 +59,7 @@ export async function updateEntry(opened: Opened, direction: Direction, id: numb
   if (filled.isWhole) void showCard(given, { label: 'Review the update before saving', says: filled.says })
 }
 
-/** The page's own save, with all its checks, once the page is ready. */
+/** Saves the entry as its button does, with all checks, once the page is ready. */
 function saveAlone({ bill, payment }: Opened, split: SharedSplit | undefined) {
   if (split) payment?.beginWith(split, true)
   void bill.opening?.then(() => bill.generate())
@@ -139,7 +139,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   }
 }
 
-/** What differs stands above the entry until it is settled there. */
+/** Shows above the entry where it differs from the partner's bill, until that is settled. */
 function showPoints({ bill }: Opened, points: () => string[]) {
   const place = document.createElement('div')
   place.className = 'shared-points'

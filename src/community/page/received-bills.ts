@@ -1,13 +1,14 @@
-// The pages that enter what partners have sent. What it takes to do that loads when a bill is there.
+// Lets a page enter the bills that partners have sent. The code for that loads only when such a bill waits.
 import type { Bill } from '../../trade/page/bill.ts'
 import { openers } from '../../trade/page/open-saved.ts'
 import { type Opened, tradePage } from '../../trade/page/trade-page.ts'
 import type { Direction } from '../rules/shared-bill.ts'
 import { handOff } from './hand-off.ts'
 
-/** A document that the address names comes first: the partner's bill waits. */
+/** Fields of the address that name a document: it is opened first, and the partner's bill waits. */
 const documents = ['edit', 'duplicate', 'fromPo', 'performaEdit', 'dcEdit', 'dupNo', 'pgOrder']
 
+/** `direction`: the kind of bills that this page enters. */
 export function receiveBills(direction: Direction) {
   const pages = new WeakMap<Bill, Opened>()
   tradePage.on(opened => void pages.set(opened.bill, opened))

@@ -8,17 +8,17 @@ import { isSure, type Match, matchNames, nameKey } from '../../trade/rules/match
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import { billDiscount, discountOf, holdsGst, linesOf, type SharedBillLine, type SharedBillPayload, text } from './shared-bill.ts'
 
-/** A bill as it is entered here. */
+/** A partner's bill as it is entered here. */
 export interface Received {
   lines: SharedBillLine[]
   /** Its rates hold GST. */
   inclusive: boolean
-  /** Beyond what is on the lines. */
+  /** The discount on the whole bill, without those of its lines. */
   discount: number
   total: number
 }
 
-/** `taxed`: the own company has a GSTIN. Without one it can't claim what it paid as GST: that is a part of the price. */
+/** Reads a partner's bill as this company enters it. `taxed`: it has a GSTIN. Without one it can't claim GST, which then is a part of each rate. */
 export function receivedBill(payload: SharedBillPayload | null | undefined, grandTotal: number, taxed: boolean): Received {
   const lines = linesOf(payload)
   const inclusive = holdsGst(lines)
@@ -36,10 +36,11 @@ export function receivedBill(payload: SharedBillPayload | null | undefined, gran
 
 export interface MatchedParty {
   party: Party
-  /** The link and the GSTIN tell for sure. */
+  /** A link and a GSTIN are certain, a name isn't. */
   by: 'link' | 'gstin' | 'name'
 }
 
+/** The own party that has sent a bill: found by its link to the partner `code`, else by its GSTIN, else by its name. */
 export function matchParty(parties: readonly Party[], code: string, from: SharedBillPayload['from_org']): MatchedParty | undefined {
   const gstin = text(from?.gstin).toUpperCase()
   const name = nameKey(text(from?.name))
@@ -54,14 +55,15 @@ export function matchParty(parties: readonly Party[], code: string, from: Shared
   )
 }
 
-/** In the order of the lines. */
+/** Looks for the own product of each line. The matches are in the order of the lines. */
 export const matchProducts = (products: readonly Product[], lines: readonly SharedBillLine[]) =>
   matchNames(products, ({ prod_name, hsn_code }) => ({ name: prod_name, hsn: hsn_code ?? '' }), lines)
 
-/** What only shares words with it isn't booked for it: the user says what it is. */
+/** True when the product may be booked for the line. One that only shares words with it may not: the user chooses. */
 export const isFound = (match: Match<Product> | undefined): match is Match<Product> & { by: Exclude<Match<Product>['by'], 'alike'> } =>
   match !== undefined && match.by !== 'alike'
 
+/** The entry's line: the own product with the partner's quantity, rate and discount. */
 export function receivedLine(product: Product, line: SharedBillLine, pricing: Pricing): BillingItem {
   const gross = toPaise(line.qty * line.rate)
   const productDiscount = Math.min(discountOf(line), gross)
@@ -77,7 +79,7 @@ export function receivedLine(product: Product, line: SharedBillLine, pricing: Pr
   )
 }
 
-/** A line whose unit is only guessed, as long as it stands on the entry as it was filled in. */
+/** A line whose unit is only guessed. `says` warns the user until quantity or rate are changed. */
 export interface Guessed {
   id: Product['id']
   qty: number
@@ -86,8 +88,8 @@ export interface Guessed {
 }
 
 /**
- * A partner's line has no unit. What is sold loose here comes in boxes, and may have been sold to us by the piece: the own last cost tells. Its line is then
- * taken over in boxes, where these come to the same goods and the same money.
+ * Returns the line in the unit in which the product is bought here. Partners send no unit, and may sell by the piece what is bought here in boxes: a rate near
+ * the last cost of a piece tells. Pieces become boxes only where goods and money stay the same. `guessed`: the user must look at it.
  */
 export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)
@@ -109,7 +111,7 @@ export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pic
   return guess(line, `${qty} ${box} at ₹ ${money(rate)}, but ${last}. Are these ${piece}?`)
 }
 
-/** What was meant by a product on the entry. */
+/** The partner's line for which a product is on the entry, and how that product was found. */
 export interface Meant {
   line: SharedBillLine
   by: Match<Product>['by'] | 'user'
@@ -118,14 +120,14 @@ export interface Meant {
 interface Entry {
   now: Pick<BillState, 'party' | 'lines' | 'number' | 'date'>
   pricing: Pick<Pricing, 'untaxed'>
-  /** What it comes to. */
+  /** The entry's total in whole rupees. */
   rounded: number
   /** The own company has a GSTIN. */
   taxed: boolean
 }
 interface Asked {
   seller: string
-  /** What the page calls its parties. */
+  /** The page's word for a party: "supplier". */
   word: string
   total: number
   matched: MatchedParty | undefined
@@ -135,7 +137,7 @@ interface Asked {
   year: { from: string; to: string } | undefined
 }
 
-/** What differs from the partner's bill, or is only guessed. An entry without such points may be saved unseen. */
+/** Lists where the entry differs from the partner's bill, or was only guessed. An entry without such points may be saved unseen. */
 export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []

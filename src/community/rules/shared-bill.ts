@@ -10,9 +10,9 @@ export interface SharedBillLine {
   rate: number
   /** Before GST. */
   amount: number
-  /** The whole GST rate. */
+  /** CGST and SGST together. */
   tax_percent: number
-  /** In rupees, which is exact, and rounded in percent. */
+  /** The discount in rupees, which is exact. In percent it is rounded. */
   discount_amount?: number
   discount_percent?: number
 }
@@ -43,13 +43,15 @@ export interface Versions {
   update_grand_total: number | null
 }
 
-/** A bill that was sent always becomes the other side's: a sale its purchase, a purchase its sale. */
+/** What a bill is for its sender, and becomes for its receiver. */
 export type Direction = 'sales_to_purchase' | 'purchase_to_sales'
 
-/** What others send may lack anything, or have texts for numbers. */
+/** Reads a number that another company has sent: it may be missing, or a text. */
 const amount = (given: unknown) => (Number.isFinite(Number(given)) ? Number(given) : 0)
+/** Reads a text that another company has sent. '' when it is missing. */
 export const text = (given: unknown) => (typeof given === 'string' || typeof given === 'number' ? String(given).trim() : '')
 
+/** The lines of a bill that another company has sent, with '' and 0 for what is missing. */
 export const linesOf = (payload: SharedBillPayload | null | undefined): SharedBillLine[] =>
   (Array.isArray(payload?.items) ? payload.items : []).map(line => ({
     name: text(line?.name),
@@ -63,28 +65,30 @@ export const linesOf = (payload: SharedBillPayload | null | undefined): SharedBi
   }))
 
 const isEmpty = (payload: SharedBillPayload | null | undefined, total: unknown) => linesOf(payload).length === 0 && amount(total) === 0
-/** Its seller has taken it back: as it is now, it has no lines and comes to nothing. */
+/** True when the seller has withdrawn the bill: its latest version has no lines and comes to 0. */
 export const isWithdrawn = ({ payload, grand_total, has_update, update_payload, update_grand_total }: Versions) =>
   has_update ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
 
+/** How the seller was paid. Undefined when the bill doesn't tell. */
 export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSplit | undefined => {
   const { payment } = payload ?? {}
   return payment && typeof payment === 'object' ? { cash: amount(payment.cash), bank: amount(payment.bank), credit: amount(payment.credit) } : undefined
 }
 
+/** The line's discount in rupees. */
 export const discountOf = ({ qty, rate, discount_amount = 0, discount_percent = 0 }: SharedBillLine) =>
   discount_amount > 0 ? toPaise(discount_amount) : toPaise((toPaise(qty * rate) * discount_percent) / 100)
 
 const netOf = (line: SharedBillLine) => toPaise(Math.max(toPaise(line.qty * line.rate) - discountOf(line), 0))
 const withTax = ({ amount, tax_percent }: SharedBillLine) => toPaise(amount + (amount * tax_percent) / 100)
 
-/** Whether its rates hold GST. That isn't said anywhere, but the lines tell: what is left after the discount is either their amount, or that with its GST. */
+/** True when the rates include GST. No field says so, but the lines tell: less their discount they come to `amount`, or to `amount` with GST. */
 export function holdsGst(lines: readonly SharedBillLine[]) {
   const off = (of: (line: SharedBillLine) => number) => lines.reduce((sum, line) => sum + Math.abs(netOf(line) - of(line)), 0)
   return off(withTax) < off(({ amount }) => amount)
 }
 
-/** What the bill gives beyond its lines. Some versions counted the lines' own discounts too: the total tells. */
+/** The discount on the whole bill, without those of its lines. Some versions of Nivra send both together: the total tells. */
 export function billDiscount(payload: SharedBillPayload | null | undefined, lines: readonly SharedBillLine[], total: number) {
   const given = amount(payload?.totals?.discount)
   const onLines = lines.reduce((sum, line) => sum + discountOf(line), 0)
@@ -93,7 +97,7 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
   return [given, toPaise(given - onLines), 0].find(fits) ?? given
 }
 
-/** As the card of a bill adds up: by its lines alone. */
+/** The sums on a bill's card, from its lines alone. `half`: the rate of CGST, and of SGST. */
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)
   const tax = lines.reduce((sum, line) => sum + (line.amount * line.tax_percent) / 100, 0)
@@ -101,6 +105,6 @@ export function cardTotals(lines: readonly SharedBillLine[]) {
   return { subtotal, tax, half: `${Number.isInteger(half) ? half : half.toFixed(1)}%` }
 }
 
-/** "-" where no line has one. */
+/** A line's discount on the card: "5.0%", else rupees, else "-". */
 export const discountShown = ({ discount_percent = 0, discount_amount = 0 }: SharedBillLine) =>
   discount_percent > 0 ? `${discount_percent.toFixed(1)}%` : discount_amount > 0 ? money(discount_amount) : '-'

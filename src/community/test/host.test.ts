@@ -24,7 +24,7 @@ async function openCounter() {
   return { cloud, host, ask, sell, origins, asked, source, bill, open: () => openExchange(around, origins).work }
 }
 
-test('a payment never overtakes its bill; with Community off nothing leaves, and a failure is nobody’s trouble', async () => {
+test('a payment never overtakes its bill; with Community off nothing is sent, and no user sees a failure', async () => {
   const { cloud, host, bill, source, asked, open } = await openCounter()
   const heard: string[] = []
   host.addStep(endpoint => void heard.push(endpoint))
@@ -44,7 +44,7 @@ test('a payment never overtakes its bill; with Community off nothing leaves, and
   expect([await exchange.communityPush(bill), asked().length]).toEqual([{ pushed: false }, before])
 })
 
-test('what was booked of a partner’s bill is told until the server knows it, also after a new start, and keeps it from being booked again', async () => {
+test('the host tells the server that a partner’s bill is booked until it gets an answer, also after a new start, so that nobody books it again', async () => {
   const { cloud, host, ask, origins, open } = await openCounter()
   open()
   const [{ id: txn_id }] = (await ask('communityInbox_desk')).data
@@ -60,7 +60,7 @@ test('what was booked of a partner’s bill is told until the server knows it, a
   expect(await whyNot()).toBe('This invoice of your partner is booked already.')
 })
 
-test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; what he rejected or still has stays as it is', async () => {
+test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; bills that he rejected or still has stay as they are', async () => {
   const { cloud, host, sell, source, bill, open } = await openCounter()
   const { ask } = await openTill({ company: 'NIVRA2', near: { cloud, base: cloud.base, headers: {} } })
   const work = open()
@@ -81,7 +81,7 @@ test('a cancelled bill is gone at once, and its partner hears of it when he can,
     numbers.push(number)
   }
   cloud.behave()
-  // Those that are sent meanwhile take all the room of the list.
+  // Bills that are sent meanwhile take all the room of the list.
   for (let sent = 0; sent < 200; sent++) await host.must(community.communityPush, { ...bill, source_ref: 10_000 + sent, source_inv_no: `NEW/${sent}` })
   await open().communityInbox()
   const status = async () => {

@@ -12,7 +12,7 @@ const products = Array.from({ length: 100_000 }, (_, id) => ({ id, prod_name: na
 const asked = [name, (id: number) => name(id).slice(0, -4), (id: number) => `${goods[id % goods.length]} ${id}`, (id: number) => `Himalaya Face Wash ${id} ml`]
 const lines = Array.from({ length: 100 }, (_, at) => ({ name: asked[at % asked.length]!(at * 991), hsn: '1001', qty: 1, rate: 1, amount: 1, tax_percent: 5 }))
 
-/** Answers the longest pause in which the page heard nothing. */
+/** Returns the longest pause in which the page heard nothing. */
 async function longestPause() {
   let longest = 0
   let last = performance.now()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import { openShared, sendFrom } from './two-companies.ts'
 
-test('what the buyer lacks is matched or created first; the entry then waits with what differs, and is one purchase', async () => {
+test('products that the buyer lacks are matched or created first; the entry then shows what differs, and is saved as one purchase', async () => {
   const { page, cloud, db, told, ...till } = await openTill('home', { company: 'NIVRA2' })
   const line = (name: string, qty: number, rate: number, tax_percent: number) => ({ name, hsn: '04090000', qty, rate, amount: qty * rate, tax_percent })
   await sendFrom(cloud, 'NIVRA1', 'SLT/9', [line('Haldiram Aloo Bhujia 400 g', 2, 100, 18), line('Wild Honey', 1, 310, 5), line('Cooker 3L', 1, 1200, 12)])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a party is linked to a partner, and what the server refuses stands there as it was', async () => {
+test('a party is linked to a partner, and a link that the server refuses is shown as before', async () => {
   const { page, cloud } = await openScreen('community')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)

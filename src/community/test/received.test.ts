@@ -16,7 +16,7 @@ const line = (given: Partial<SharedBillLine>): SharedBillLine => ({
 })
 const soap = { id: 7, prod_name: 'Soap', cgst: 9, sgst: 9, cp: 80, prod_price: 130, batch_id: 1 } as Product
 
-/** What an entry comes to that is filled from the bill. */
+/** The total of an entry that is filled from the bill. */
 function entered(lines: SharedBillLine[], discount: number, total: number, { taxed = true, untaxed = false, product = soap } = {}) {
   const bill = receivedBill({ items: lines, totals: { discount } }, total, taxed)
   const pricing = {
@@ -50,7 +50,7 @@ test.each<[what: string, ...Parameters<typeof entered>]>([
   expect(entered(lines, discount, total, own).rounded).toBe(total)
 })
 
-test('the partner’s rate and discount hold, never the own cost', () => {
+test('a received line has the partner’s rate and discount, never the own cost', () => {
   const { items } = entered([line({ qty: 1, rate: 499, amount: 484, discount_amount: 15, discount_percent: 3 })], 0, 571)
   expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
 })
@@ -82,7 +82,7 @@ test('the seller is found by the link, else by the GSTIN, else by the name, and 
   expect(found('', '', 'Hill Stores')).toBeUndefined()
 })
 
-test('what differs from the bill, or is only guessed, is said before anything is saved', () => {
+test('the entry lists what differs from the bill, or is only guessed, before anything is saved', () => {
   const party = { id: 4, cus_name: 'Valley Stores' } as Party
   const { items, rounded } = entered([line({ rate: 400, amount: 1200, discount_amount: 0 })], 0, 1416)
   const meant = (by: Meant['by'], tax_percent = 18) => new Map([[7, { line: line({ name: 'Soap Rose', tax_percent }), by }]])

@@ -1,4 +1,4 @@
-// What each user type of a company sees is set from its tile, without opening it.
+// A button on a company's tile sets what each of its user types sees, without opening the company.
 import { AccessMapper } from '../../organisation/page/access-mapper.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -8,6 +8,7 @@ import '../../organisation/page/people.css'
 
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
+/** Makes each access button open the rights of its company. `title` begins the pop-up's first line, `says` ends its second. */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
   const open = ({ org_name, secure_code }: Client) =>
     AccessMapper.open({

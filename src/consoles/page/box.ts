@@ -1,4 +1,4 @@
-// The boxes of a console: one at a time, and what was entered in one goes with it.
+// The pop-up boxes of a console. Only one is open at a time: the next takes its place, and what was typed there is lost.
 import { focusQuietly, leaveBox, usable } from '../../toolkit/page/controls.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,9 +14,10 @@ interface Parts {
 }
 
 let modal: HTMLElement | undefined
-/** Tells whoever opened the last one that it is gone. */
+/** Ends the `closed` of the box that is open. */
 let gone = () => {}
 
+/** Opens a box in the place of the one before. `closed` ends when the box has gone. */
 export function openBox({ title, says = '', body, foot, wide }: Parts) {
   const box = document.createElement('div')
   box.className = `modal-dialog modal-dialog-scrollable${wide ? ' modal-xl' : ''}`
@@ -45,16 +46,16 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
 
 export const closeBoxes = () => modal && closeModal(modal)
 
-/** A button's work has begun: it takes no second press, and Esc is still heard. */
-export function rest(button: HTMLButtonElement, says: string) {
+/** Disables a button while its work runs, and shows `says` on it. Esc still closes the box. */
+export function showBusy(button: HTMLButtonElement, says: string) {
   if (document.activeElement === button) leaveBox(button)
   button.disabled = true
   button.textContent = says
 }
 
 /**
- * For a box whose save may be refused: it tells there why, or over the page once the box was closed. `left`: a refused save was given up, so that what
- * stands may not be what the page shows. Answers whether it is saved, and then the box is closed.
+ * Returns the function that takes how a save from this box ended: '' closes the box, a reason is shown in it, or over the page once the box was closed. True:
+ * saved. `left` runs when the user gives up a refused save: the page may then show something else than the server has.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
   let isRefused = false

@@ -13,7 +13,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
 import type { Opened } from '../operations.ts'
 import { labelOf } from '../rules/activity.ts'
-import { type Client, initials, nameOf, placeOf, searched } from '../rules/clients.ts'
+import { type Client, initials, nameOf, placeOf, searchText } from '../rules/clients.ts'
 import { closeBoxes, openBox, tell } from './box.ts'
 import type { Profile } from './profiles.ts'
 import { signIn, signInMarkup } from './sign-in.ts'
@@ -23,24 +23,27 @@ import './consoles.css'
 const lists = { support: 'supportListTenants', auditor: 'auditorListClients', owner: 'ownerListClients' } as const
 const openings = { support: 'supportOpenTenant', auditor: 'auditorOpenClient', owner: 'ownerOpenClient' } as const
 
-/** The largest window shows fewer tiles. */
+/** So many tiles are drawn at once. The largest window shows fewer. */
 const IN_SIGHT = 80
 
 interface Own {
   /** Below the name of a company, on its tile. */
   extras?: (client: Client) => Markup
+  /** Classes of the tile. */
   look?: (client: Client) => string
+  /** What the tile says under the mouse. */
   help?: (client: Client) => string
   canOpen?: (client: Client) => boolean
-  /** Beside the count. */
+  /** Buttons beside the number of companies. */
   tools?: Markup
   countMore?: (clients: readonly Client[]) => string
-  /** The list was read anew, and its tiles stand. */
+  /** Runs after the list was read anew and its tiles are drawn. */
   listed?: (clients: readonly Client[]) => void
 }
 
 export type Console = ReturnType<typeof openConsole>
 
+/** Draws a console. It stays empty until `open` is called, which shows the list, or the sign-in where nobody is signed in. */
 export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
   const { mode, heading, many, finding, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
@@ -61,7 +64,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
   const note = the('#note')
   let clients: readonly Client[] = []
   let texts: string[] = []
-  /** The list is there. Until then a search waits, and so does an Enter in it. */
+  /** False until the list is there. A search waits for it, and so does an Enter in the search (`isPressed`). */
   let isRead = false
   let isPressed = false
   const tiles = () => grid.children as HTMLCollectionOf<HTMLElement>
@@ -91,7 +94,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     the('#count').textContent = isEmpty ? '' : `${shown} of ${clients.length} ${many}${countMore?.(clients) ?? ''}`
     say(isEmpty ? html`<b>${none.title}</b><p>${none.hint}</p>` : shown === 0 ? `${noMatch} "${search.value.trim()}"` : '')
   }
-  /** Those that fill the window stand first. */
+  /** Draws the tiles after the first `IN_SIGHT`, unless they are drawn. */
   let drawOthers = () => {}
   function draw() {
     grid.innerHTML = html`${clients.slice(0, IN_SIGHT).map(tile)}`.text
@@ -100,12 +103,12 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
       grid.insertAdjacentHTML('beforeend', html`${clients.slice(IN_SIGHT).map(tile)}`.text)
     }
     requestAnimationFrame(() => setTimeout(() => drawOthers()))
-    texts = clients.map(searched)
+    texts = clients.map(searchText)
     filter()
   }
 
   const toSignIn = signIn(profile, () => void open())
-  /** True: the session has ended, and the sign-in shows. */
+  /** True when this reply says that the session has ended. Then the sign-in shows. */
   function isEnded({ status, message = '' }: ApiReply) {
     if (status !== 401) return false
     closeBoxes()
@@ -114,7 +117,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     return true
   }
 
-  /** On its way before the page is drawn; without a session the host answers at once. */
+  /** The first list, asked for before the page is drawn. Without a session the host answers at once. */
   let begun: ReturnType<typeof askClients> | undefined = early
   const read = latest(
     (refresh: boolean) => {
@@ -161,7 +164,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
   const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
     if (!canOpen(client)) return
     const marked = [tiles()[clients.indexOf(client)], document.body]
-    // Most open sooner, and the page isn't painted once more in their way.
+    // Most companies open sooner, and drawing the page once more would only delay them.
     const waits = setTimeout(() => {
       for (const element of marked) element?.classList.add('opening')
     }, 100)
@@ -169,7 +172,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     if (success) {
       forgetCompany()
       location.replace('/home')
-      return new Promise<void>(() => {}) // nothing here can be pressed again
+      return new Promise<void>(() => {}) // never ends, so that nothing here can be pressed again
     }
     clearTimeout(waits)
     for (const element of marked) element?.classList.remove('opening')

@@ -2,10 +2,12 @@
 import { copyShown } from '../../toolkit/page/copy.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
+/** Markup of a one-time password that can be clicked; "—" where there is none. */
 export const otpText = (otp: string | null | undefined) =>
   otp ? html`<button type="button" class="otp" title="Copy">${otp}</button>` : html`<span class="muted">—</span>`
 
-export function copies(within: HTMLElement, say: (text: string, isGood: boolean) => void) {
+/** Copies a one-time password when it is clicked. `say` shows the user that this was done. */
+export function copyOnClick(within: HTMLElement, say: (text: string, isGood: boolean) => void) {
   within.addEventListener('click', async ({ target }) => {
     const otp = (target as Element).closest<HTMLElement>('.otp')
     if (!otp) return

@@ -10,7 +10,7 @@ import { type ApiReply, explained, whyUnsaved } from '../../toolkit/rules/operat
 import type { Challenged, LoginKind } from '../operations.ts'
 import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
-import { copies, otpText } from './copied.ts'
+import { copyOnClick, otpText } from './copied.ts'
 import { address, box, field, otpField, secret, typed, withOtpBoxes } from './steps.ts'
 
 interface Making<Form, Sent extends ApiReply> {
@@ -20,7 +20,7 @@ interface Making<Form, Sent extends ApiReply> {
   fault: (form: Form) => string | undefined
   sending: string
   send: (form: Form) => Promise<Sent>
-  /** What goes with the one-time password. */
+  /** Reads what must go back to the server with the one-time password. Nothing: none was sent. */
   token: (reply: Sent) => string | undefined
   sentTo: (email: string) => Markup
   resend: (token: string) => Promise<Challenged>
@@ -42,14 +42,14 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   const countdown = resendCountdown(the('#makeResend', element), the('#makeTimer', element))
   void closed.then(countdown.stop)
   withOtpBoxes(element)
-  copies(element, say)
+  copyOnClick(element, say)
   let token = ''
 
   function show(step: string) {
     for (const pane of element.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
     enterStep()
   }
-  /** Nothing when the box was closed meanwhile, or the session has ended. */
+  /** Returns the reply, but nothing when the box was closed meanwhile or the session has ended. */
   async function asked<Reply extends ApiReply>(button: string, work: () => Promise<Reply>) {
     const reply = await request(the<HTMLButtonElement>(`#${button}`, element), work)
     return reply && element.isConnected && !console.isEnded(reply) ? reply : undefined
@@ -105,6 +105,7 @@ const names: Checks<{ f_name: string; l_name: string }> = [
   ['Enter the last name', ({ l_name }) => l_name !== ''],
 ]
 
+/** Makes a company, which support then opens to set it up. */
 export const newOrganisation = (console: Console) =>
   make(console, {
     title: 'New organisation',
@@ -131,8 +132,9 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
 
 const kinds: Record<LoginKind, string> = { auditor: 'Auditor Login', owner: 'Owner Login' }
 
+/** Makes the login of an auditor or owner. */
 export function newLogin(console: Console) {
-  /** Of the login that the one-time password was sent for. */
+  /** The kind of login that the last one-time password was sent for. */
   let kind: LoginKind = 'auditor'
   make(console, {
     title: 'New login',

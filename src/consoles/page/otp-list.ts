@@ -6,10 +6,10 @@ import { createdText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { nameOf } from '../rules/clients.ts'
-import { found, loginKind, type OtpList, type OtpTab, registeredBy, registeredFor, timesSent } from '../rules/otp-list.ts'
+import { loginKind, type OtpList, type OtpTab, otpsWith, registeredBy, registeredFor, timesSent } from '../rules/otp-list.ts'
 import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
-import { copies, otpText } from './copied.ts'
+import { copyOnClick, otpText } from './copied.ts'
 
 const time = (at: string | null | undefined) => (at ? createdText(at) : '—')
 const badge = (isGood: boolean, good: string | Markup, other: string) =>
@@ -31,7 +31,7 @@ const tabs: Record<OtpTab, Tab> = {
     heads: ['Name', 'User name', 'Email ID', 'Mobile', 'User Type', 'Latest Desktop OTP', 'Latest App OTP'],
     rows(list, text) {
       let before = ''
-      return found(list, 'users', text).map(user => {
+      return otpsWith(list, 'users', text).map(user => {
         const isFirst = user.secure_code !== before
         before = user.secure_code
         return html`${isFirst && html`<tr class="of-client"><th colspan="7" scope="rowgroup">${nameOf(user)} <code>${user.secure_code}</code></th></tr>`}
@@ -46,7 +46,7 @@ const tabs: Record<OtpTab, Tab> = {
     empty: 'No Auditor / Owner logins found',
     heads: ['Login type', 'Name', 'Email ID', 'Mobile', 'Password', 'Status', 'Last login', 'Latest Login OTP', 'OTP sent at'],
     rows: (list, text) =>
-      found(list, 'accounts', text).map(
+      otpsWith(list, 'accounts', text).map(
         ({
           kind,
           name,
@@ -66,7 +66,7 @@ const tabs: Record<OtpTab, Tab> = {
     empty: 'No registration OTPs yet',
     heads: ['Sent at', 'For', 'Name', 'Email ID', 'Mobile', 'OTP', 'Sent', 'Created by', 'Status'],
     rows: (list, text) =>
-      found(list, 'registrations', text).map(
+      otpsWith(list, 'registrations', text).map(
         row => html`<tr><td>${time(row.updated_at)}</td><td>${registeredFor(row)}</td><td>${[row.f_name, row.l_name].filter(Boolean).join(' ')}</td><td>${row.email_id}</td><td>${row.mobile}</td>
 <td>${otpText(row.otp)}</td><td>${timesSent(row)}</td><td>${registeredBy(row)}</td><td>${badge(row.status === 1, html`Created ${row.secure_code}`, 'Pending')}</td></tr>`,
       ),
@@ -84,7 +84,7 @@ export function openOtpList(console: Console) {
   })
   const [search, table] = [the<HTMLInputElement>('input', box), the('.table-box', box)]
   const say = (text: string, isGood = false) => tell(the('.said', box), text, isGood)
-  copies(box, say)
+  copyOnClick(box, say)
   let list: OtpList | undefined
   let tab: OtpTab = 'users'
 

@@ -1,4 +1,4 @@
-// The Owner Login: every company of one owner, each with what it has, what is owed, and what the year has brought.
+// The Owner Login: every company of one owner, each with its cash, bank balance, dues and the result of its year.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -21,7 +21,7 @@ function block(known: Known) {
 }
 
 const known = new Map<string, Known>()
-/** Of an older list nothing is shown any more. */
+/** Counts how often the list was read. Figures that were asked for with an older list are dropped. */
 let run = 0
 
 function draw(client: Client) {
@@ -30,7 +30,7 @@ function draw(client: Client) {
   if (tile) the('.sums', tile).outerHTML = block(known.get(client.secure_code)).text
 }
 
-/** Those in sight first, a few at once. */
+/** Reads the figures of all companies, a few at once, and first of those in sight. */
 async function readAll(clients: readonly Client[]) {
   const now = ++run
   known.clear()

@@ -1,9 +1,9 @@
-// How the three consoles differ.
+// The texts in which the three consoles differ.
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
 
 export interface Profile {
   mode: ConsoleKind
-  /** Of the window. */
+  /** The window's title. */
   title: string
   chip: string
   headline: string
@@ -11,14 +11,14 @@ export interface Profile {
   points: string[]
   login: string
   loginSays: string
-  /** Whoever has no account yet makes one here. */
+  /** Texts of the registration. Missing where users can't make their own login. */
   register?: { title: string; says: string; fresh: string; email: string }
   example: string
   heading: string
   many: string
   finding: string
   none?: { title: string; hint: string }
-  /** Begins the line that says that a search has found nothing. */
+  /** Begins the line that is shown when a search finds nothing. */
   noMatch: string
 }
 

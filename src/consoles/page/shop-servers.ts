@@ -1,4 +1,4 @@
-// Which clients may have a Shop Server, how each stands, and what to do when one is dead.
+// The support team sees here which clients may have a Shop Server and how each of these servers is, and lets the cloud take over from a dead one.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -56,7 +56,7 @@ export function openShopServers(console: Console) {
     if (!table.querySelector('table')) table.textContent = 'Loading…'
     return read()
   }
-  /** The list follows whatever came of it. */
+  /** Shows how a request has ended, and reads the list anew, also after a refusal. */
   async function act(asked: Promise<Reply>, done: string) {
     const reply = await asked
     if (!box.isConnected || console.isEnded(reply)) return

@@ -42,7 +42,7 @@ ${press('resetBtn', 'Change Password')}<p class="else">${link('paneLogin', '← 
 }
 </div><footer class="muted">🔒 Every sign-in and client opened is logged with IP and device.</footer></div></section>`
 
-/** Brings the panes to life; the answer shows one. `entered` opens the console. */
+/** Makes the sign-in work, and returns the function that shows one of its panes. `entered` runs after each login. */
 export function signIn({ mode, login, loginSays, register }: Profile, entered: () => unknown) {
   const { title = '', says = '' } = register ?? {}
   const panes: Record<Pane, [title: string, says: string]> = {
@@ -66,7 +66,10 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
   installWays()
   for (const link of document.querySelectorAll<HTMLElement>('#signIn [data-to]')) link.addEventListener('click', () => show(link.dataset.to as Pane))
 
-  /** Asks when a button is pressed. What doesn't lead on (`done` answers so) is told in the server's words, or in these. */
+  /**
+   * Sends a request when a button is pressed. `ready` returns that request, or what is wrong in the form. `done` returns false when the user can't go on: then
+   * the server's message is shown, or `refused`.
+   */
   const on = <Reply extends ApiReply>(id: string, ready: () => (() => Promise<Reply>) | string, refused: string, done: (reply: Reply) => boolean) =>
     the<HTMLButtonElement>(`#${id}`).addEventListener('click', async ({ currentTarget }) => {
       const work = ready()
@@ -74,12 +77,12 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
       const reply = await request(currentTarget as HTMLButtonElement, work)
       if (reply && !done(reply)) say(whyNot(reply, reply.message || refused))
     })
-  /** A wrong one-time password is typed anew; a server that can't be reached has called none wrong. */
+  /** Empties the boxes of a one-time password that the server has refused, but not when it gave no answer. Always false, for `done`. */
   function wrongOtp(reply: ApiReply, id: string) {
     if (isRefusal(reply)) emptyOtp(box(id))
     return false
   }
-  /** Each goes with the one-time password that was sent last. */
+  /** What the server sent with the last one-time password for each purpose, and wants back with it. */
   const challenges = { login: '', register: '', reset: '' }
   const sent = (purpose: keyof typeof challenges, { status, challenge }: ApiReply, otp: string) => {
     if (status !== 200 || !challenge) return false

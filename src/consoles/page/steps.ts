@@ -1,4 +1,4 @@
-// Boxes that are filled in one after the other: Enter leads to the next, and in the end presses the step's button.
+// Boxes of a form in steps: Enter leads to the next box, and from the last one presses the step's button.
 import { otpBoxes } from '../../core/page/otp-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -13,9 +13,10 @@ export const otpField = (id: string, note: string) => html`<label for="${id}">On
 
 export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const typed = (id: string) => box(id).value.trim()
+/** The e-mail address in a box, in small letters. */
 export const address = (id: string) => typed(id).toLowerCase()
 
-/** Gives the one-time passwords within their six boxes. */
+/** Shows each field for a one-time password as six boxes. */
 export function withOtpBoxes(within: ParentNode) {
   for (const own of within.querySelectorAll<HTMLInputElement>('[data-otp]')) otpBoxes(own)
 }
@@ -29,4 +30,5 @@ function onward() {
   next ? next.focus() : the('.btn-primary', step).click()
 }
 
+/** Makes Enter lead to the next box on this page. */
 export const enterLeadsOn = () => addKeys([{ key: 'Enter', when: () => document.activeElement?.matches('.step :is(input, select)') ?? false, act: onward }])

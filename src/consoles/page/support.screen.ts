@@ -38,7 +38,7 @@ const actions: [id: string, act: () => unknown, key?: string][] = [
   ['tutorialsBtn', () => go('tutorial_master')],
 ]
 for (const [id, act] of actions) the(`#${id}`).addEventListener('click', act)
-/** One box follows the other, but none lies over a popup with unsaved rights. */
+/** True when a key may open a box: it may take the place of another box, but not cover a pop-up with unsaved rights. */
 const isFree = () => !the('#console').hidden && (topModal()?.matches('.console-box') ?? true)
 addKeys(actions.flatMap(([, act, key]) => (key ? { key, when: isFree, act: () => void act() } : [])))
 

@@ -11,7 +11,7 @@ import './consoles.css'
 
 interface TeamPage {
   heading: string
-  /** Stands beside the name of who is here. */
+  /** Shown after the user's name. */
   about: string
   tools: Markup
   body: Markup
@@ -20,6 +20,7 @@ interface TeamPage {
 export const barButton = (id: string, text: string, key = '') =>
   html`<button type="button" class="btn btn-bar" id="${id}">${text}${key && html` <span class="key">${key}</span>`}</button>`
 
+/** Draws such a page. Without a login it leads to the sign-in. */
 export function teamPage({ heading, about, tools, body }: TeamPage) {
   show(html`<section class="console team-page"><header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>${tools}
 ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
@@ -32,7 +33,7 @@ ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
   })
 }
 
-/** Why something wasn't done, in words for the team; empty when it was. */
+/** Returns why a request failed, in words for the team, and '' when it didn't. A session that has ended is also shown over the page. */
 export function refusal({ success, status, message }: { success?: boolean; status?: unknown; message?: string }, otherwise: string) {
   if (success) return ''
   if (status === 401) ui.toast('Session expired — please login again', 'error')

@@ -6,9 +6,9 @@ export interface Client {
   org_name: string | null
   org_city: string | null
   org_phone: string | null
-  /** Its customer keeps auditors out. */
+  /** True when the company keeps auditors out. */
   locked?: boolean
-  /** Whether the support team can reach its books now; `error` says why not. */
+  /** True when the support team can reach the company's books now; `error` says why not. */
   available?: boolean
   error?: string | null
   self_registered?: boolean
@@ -29,4 +29,5 @@ export function initials(name: string) {
   )
 }
 
-export const searched = ({ org_name, org_city, secure_code }: Client) => [org_name, org_city, secure_code].join('\n').toLowerCase()
+/** The text in which a search looks for this company, in small letters. */
+export const searchText = ({ org_name, org_city, secure_code }: Client) => [org_name, org_city, secure_code].join('\n').toLowerCase()

@@ -1,17 +1,18 @@
-// What the team enters for every customer is there once. Of a save that got no answer the list tells whether it has arrived: then it counts as saved, and
-// what is saved next from the same form changes it.
+// Saves what the support team enters for all customers, and never twice. When a save gets no answer, the list tells whether the entry has arrived: if so, it
+// counts as saved, and the next save from the same form changes it.
 import type { Reply } from '../operations.ts'
 
 interface Entering<Asked, Entered> {
-  /** Of one that is there already. */
+  /** The id of an entry that the form was opened for; missing for a new one. */
   id?: number | undefined
   save: (asked: Asked & { id?: number }) => Promise<Reply<Entered>>
-  /** Those that what was sent stands among. */
+  /** Reads the entries among which a sent one must be, if it has arrived. */
   among: (sent: Asked) => Promise<Reply<Entered[]>>
 }
 
+/** Returns the function that saves a form. Use the same one for each try. */
 export function enterOnce<Asked extends object, Entered extends { id?: number }>({ id, save, among }: Entering<Asked, Entered>) {
-  /** Nobody knows whether it has arrived. */
+  /** The last save without an answer: nobody knows whether it has arrived. */
   let sent: Asked | undefined
   async function look(asked: Asked): Promise<Reply<Entered>> {
     const { data, ...reply } = await among(asked)

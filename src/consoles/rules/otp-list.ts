@@ -1,4 +1,4 @@
-// One-time passwords that were sent to customers, so that the support team can read one out that didn't arrive.
+// The list of one-time passwords that were sent to customers: the support team reads one out when it didn't arrive.
 
 export interface UserOtp {
   org_name: string | null
@@ -51,7 +51,7 @@ const fields = {
 export type OtpTab = keyof typeof fields
 
 /** The rows of a tab in which any of its fields holds the text. */
-export function found<Tab extends OtpTab>(list: OtpList, tab: Tab, text: string): NonNullable<OtpList[Tab]> {
+export function otpsWith<Tab extends OtpTab>(list: OtpList, tab: Tab, text: string): NonNullable<OtpList[Tab]> {
   const wanted = text.trim().toLowerCase()
   const rows = (list[tab] ?? []) as unknown as Record<string, unknown>[]
   const kept = rows.filter(row =>
@@ -68,6 +68,7 @@ const kinds: Record<string, string> = { auditor: '🧾 Auditor', owner: '👑 Ow
 export const loginKind = (kind: string) => kinds[kind] ?? kind
 export const registeredFor = ({ kind }: RegistrationOtp) => (kind && kinds[kind] ? `${kinds[kind]} Login` : '🏢 Organisation')
 
+/** Who asked for the registration: somebody of the support team, the customer, or a future auditor or owner himself. */
 export function registeredBy({ source, created_by, kind }: RegistrationOtp) {
   if (source === 'team') return created_by ? `🛡️ ${created_by}` : 'Team'
   return kind && kind !== 'organisation' ? 'Self (Register page)' : 'Customer (login page)'

@@ -25,7 +25,7 @@ export const onlineText = ({ status, connected }: Pick<ShopRow, 'status' | 'conn
 export const mayTakeOver = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) => status === LIVE && !connected
 export const mayReset = ({ status }: Pick<ShopRow, 'status'>) => status !== 0
 
-/** Nothing: that is no client's code. */
+/** Returns the typed code in capitals, or nothing when it can't be a client's code. */
 export function clientCode(typed: string) {
   const code = typed.trim().toUpperCase()
   return /^[A-Z\d]{6}$/.test(code) ? code : undefined

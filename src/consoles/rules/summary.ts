@@ -18,12 +18,12 @@ export interface Summary {
   has_fy?: boolean
 }
 
-/** What is known of a company's figures: nothing yet, its record, or that there is none. */
+/** A company's figures: undefined until they are read, 'failed' when they can't be. */
 export type Known = Summary | 'failed' | undefined
 
 export interface Cell {
   label: string
-  /** Without a text it is on its way. */
+  /** Missing until the figure is read. */
   text?: string
   help: string
   below?: string
@@ -36,6 +36,7 @@ const NONE = '₹ —'
 
 const balances = { cash: 'Cash', bank: 'Bank', amount_pending: 'Amount Pending', pay_pending: 'Payment Pending' } as const
 
+/** The four balances on a company's tile. */
 export function cellsOf(known: Known): Cell[] {
   return Object.entries(balances).map(([field, label]) => {
     if (!known) return { label, help: label }
@@ -51,7 +52,7 @@ export function cellsOf(known: Known): Cell[] {
 
 const yearIn = (day = '') => `${day.slice(0, 4)}`
 
-/** The line below them. `isLoss` colours it; without a figure it has no side. */
+/** The line below the balances: the year's profit or loss. `isLoss` colours it, and is missing where there is no figure. */
 export function resultOf(known: Known): Cell & { isLoss?: boolean; year?: string } {
   if (!known) return { label: 'Net Profit', help: 'Profit' }
   const { profit, fy_from, fy_to, has_fy } = known === 'failed' ? ({} as Summary) : known

@@ -21,7 +21,7 @@ export interface VoiceRow {
   invoices?: number
   tokens: number
   cost_usd: number
-  /** Of it, what was spent on talk that never became an invoice. */
+  /** The part of `cost_usd` that was spent on talk that never became an invoice. */
   other_cost_usd?: number
   sentences: number
   estimated: number
@@ -30,14 +30,14 @@ export interface VoiceUsage {
   clients?: { secure_code: string; org_name: string | null }[]
   rows?: VoiceRow[]
 }
-/** Each view has some of a row's fields. */
+/** All that the server may send. Each view gets only some of a row's fields. */
 export type VoiceTold = Required<Omit<VoiceUsage, 'rows'>> & { rows: Required<VoiceRow>[] }
 
 /** Dollars are shown at this rate, which the report names. */
 export const RUPEES_PER_DOLLAR = 88
 const FIRST_YEAR = 2026
 
-/** Newest first, back to the first year of voice billing. */
+/** The financial years to choose from: newest first, back to the first year of voice billing. */
 export function yearChoices(today: Day) {
   const last = Math.max(startYear(today), FIRST_YEAR)
   return Array.from({ length: last - FIRST_YEAR + 1 }, (_, back) => {
@@ -46,6 +46,7 @@ export function yearChoices(today: Day) {
     return { value, text: `FY ${value}` }
   })
 }
+/** The months of a financial year ("2026-27") to choose from, after "All months". */
 export function monthChoices(fy: string) {
   const start = Number(fy.slice(0, 4))
   const ofYear = Array.from({ length: 12 }, (_, place) => {
@@ -57,15 +58,17 @@ export function monthChoices(fy: string) {
 }
 
 export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_DOLLAR)}`
+/** 2 → "$ 2.00 · ₹ 176.00" */
 export const spent = (dollars: number) => `$ ${dollars.toFixed(2)} · ${inRupees(dollars)}`
 
-/** Averages are of what became an invoice: the rest of the spend, and its share of the tokens, is left out. */
+/** The average spend and tokens of an invoice. Talk that never became an invoice is left out, with its share of the tokens. */
 export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {
   if (!invoices) return { spend: '—', tokens: '—' }
   const billed = cost_usd - other_cost_usd
   return { spend: inRupees(billed / invoices), tokens: String(Math.round((tokens * (cost_usd ? billed / cost_usd : 1)) / invoices)) }
 }
 
+/** Adds the rows up into one. */
 export function total(rows: readonly VoiceRow[]): VoiceRow {
   const sum = (field: 'invoices' | 'tokens' | 'cost_usd' | 'other_cost_usd' | 'sentences' | 'estimated') =>
     rows.reduce((all, row) => all + (row[field] || 0), 0)

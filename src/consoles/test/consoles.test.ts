@@ -114,7 +114,7 @@ test('an owner sees each company’s figures, never those of an earlier reading,
   expect(shown).toBe(0)
 })
 
-test('support creates a company for a customer, sets it up, and is asked for it in no other', async () => {
+test('support creates a company for a customer and sets it up, and no other company asks for that', async () => {
   const { page, cloud, host, at } = await signedIn('support')
   expect(await text(page, '#count')).toBe(`${companies.length + 1} of ${companies.length + 1} clients · ${companies.length} reachable`)
   await page.click('.client.down')

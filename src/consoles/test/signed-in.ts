@@ -3,7 +3,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const people = { support: 'support@nivra.test', auditor: 'farid@nivra.test', owner: 'dev@nivra.test' }
 
-/** A console, entered as its user does it: e-mail, password, one-time password. `as`: who of the company is logged in at this PC. */
+/** Opens a console and signs in as its user does: e-mail, password, one-time password. `as`: the company's user who is logged in at this PC. */
 export async function signedIn(mode: keyof typeof people, { as = null, ...more }: { as?: number | null; cloud?: PracticeCloud; now?: string } = {}) {
   const nivra = await openScreen(mode, { as, ...more })
   const { page, cloud } = nivra

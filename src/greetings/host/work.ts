@@ -22,9 +22,9 @@ import { frameSheet } from '../rules/frame-sheet.ts'
 import { look } from '../rules/look.ts'
 import { mediaType, toUpload, uploadable } from '../rules/uploads.ts'
 
-/** For a picture from its beginning to its end: one that hangs doesn't stop those after it. */
+/** So long a picture may take: one that hangs must not stop those after it. */
 const PATIENCE_MS = 60_000
-/** A video's two layers, the picture before, and one to spare. */
+/** So many files are kept: a video's two layers, the picture before, and one to spare. */
 const KEPT = 4
 const shelf = 'greeting-files'
 
@@ -43,7 +43,7 @@ export function openGreetings(
   consoles: Pick<Consoles, 'upload'>,
 ) {
   let folder = ''
-  /** The oldest first. */
+  /** The names of the kept files, the oldest first. */
   let made: string[] = []
   const place = () => (folder ||= mkdtempSync(join(tmpdir(), 'nivra-greetings-')))
   const fileAt = (name: string) => join(place(), basename(name))

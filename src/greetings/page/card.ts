@@ -16,6 +16,7 @@ interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
 
 const GOES_MS = 260
 
+/** Shows the card, and returns the function that closes it. `view` opens a greeting in full; `closed` runs whenever the card goes. */
 export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   installFrames()
   const many = greetings.length > 1

@@ -1,13 +1,13 @@
-// Draws a picture of a greeting's video: the frame's two still layers, the video between them, and all that moves. It works on a page and in a worker.
+// Draws the single pictures of a greeting's video: the frame's two still layers, the video between them, and all that moves. Works on a page and in a worker.
 import type { Box, Diyas, MediaRect, Ring, Turning } from '../operations.ts'
 import { look } from '../rules/look.ts'
-import { flameScale, ringLight, scaleInto, shineAt, turned } from '../rules/motion.ts'
+import { angleAt, flameScale, ringLight, scaleInto, shineAt } from '../rules/motion.ts'
 
 type Drawn<T> = Omit<T, 'svg'> & { image: ImageBitmap }
 export interface Layers {
   width: number
   height: number
-  /** The place of the video. */
+  /** Where the video is shown. */
   rect: MediaRect
   back: ImageBitmap
   front: ImageBitmap
@@ -22,13 +22,13 @@ export interface Picture {
   image: CanvasImageSource
   width: number
   height: number
-  /** As the file says it, in degrees. */
+  /** By how many degrees the file wants the picture turned. */
   rotation: number
   /** Seconds since the video began. */
   time: number
 }
 
-/** The glow is blurred this small, and scaled up plainly: nobody sees the difference, and it is the dearest of all that is drawn. */
+/** So many pixels wide the glow is blurred; then it is scaled up. Nobody sees the difference, and it costs more time than all else that is drawn. */
 const SMALL = 120
 const GLOWS_S = 0.095
 
@@ -46,7 +46,8 @@ const rounded = ({ x, y, w, h, radius }: MediaRect, path = new Path2D()) => {
   return path
 }
 
-export function composer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers) {
+/** Returns the function that draws one picture of the video, with its frame, on a canvas. */
+export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers) {
   const part = width / 100
   const { glow, shine } = look
   const border = Math.round(look.ring.width * part)
@@ -87,7 +88,7 @@ export function composer({ width, height, rect, back, front, corners, chakra, di
     brush.save()
     brush.globalAlpha = opacity
     brush.translate(x + w / 2, y + h / 2)
-    brush.rotate(turned(time, period))
+    brush.rotate(angleAt(time, period))
     brush.drawImage(image, -w / 2, -h / 2, w, h)
     brush.restore()
   }
@@ -127,13 +128,13 @@ export function composer({ width, height, rect, back, front, corners, chakra, di
     brush.restore()
   }
 
-  /** All but the middle of the video's place. */
+  /** The whole frame without the middle of the video. */
   const beside = new Path2D()
   beside.rect(0, 0, width, height)
   const inset = Math.ceil(rect.radius) + 1
   beside.rect(Math.ceil(rect.x) + inset, Math.ceil(rect.y) + inset, Math.floor(rect.w) - 2 * inset - 1, Math.floor(rect.h) - 2 * inset - 1)
 
-  /** Nobody sees what lies behind a video that fills its place, and nothing lies before it but in a tall frame. */
+  /** Draws what lies behind or above the video. What the video hides is left out: all behind it when it fills its place, unless the frame is tall. */
   function drawBeside(brush: Brush, { width: w, height: h, rotation }: Picture, draw: () => void) {
     const scale = scaleInto(w, h, rotation, rect, 'contain')
     const isFull = Math.abs(scale / scaleInto(w, h, rotation, rect, 'cover') - 1) < 0.01

@@ -1,5 +1,5 @@
-// Makes a greeting's video: every picture of the uploaded one, drawn in the frame, with its sound. It works on a page and in a worker; what it answers is
-// a whole file, and what fails leaves nothing.
+// Makes a greeting's video: draws every picture of the uploaded video in the frame, and adds its sound. Works on a page and in a worker. Returns a whole file,
+// or throws.
 import {
   ALL_FORMATS,
   AudioSampleSink,
@@ -18,18 +18,21 @@ import {
   VideoSampleSink,
   VideoSampleSource,
 } from 'mediabunny'
-import { composer, type Layers } from './compose.ts'
+import { frameDrawer, type Layers } from './compose.ts'
 
 export interface VideoJob {
   video: Blob
   layers: Layers
 }
 
-/** Pictures a second, and seconds from one that stands for itself to the next. */
+/** Pictures a second, and seconds from one key frame to the next. */
 const [RATE, KEY_S] = [30, 2]
 const SOUND_RATE = 128_000
 
-/** Software is faster than most graphics cards, some of which promise tall sizes and fail; nothing where this PC makes no such videos. */
+/**
+ * How this PC makes videos of this size; undefined when it can't. Software comes first: it is faster than most graphics cards, some of which promise tall sizes
+ * and fail.
+ */
 export async function encoding({ width, height }: Pick<Layers, 'width' | 'height'>) {
   const bitrate = Math.round(Math.min(12e6, Math.max(6e6, (6e6 * width * height) / (1080 * 1350))))
   for (const hardwareAcceleration of ['prefer-software', 'no-preference'] as const) {
@@ -38,7 +41,7 @@ export async function encoding({ width, height }: Pick<Layers, 'width' | 'height
   }
 }
 
-/** The sound between two moments of the file, which become the beginning and the end. What phones play everywhere is taken over as it is. */
+/** The sound between two moments of the uploaded file. AAC, which every phone plays, is taken over as it is. */
 async function soundOf(track: InputAudioTrack, from: number, until: number) {
   const decoder = await track.getDecoderConfig()
   if ((await track.getCodec()) === 'aac' && decoder) {
@@ -74,7 +77,10 @@ async function soundOf(track: InputAudioTrack, from: number, until: number) {
   }
 }
 
-/** Browsers copy the colours of a picture in a fifth of the time that they take to draw it. What they can't copy so is drawn as it is. */
+/**
+ * Returns a function that copies a picture so that it can be drawn. Copying the colours takes a fifth of the time of drawing the picture itself, which comes
+ * back where copying isn't possible.
+ */
 function copier() {
   const surface = new OffscreenCanvas(1, 1)
   const brush = surface.getContext('2d', { alpha: false, willReadFrequently: true })!
@@ -93,7 +99,7 @@ function copier() {
   }
 }
 
-/** `report` hears which part is done. */
+/** Makes the video. `report` gets the part that is done, from 0 to 1. */
 export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
   using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })
   const track = await input.getPrimaryVideoTrack()
@@ -112,10 +118,10 @@ export async function encodeVideo({ video, layers }: VideoJob, report: (part: nu
 
   const surface = new OffscreenCanvas(layers.width, layers.height)
   const brush = surface.getContext('2d', { alpha: false })!
-  const draw = composer(layers)
+  const draw = frameDrawer(layers)
   const copied = copier()
   let made = 0
-  /** Fills the time until then with this picture; one that is over before its turn comes is never drawn. */
+  /** Fills the video up to `until` with this picture. A picture that is over before its turn is never drawn. */
   async function fill(shown: VideoSample, until: number) {
     if (made < total && made / RATE < until - 1e-6) {
       const { squarePixelWidth: width, squarePixelHeight: height, rotation } = shown

@@ -1,5 +1,5 @@
-// One greeting of the team's: its day, its words, and the frame that it wears.
-import { openBox, rest, savesFrom, tell } from '../../consoles/page/box.ts'
+// The form in which the team enters a greeting: its day, its words, and its frame.
+import { openBox, savesFrom, showBusy, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
 import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -14,7 +14,10 @@ import type { Greeting } from '../operations.ts'
 import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
-/** `event` has an id when it is edited; else it is what the form begins with. `left`: it was refused and given up, so that what stands isn't what was thought. */
+/**
+ * Opens the form. `event` without an id: what a new greeting begins with. `left` runs when a refused save is given up: the page may then show something else
+ * than the server has.
+ */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
   const opened = openBox({
@@ -63,7 +66,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     if (!event_date) return say('Choose a date')
     say('')
     const label = button.innerHTML
-    rest(button, 'Saving…')
+    showBusy(button, 'Saving…')
     const texts = { title: field('fTitle').value.trim(), greeting: field('fGreeting').value.trim(), description: field('fDesc').value.trim() }
     const look = { frame_style: style, frame_color: colour.value }
     const reply = await enter({ event_date, category: field('fCategory').value, ...texts, ...look })

@@ -1,4 +1,4 @@
-// The team's calendar: what India celebrates, and the greetings that every company gets for it.
+// The support team's calendar: India's festivals, and the greetings that every company gets for them.
 import { refusal, teamPage } from '../../consoles/page/team-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -32,7 +32,7 @@ teamPage({
 
 let month = monthStart(now)
 let held = new Map<Day, Greeting[]>()
-/** Why the month's events are not known; empty when they are. */
+/** Why the month's greetings couldn't be read; '' when they were. */
 let unread = ''
 const eventsOn = (day: Day): readonly Greeting[] => held.get(day) ?? []
 const [grid, list] = [the('#calGrid'), the('#monthList')]
@@ -40,7 +40,7 @@ const [monthBox, yearBox] = [the<HTMLSelectElement>('#monthSel'), the<HTMLSelect
 const years = new Set(Array.from({ length: 8 }, (_, place) => thisYear - 2 + place))
 
 const SHOWN = 3
-/** `stop`: where Tab and the arrows begin. */
+/** A day of the calendar. `stop`: the day that Tab leads to. */
 function cell(day: Day, stop: Day) {
   const [its, events] = [panchang(day), eventsOn(day)]
   const chips = dayChips(its, events)
@@ -57,7 +57,7 @@ function cell(day: Day, stop: Day) {
 ${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${text}</em>`)}${chips.length > SHOWN && html`<em class="chip">+${chips.length - SHOWN} more</em>`}</button>`
 }
 
-/** The cursor is in the calendar, or has gone with what it was on. */
+/** True when the cursor is in the calendar, or its element is gone or hidden. */
 function isOurs(at: Element | null) {
   return grid.contains(at) || (!topModal() && (at === document.body || !at?.checkVisibility() || at.matches(':disabled')))
 }
@@ -96,7 +96,7 @@ const read = latest(
     draw()
   },
 )
-/** The month shows at once; its events follow. Of a day that lies elsewhere nothing is known any more. */
+/** Shows the month at once, and its greetings when they are read. Closes the panel of a day that isn't on show any more. */
 function load() {
   const days = monthWeeks(month, 6).flat()
   const open = panel.day()

@@ -1,9 +1,9 @@
-// A frame gives its photo or video the room that its shape needs.
+// Gives a photo or video the room in its frame that its shape needs.
 import { fitted, isTall } from '../rules/look.ts'
 
 const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
 
-/** A frame that isn't laid out yet stays as it is. */
+/** Fits the frame's box to a photo or video of this ratio. A frame that isn't laid out yet stays as it is. */
 export function fitBox(frame: Element, ratio: number) {
   const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
   const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
@@ -13,11 +13,13 @@ export function fitBox(frame: Element, ratio: number) {
 }
 
 export type Shown = HTMLImageElement | HTMLVideoElement
+/** Width by height of a photo or video; 0 until it is loaded. */
 export const ratioOf = (shown: Shown) => {
   const [width, height] = shown instanceof HTMLVideoElement ? [shown.videoWidth, shown.videoHeight] : [shown.naturalWidth, shown.naturalHeight]
   return width > 0 && height > 0 ? width / height : 0
 }
 
+/** Fits the whole frame to its photo or video, and returns that one's ratio, or 0 until it is loaded. */
 export function fitTo(shown: Shown) {
   const ratio = ratioOf(shown)
   const frame = shown.closest('.frame')

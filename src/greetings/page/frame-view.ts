@@ -3,7 +3,7 @@ import { initials } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 import { fitTo, ratioOf, type Shown } from './fit.ts'
 
-/** By address. A frame that is drawn again has its shape at once. */
+/** Width by height of photos and videos, by address. So a frame that is drawn again has its shape at once. */
 const shapes = new Map<string, number>()
 export const knownShape = (address: string) => shapes.get(new URL(address, location.href).href) ?? 0
 const keep = (address: string, ratio: number) => {
@@ -13,10 +13,11 @@ const keep = (address: string, ratio: number) => {
 
 const LIMIT_MS = 15_000
 
+/** Adds the style sheet of frames to this page, once. */
 export function installFrames() {
   if (document.querySelector('#greetingFrames')) return
   document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
-  // A saved picture has the initials, too, where the logo can't be had.
+  // Where a logo can't be loaded the company's initials show, as on the saved picture.
   const standIn = ({ target }: Event) => {
     if (!(target instanceof HTMLImageElement) || !target.matches('.greeting .fr-logo')) return
     const name = target.closest('.fr-org')!.querySelector('.fr-org-name')!.textContent
@@ -25,7 +26,7 @@ export function installFrames() {
   document.addEventListener('error', standIn, true)
 }
 
-/** Width to height of a photo or video; 0 when it can't be told. */
+/** The width by height of a photo or video, which is loaded for that; 0 when this fails. */
 export async function probeShape(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)
@@ -47,28 +48,32 @@ function letGo(video: HTMLVideoElement) {
   video.removeAttribute('src')
   video.load()
 }
+/** Stops all videos in this element and frees their memory. They can't be played again. */
 export const stopVideos = (within: ParentNode) => within.querySelectorAll('video').forEach(letGo)
 
 const main = <E extends Element = Shown>(within: ParentNode, kind = ':is(img, video)') => [...within.querySelectorAll<E>(`.fr-media > ${kind}`)]
 
-/** Every frame takes the shape of its picture as soon as that is known. */
+/** Fits every frame in this element to its photo or video as soon as that is loaded. */
 export function watchShape(within: ParentNode) {
   const fit = (shown: Shown) => keep(shown.currentSrc || shown.src, fitTo(shown))
   for (const shown of main(within))
     if (!fit(shown)) shown.addEventListener(shown instanceof HTMLVideoElement ? 'loadedmetadata' : 'load', () => fit(shown), { once: true })
 }
 
-/** False when the browser refuses it; one that is paused at once was not refused. */
+/** Returns false only when the browser forbids a video to play with its sound. */
 const play = (video: HTMLVideoElement) =>
   video.play().then(
     () => true,
     ({ name }) => name !== 'NotAllowedError',
   )
 
-/** Above a leap, and below what nobody sees. Every leap interrupts the copy, so that small drifts are made up by its pace. */
+/**
+ * The blurred copy leaps when it is more seconds off than the first, and ignores less than the second. Between them its speed changes, as every leap interrupts
+ * it.
+ */
 const [LEAP, STEADY] = [0.8, 0.05]
 const tied = new WeakSet<HTMLVideoElement>()
-/** The copy that glows around a video keeps in step with it. */
+/** Keeps the blurred copy that glows around a video in step with it. */
 function tie(video: HTMLVideoElement) {
   const copy = video.closest('.fr-mwrap')?.querySelector<HTMLVideoElement>('.fr-amb')
   if (!copy || tied.has(video)) return
@@ -88,7 +93,7 @@ function tie(video: HTMLVideoElement) {
   void play(copy)
 }
 
-/** A video that may not be heard plays on without its sound. */
+/** Plays the videos in this element, with or without sound. Where the browser forbids sound they play on without it. */
 export function applySound(within: ParentNode, on: boolean) {
   for (const video of main<HTMLVideoElement>(within, 'video')) {
     const button = video.parentElement!.querySelector<HTMLElement>('[data-fr-sound]')

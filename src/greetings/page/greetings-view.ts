@@ -1,4 +1,4 @@
-// The greetings of the season in the company's own frame: chosen, looked at, saved or shared. It stands in a layer over Home, or on a page of its own.
+// The greetings of the season in the company's own frame. Users choose, look at, save and share them: in a layer over Home, or on a page of its own.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -17,7 +17,7 @@ import './greetings.css'
 
 const colours = ['#b45309', '#7c2d12', '#b91c1c', '#be185d', '#7e22ce', '#1e3a8a', '#0369a1', '#0f766e', '#15803d', '#a16207', '#44403c']
 
-/** A picture lies with the host; a video is still the page's. */
+/** A file that was made: a picture by the host, under this address; a video by the page, as a blob. */
 export type Made = Omit<MadeFile, 'made'> & { made: string | Blob }
 
 const isVideo = (item: Media | undefined) => item?.media_type === 'video'
@@ -42,13 +42,13 @@ const mediaTile = (item: Media | undefined, base: string, sign = html``) => {
 export interface Opened {
   /** The greeting to begin with. */
   id?: number
-  /** Every greeting counts as seen. */
+  /** Runs once the greetings are shown and count as seen. */
   seen?: () => void
-  /** The layer that it stands in. */
+  /** The layer over Home in which the greetings are shown. */
   layer?: HTMLElement
 }
 
-/** Fills the element; the answer ends all that goes on in it. */
+/** Shows the greetings in this element. Call what it returns to stop their videos, keys and unfinished files. */
 export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }: Opened) {
   installFrames()
   into.innerHTML = markup(layer !== undefined).text
@@ -79,7 +79,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     the('small', box).textContent = progress.about
     the<HTMLProgressElement>('progress', box).value = progress.percent
   }
-  /** Of the greeting on show; the blurred copy of a video takes most of the PC's power. */
+  /** Plays videos of the greeting on show. Their blurred copies rest while a file is made: they take most of the PC's power. */
   const play = (videos: string) => stage.querySelectorAll<HTMLVideoElement>(videos).forEach(video => void video.play().catch(() => {}))
   const making = openMaking<Made>(showProgress, on => {
     if (on) for (const glow of stage.querySelectorAll<HTMLVideoElement>('.fr-amb')) glow.pause()
@@ -96,7 +96,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     return { name, ext: 'png', made: png }
   }
 
-  /** The file of what is on show. */
+  /** How to make the file of the greeting on show. */
   function wanted() {
     const event = kept.framed(active!)
     const media = item()
@@ -112,7 +112,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     }
   }
 
-  /** The PC's power goes to the file: all that moves rests meanwhile. */
+  /** Waits for the file and hands it to `act`. All that moves rests meanwhile, to leave the PC's power to the file. */
   async function work(act: (file: MadeFile) => Promise<unknown>) {
     if (isWorking || !active) return
     isWorking = true
@@ -144,7 +144,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
       URL.revokeObjectURL(address)
     }
   }
-  /** What is no longer there is made again the next time. */
+  /** Throws, and has the file made again the next time: it may be gone. */
   function failed(message = 'Something went wrong') {
     making.forget()
     throw new Error(message)
@@ -235,7 +235,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     making.prepare(wanted())
   }
 
-  /** A tall photo becomes a tall picture. */
+  /** Tells below the buttons what is saved: a video, or a picture of which size. */
   async function sayWhat() {
     const shown = item()
     const hint = find('#greetHint')

@@ -1,4 +1,4 @@
-// The greetings in a layer over Home, which rests meanwhile and is neither left nor changed.
+// Opens the greetings in a layer over Home. Home stays as it is below.
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'

@@ -1,5 +1,4 @@
-// Home's button for greetings of the season, with a count of the new ones, and a card that shows them once. Nobody waits for any of it, and no failure
-// is told.
+// Adds a button for greetings to Home's title bar, with the number of new ones, and shows new greetings once in a card. No failure is shown.
 import { settingsOf, settingsSavedAt } from '../../core/rules/settings.ts'
 import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
@@ -15,7 +14,7 @@ const FIRST_MS = 2500
 const EVERY_MS = 15 * 60_000
 const title = 'Festival & event greetings'
 
-/** Not known at first. */
+/** Whether the settings allow greetings. Undefined until they are read. */
 let isOn: boolean | undefined
 let closeWindow: (() => void) | undefined
 let closeCard: (() => void) | undefined

@@ -1,4 +1,4 @@
-// What this PC knows of the user's greetings: what was seen, and the design that was chosen for each. Storage that fails is as good as empty.
+// What this PC remembers about greetings: which were seen, and the design that was chosen for each. Storage that fails counts as empty.
 import type { Greeting } from '../operations.ts'
 
 function read(key: string) {
@@ -22,7 +22,7 @@ export interface Design {
   color?: string
 }
 
-/** Each company has its own. */
+/** What is remembered for the company with this code. `seen`: when its user last looked at greetings; `alerted`: up to when the card has shown new ones. */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
     read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,
@@ -40,7 +40,7 @@ export function keptFor(code: string) {
     seen: time('seen'),
     alerted: time('alerted'),
     choose: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
-    /** The greeting as this company has it. */
+    /** The greeting in the design that the user has chosen for it. */
     framed<G extends Greeting>(greeting: G): G {
       const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}
       return { ...greeting, frame_style: style, frame_color: color }

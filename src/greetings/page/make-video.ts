@@ -1,4 +1,5 @@
-// A greeting with a video, as a file: by a worker, by the page where that fails, and recorded while it plays on a PC that can't make one otherwise.
+// Makes the file of a greeting with a video: in a worker; on the page where that fails; and by recording while it plays where the PC can't make videos
+// otherwise.
 import { ask } from '../../toolkit/page/ask.ts'
 import type { FrameOptions, Greeting, Org, RenderedFrame } from '../operations.ts'
 import { isTallRatio } from '../rules/look.ts'
@@ -11,7 +12,7 @@ import type { Told } from './video-worker.ts'
 export interface Wish {
   event: Greeting
   org: Org
-  /** Of the uploaded video. */
+  /** The address of the uploaded video. */
   address: string
 }
 export interface VideoFile {
@@ -29,7 +30,7 @@ async function asBitmap(address: string, width = 0, height = 0) {
 }
 const drawing = (svg: string, width: number, height: number) => asBitmap(`data:image/svg+xml,${encodeURIComponent(svg)}`, width, height)
 
-/** The same look needs no new layers. */
+/** The frame's layers for each look, so that the same look isn't drawn twice. */
 const looks = new Map<string, Promise<Layers>>()
 const KEPT = 7
 
@@ -80,7 +81,7 @@ async function draw(options: FrameOptions): Promise<Layers> {
   }
 }
 
-/** All of it, before anything plays or is read; `report` hears which part is there, as far as that is known. */
+/** Downloads the whole video. `report` gets the part that has arrived, where its size is known. */
 async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: number) => void) {
   const response = await fetch(address, { signal: givenUp })
   if (!response.ok || !response.body) throw new Error('Could not download the video')
@@ -110,7 +111,7 @@ function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortS
   }).finally(() => worker.terminate())
 }
 
-/** Nothing when it was given up. */
+/** Makes the file. Returns nothing when `givenUp` was aborted. */
 export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const title = 'Creating your video…'
   try {

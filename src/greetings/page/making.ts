@@ -1,5 +1,5 @@
-// Files are made while the user still looks, so that Download and Share find them ready. There is one job at a time that nobody waits for; it ends when
-// another greeting is looked at. What somebody waits for is finished.
+// Makes files while the user still looks at a greeting, so that Download and Share find them ready. One such job runs at a time, and ends when another greeting
+// is looked at. A file that the user waits for is always finished.
 
 export interface Progress {
   title: string
@@ -9,7 +9,7 @@ export interface Progress {
 export type Report = (progress: Partial<Progress>) => void
 
 export interface Wanted<File> {
-  /** All that the file is made of. */
+  /** The same for the same file: all that it is made of. */
   key: string
   /** Nothing when it was given up. */
   make(report: Report, givenUp: AbortSignal): Promise<File | undefined>
@@ -24,7 +24,10 @@ interface Job<File> {
 
 const REST_MS = 1000
 
-/** `show` tells how far it is to whoever waits; nothing when nobody does. */
+/**
+ * `show` gets the progress of the file that the user waits for, and nothing when he waits for none. `silently`: true while a file is made that nobody waits
+ * for.
+ */
 export function openMaking<File>(show: (progress?: Progress) => void, silently: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined
   let job: Job<File> | undefined
@@ -61,7 +64,7 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
   }
 
   return {
-    /** For somebody who waits. */
+    /** Makes a file that the user waits for, unless it is ready. */
     async file(wanted: Wanted<File>) {
       clearTimeout(timer)
       if (last?.key === wanted.key) return last.file
@@ -74,14 +77,14 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
       show(job.progress)
       return job.file
     },
-    /** Once the user has looked at it for a moment. */
+    /** Begins the file in the background, once the user has looked at the greeting for a second. */
     prepare(wanted: Wanted<File>) {
       if (job?.key === wanted.key) return
       giveUp()
       if (last?.key === wanted.key) return
       timer = setTimeout(() => !job && begin(wanted, true).catch(() => {}), REST_MS) // who asks for it tries again, and hears why
     },
-    /** It can't be used any more. */
+    /** Forgets the file that is ready: it can't be used any more. */
     forget: () => void (last = undefined),
     end() {
       clearTimeout(timer)

@@ -1,4 +1,4 @@
-// Runs in the hidden page that a greeting's picture is taken of. It tells where everything lies, and takes out what a video moves.
+// Runs in the hidden page of which a greeting's picture is taken. Returns where its parts are, and hides those that move in a video.
 import type { Animated, Box, FrameOptions, Measured, MediaRect, Ring } from '../operations.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { look } from '../rules/look.ts'
@@ -15,7 +15,7 @@ const rounded = (element: Element): MediaRect => ({ ...boxOf(element), radius: r
 const ringOf = (box: Element) => Number.parseFloat(getComputedStyle(box).borderLeftWidth)
 const source = (svg: Element) => new XMLSerializer().serializeToString(svg)
 
-/** Style sheets and pictures have come, or failed; one that doesn't come holds nothing up. */
+/** Ends when style sheets and pictures are loaded or have failed, or after `LIMIT_MS`. */
 async function ready() {
   const loaded = document.readyState === 'complete' || new Promise(done => addEventListener('load', done))
   await Promise.race([loaded, new Promise(done => setTimeout(done, LIMIT_MS))])
@@ -23,7 +23,7 @@ async function ready() {
   await document.fonts.ready
 }
 
-/** The part keeps its place. */
+/** Hides a part, which keeps its place. */
 const takeOut = (part: HTMLElement) => void (part.style.visibility = 'hidden')
 
 function turning(part: HTMLElement, period: number) {

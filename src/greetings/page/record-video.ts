@@ -1,5 +1,5 @@
-// For a PC that can't make videos picture by picture: the uploaded one plays once, and what is drawn around it is recorded with its sound.
-import { composer } from './compose.ts'
+// Makes a greeting's video on a PC that can't make it picture by picture: plays the uploaded video once, and records it in its frame with its sound.
+import { frameDrawer } from './compose.ts'
 import type { VideoJob } from './encode-video.ts'
 import type { VideoFile } from './make-video.ts'
 import type { Report } from './making.ts'
@@ -16,7 +16,7 @@ const kinds = [
 const READY_MS = 20_000
 const heard = (target: EventTarget, event: string) => new Promise(done => target.addEventListener(event, done, { once: true }))
 
-/** Into the recording only, not to the speakers. */
+/** The player's sound for the recording; the speakers stay silent. */
 function soundOf(player: HTMLVideoElement) {
   try {
     const sound = new AudioContext()
@@ -46,7 +46,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
 
     const surface = Object.assign(document.createElement('canvas'), { width: layers.width, height: layers.height })
     const brush = surface.getContext('2d', { alpha: false })!
-    const draw = composer(layers)
+    const draw = frameDrawer(layers)
     const stream = surface.captureStream(0)
     const [pictures] = stream.getVideoTracks() as CanvasCaptureMediaStreamTrack[]
     const push = () => {
@@ -66,7 +66,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
       player.pause()
       stop()
     })
-    // A picture that stands still while the player waits is no part of the video.
+    // The recording pauses while the player waits for data.
     player.addEventListener('waiting', () => recorder.state === 'recording' && recorder.pause())
     player.addEventListener('playing', () => recorder.state === 'paused' && recorder.resume())
     player.addEventListener('ended', () => {

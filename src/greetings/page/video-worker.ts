@@ -1,4 +1,4 @@
-// Greeting videos are made here, off the page: it would hold them to the screen's pace, and they would hold up the page.
+// Makes greeting videos in a worker. On the page they would be as slow as the screen, and hold up the page.
 import { encodeVideo, type VideoJob } from './encode-video.ts'
 
 export type Told = { part: number } | { file: Blob } | { failed: string }

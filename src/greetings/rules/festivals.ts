@@ -17,7 +17,7 @@ const national: [day: string, name: string][] = [
 ]
 
 const years = [2025, 2026, 2027]
-/** One day for every year, or one for each. */
+/** Each festival has one day for every year, or one for each of `years`. */
 const known: Record<Festival['type'], [name: string, ...days: string[]][]> = {
   gazetted: [
     ['Maha Shivaratri', '02-26', '02-15', '03-06'],
@@ -82,7 +82,7 @@ for (const type of Object.keys(known) as Festival['type'][])
 
 export const hasFestivalData = (year: number) => years.includes(year)
 
-/** The greatest first. */
+/** The festivals of a day, public holidays first. In years without data only the national days are known. */
 export const festivalsOn = (day: Day): readonly Festival[] =>
   hasFestivalData(Number(day.slice(0, 4)))
     ? (byDay.get(day) ?? [])

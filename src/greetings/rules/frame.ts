@@ -30,7 +30,7 @@ function parsed(text: unknown): Colour {
 const towards = (colour: Colour, target: Colour, part: number) =>
   `rgb(${colour.map((channel, at) => Math.floor(channel + (target[at]! - channel) * part + 0.5 + 1e-9)).join(',')})`
 
-/** What the frame is coloured with. */
+/** The frame's colours, by the names of its CSS variables. */
 export function palette(style: FrameStyle, frameColour: unknown) {
   const colour = parsed(frameColour)
   const light = towards(colour, white!, 0.55)
@@ -66,7 +66,7 @@ const filled = (texts: unknown[]) => texts.map(trimmed).filter(Boolean)
 
 export const initials = (name: unknown) => monogram(trimmed(name), 'N')
 
-/** Its address and how to reach it: one line when that is short. */
+/** The company's address, phone and e-mail: one line when they are short, else two. */
 export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }: Org): string[][] {
   const places = filled([org_addr, org_city])
   const known = places.filter((place, at) => places.findIndex(other => other.toLowerCase() === place.toLowerCase()) === at)
@@ -78,12 +78,12 @@ export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }:
   return (isShort ? [[...where, ...contacts]] : [where, contacts]).filter(line => line.length > 0)
 }
 
-/** The size of its letters, in hundredths of the frame's width. */
+/** The size in which the company's name fits, in hundredths of the frame's width. */
 export const nameSize = (name: string) => Math.min(7.4, Math.max(3.6, 64 / (Math.max(1, name.length) * 0.66))).toFixed(2)
 
 const emblems: Record<string, string> = { festival: '🪔', greeting: '💐', business: '🎉' }
 
-/** What a greeting is called where its title is empty. */
+/** The names of greetings without a title, by category. */
 const kinds: Record<string, string> = { festival: 'Festival greeting', national: 'National day greeting', business: 'Business greeting' }
 export const greetingName = ({ title, category }: Greeting) => trimmed(title) || (kinds[category ?? ''] ?? 'Greeting')
 
@@ -108,7 +108,7 @@ function mediaBox({ media, event = {}, mediaBase = '', preview }: FrameOptions, 
 const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 16 ? ' g-lg' : '')
 const textPart = (marks: string, text: string) => text && html`<div class="${marks}" dir="auto">${text}</div>`
 
-/** `ratioOf` says what is known of the shape of a photo or video. */
+/** Draws a greeting in its frame. `ratioOf`: width by height of the photo or video at an address; 0 when unknown. */
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { event = {}, org = {}, media, mediaBase = '' } = options
   const style = frameStyles.find(({ id }) => id === event.frame_style)?.id ?? 'royal'

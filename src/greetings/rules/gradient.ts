@@ -1,4 +1,4 @@
-/** What a style's linear gradient consists of. Stops without a place are spread evenly; without an angle it runs downwards. */
+/** Returns the angle and the colours of a CSS `linear-gradient`. Colours without a place are spread evenly; without an angle the gradient runs downwards. */
 export function readGradient(value: string) {
   const inner = value
     .trim()

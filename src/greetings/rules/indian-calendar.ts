@@ -174,6 +174,7 @@ const chaitraStart = kept((year: number) => {
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
+/** The day in India's national calendar, which counts years from 78 AD. */
 export function nationalDate(day: Day) {
   const firstOf = (year: number) => `${year}-03-${isLeap(year) ? 21 : 22}`
   const given = Number(day.slice(0, 4))
@@ -196,6 +197,7 @@ export interface Marker {
 }
 export type Panchang = ReturnType<typeof panchang>
 
+/** The almanac of a day: its lunar day, month, signs and festivals. Each day is computed once. */
 export const panchang = kept((day: Day) => {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
   const midnight = Date.UTC(year, month - 1, date)

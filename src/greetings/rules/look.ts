@@ -52,8 +52,8 @@ export interface Size {
 }
 
 /**
- * How the picture's wrapper is laid out for a photo or video of this ratio, as a style; nothing where it can't be known. All sizes are in pixels;
- * `wrapper` is as large as the style sheet lets it be, with a ring of this width on each side.
+ * The CSS that fits the box around a photo or video to its `ratio`; '' where that can't be known. Sizes are in pixels: `wrapper` is the largest box that the
+ * style sheet allows, `ring` the width of its border.
  */
 export function fitted(frame: Size, wrapper: Size, ring: number, ratio: number, tall: boolean) {
   const part = (pixels: number) => `${((pixels * 100) / frame.width).toFixed(3)}cqw`

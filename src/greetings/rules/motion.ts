@@ -10,10 +10,10 @@ const thereAndBack = (time: number, period: number) => {
   const at = modulo(time / period, 2)
   return at <= 1 ? at : 2 - at
 }
-/** In radians. */
-export const turned = (time: number, period: number) => modulo(time / period, 1) * 2 * Math.PI
+/** The angle of an ornament that turns once in each `period`, in radians. */
+export const angleAt = (time: number, period: number) => modulo(time / period, 1) * 2 * Math.PI
 
-/** Across and upwards. */
+/** How much a flame is stretched at this time. */
 export function flameScale(time: number, delay: number): [across: number, up: number] {
   const { points, pass } = look.flame
   if (time <= delay) return [1, 1]
@@ -24,7 +24,7 @@ export function flameScale(time: number, delay: number): [across: number, up: nu
   return [from[1] + (to[1] - from[1]) * part, from[2] + (to[2] - from[2]) * part]
 }
 
-/** Where the ring's gradient begins and ends. */
+/** Where the ring's light is at this time: its top left corner, and the points where its gradient begins and ends. */
 export function ringLight({ x, y, w, h, angle, period }: Pick<Ring, keyof Box | 'angle' | 'period'>, time: number) {
   const part = eased(thereAndBack(time, period))
   const [width, height] = [w * look.ring.spread, h * look.ring.spread]
@@ -42,7 +42,7 @@ export function shineAt({ x }: Pick<MediaRect, 'x'>, part: number, time: number)
   return phase > crossing ? undefined : x + (from + way * eased(phase / crossing)) * part
 }
 
-/** How large a picture is drawn, at its own proportions, so that it fills the box or fits into it. The file may say that it lies on its side. */
+/** The scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: the degrees by which the file wants it turned. */
 export function scaleInto(width: number, height: number, rotation: number, box: Pick<Box, 'w' | 'h'>, mode: 'cover' | 'contain') {
   const [across, up] = rotation % 180 === 0 ? [width || 16, height || 9] : [height || 9, width || 16]
   return Math[mode === 'cover' ? 'max' : 'min'](box.w / across, box.h / up)

@@ -34,6 +34,7 @@ export function mandala(colour: string, accent: string, marks = '') {
   ])
 }
 
+/** The wheel of India's flag. */
 export function chakra(colour: string, marks = '') {
   const at = (angle: number, radius: number) => [Math.cos(angle), Math.sin(angle)].map(part => (50 + radius * part).toFixed(2))
   return drawing('0 0 100 100', marks, [
@@ -48,6 +49,7 @@ export function chakra(colour: string, marks = '') {
 
 const flame = 'M0 -46C9 -32 9 -20 0 -16C-9 -20 -9 -32 0 -46Z'
 
+/** A row of oil lamps. Their flames have the class `fl`. */
 export function diyaRow(lamps: number, bowl: string) {
   const paints = html`<defs><radialGradient id="dyGlow"><stop offset="0" stop-color="#ffd27a" stop-opacity="0.85"/><stop offset="1" stop-color="#ffb347" stop-opacity="0"/></radialGradient>
 <linearGradient id="dyFlame" x1="0" y1="1" x2="0" y2="0"><stop offset="0" stop-color="#ff7a00"/><stop offset="0.6" stop-color="#ffc400"/><stop offset="1" stop-color="#fff6c2"/></linearGradient>
@@ -59,6 +61,7 @@ export function diyaRow(lamps: number, bowl: string) {
   return drawing(`0 0 ${100 * lamps} 90`, '', [paints, ...count(lamps).map(lamp)], html` preserveAspectRatio="xMidYMax meet"`)
 }
 
+/** A garland of marigolds and leaves, as it hangs over doors. */
 export function toran(leaf: string) {
   const flower = (index: number, x: number, y: number) => {
     const [petals, middle] = index % 2 === 0 ? ['#facc15', '#ca8a04'] : ['#f97316', '#c2410c']
@@ -77,7 +80,7 @@ export function toran(leaf: string) {
   return drawing('0 0 600 82', '', [html`<rect width="600" height="6" fill="${leaf}" opacity="0.9"/>`, ...count(5).flatMap(swag)], stretched)
 }
 
-/** As a style's value, which may stand in an attribute. */
+/** One tile of the Rangoli pattern, as a CSS `url()` that may be written into an attribute. */
 export function rangoliTile(line: string, ground: string) {
   const dots = [3, 37].flatMap(y => [3, 37].map(x => html`<circle cx="${x}" cy="${y}" r="2" fill="${line}"/>`))
   const tile = html`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" viewBox="0 0 40 40"><rect width="40" height="40" fill="${ground}"/>

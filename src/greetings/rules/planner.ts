@@ -8,10 +8,10 @@ import { type Panchang, panchang } from './indian-calendar.ts'
 export const categories: Record<string, string> = { festival: 'Festival', national: 'National day', greeting: 'Greeting', business: 'Business' }
 export const categoryName = ({ category = '' }: Greeting) => categories[category] ?? 'Greeting'
 
-/** For the frame; the usual one first. */
+/** The frame colours to choose from, the usual one first. */
 export const colours = ['#b45309', '#be123c', '#7c3aed', '#1d4ed8', '#0f766e', '#15803d', '#9d174d', '#7c2d12', '#334155', '#0369a1']
 
-/** Whose greetings the preview shows where no customer is chosen. */
+/** The company on the preview where no customer is chosen. */
 export const sample = {
   org_name: 'Sample Organisation',
   org_addr: '12, Market Road',
@@ -50,7 +50,7 @@ export function uncovered(festivals: readonly Festival[], events: readonly Greet
 
 const both = (one: string | number, other: string | number, between: string) => (one === other ? `${one}` : `${one}${between}${other}`)
 export const monthTitle = (month: Day) => `${monthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`
-/** The same month as India's calendars count it. */
+/** The months and years of India's calendars in which this month falls, as one line. */
 export function indianMonth(month: Day) {
   const [first, last] = [panchang(monthStart(month)), panchang(monthEnd(month))]
   const samvat = both(first.vikramSamvat, last.vikramSamvat, '–')
@@ -58,6 +58,7 @@ export function indianMonth(month: Day) {
   const names = both(first.lunarMonth, last.lunarMonth, ' – ')
   return `${names} (Hindu month) · Vikram Samvat ${samvat} · Shaka ${shaka} · ${first.national.month} – ${last.national.month} (Indian National)`
 }
+/** Tells the team how far to trust the calendar of this month. */
 export function calendarNote(month: Day) {
   const year = month.slice(0, 4)
   return hasFestivalData(Number(year))
@@ -71,6 +72,7 @@ export interface Chip {
 }
 const files = ({ media = [] }: Greeting) => (media.length > 0 ? ` · 📷${media.length}` : '')
 const named = ({ icon, name }: Panchang['markers'][number]) => `${icon} ${name}`
+/** What a day of the calendar shows: greetings, festivals, Ekadashi and Sankranti. */
 export const dayChips = ({ festivals, markers }: Panchang, events: readonly Greeting[]): Chip[] => [
   ...events.map((event): Chip => ({ text: `★ ${greetingName(event)}${files(event)}`, look: 'event' })),
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
@@ -91,7 +93,7 @@ export interface Entry extends Chip {
   day: Day
   about: string
 }
-/** All that a month has to greet for. */
+/** All greetings, festivals and Sankrantis of a month, by day. `on` returns the greetings of a day. */
 export const monthEntries = (month: Day, on: (day: Day) => readonly Greeting[]) =>
   eachDay(monthStart(month), monthEnd(month)).flatMap((day): Entry[] => {
     const { festivals, markers } = panchang(day)
@@ -123,4 +125,5 @@ export const almanac = (day: Day, weekday: string): [label: string, value: strin
   ]
 }
 
+/** The first day of the month that is `by` months later. */
 export const turnedTo = (month: Day, by: number) => monthStart(addMonths(monthStart(month), by))

@@ -2,18 +2,18 @@
 import { addDays, type Day, daysFrom, instantOf, shownDay } from '../../toolkit/rules/calendar.ts'
 import type { Greeting } from '../operations.ts'
 
-/** In milliseconds; undefined when it can't be read. */
+/** The instant of a stored time, in milliseconds; undefined when it can't be read. */
 export const timeOf = (stored: string | undefined) => {
   const time = stored ? instantOf(stored).getTime() : Number.NaN
   return Number.isNaN(time) ? undefined : time
 }
 
-/** When it was last changed, or got a photo or video. */
+/** When a greeting was last changed or got a photo or video, in milliseconds. */
 export const greetingTime = ({ created_at, updated_at, media = [] }: Greeting) =>
   Math.max(0, ...[created_at, updated_at, ...media.map(item => item.created_at)].map(stored => timeOf(stored) ?? 0))
 
 const ANNOUNCED_DAYS = 3
-/** What Home counts: new since the user last looked, and not long over. */
+/** The greetings that Home counts: new or changed since the user last looked (`seen`), and at most three days over. */
 export const newGreetings = (greetings: readonly Greeting[], seen: number, today: Day) =>
   greetings.filter(greeting => (greeting.event_date ?? '') >= addDays(today, -ANNOUNCED_DAYS) && greetingTime(greeting) > seen)
 
@@ -21,7 +21,7 @@ export const seasons = { upcoming: 'Upcoming', recent: 'Recent' }
 export type Season = keyof typeof seasons
 const RECENT_DAYS = 60
 
-/** The next one first; of those that are over the latest. */
+/** Greetings from today on, the next first; or those of the last 60 days, the latest first. */
 export function ofSeason<G extends Greeting>(greetings: readonly G[], season: Season, today: Day) {
   const days = (greeting: G) => greeting.event_date ?? ''
   const isUpcoming = season === 'upcoming'
@@ -49,11 +49,11 @@ export function longDate(day: string) {
 /** "22 Aug 2026" */
 export const shortDate = (day: string) => shownDay(day).replace(/^0/, '')
 
-/** What goes with a greeting into a chat or a mail. */
+/** The words that go with a greeting into a chat or a mail: "Happy Diwali — Anand Stores". */
 export function shareText({ greeting = '', title = '' }: Greeting, orgName: string) {
   const wish = greeting.trim() || (title.trim() && `Happy ${title.trim()}`) || 'Warm wishes'
   return `${wish} — ${orgName}`
 }
 
-/** How wide a card shows its greeting: there is room for its heading and buttons, and for the window around it. */
+/** The width of a greeting on its card, in pixels: so wide that the card fits into the window with its heading and buttons. */
 export const cardWidth = (width: number, height: number, top: number) => Math.max(200, Math.min(300, (height - top - 8 - 150) / 1.25, width - 90))

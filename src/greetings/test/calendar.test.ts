@@ -18,7 +18,7 @@ test('the national calendar begins with spring, a day earlier in leap years', ()
   expect(Object.fromEntries(Object.keys(days).map(day => [day, nationalDate(day).text]))).toEqual(days)
 })
 
-test('the panchang has the tithi at six, and marks the day in which the moon is full or new', () => {
+test('the panchang has the lunar day at six in the morning, and marks the day in which the moon is full or new', () => {
   const marks = (day: string) => [panchang(day).tithi.no, ...panchang(day).markers.map(({ type }) => type)]
   expect(['2025-10-07', '2025-10-21', '2025-10-22', '2025-09-21', '2025-09-22', '2025-10-03', '2025-10-17'].map(marks)).toEqual([
     [15, 'purnima'],

@@ -35,7 +35,7 @@ async function greeting() {
 publish({
   plainVideo: () => plain(1080, 1350, 30),
   greetingVideo: greeting,
-  /** What was filmed, and the frame around it. */
+  /** The uploaded video, and the frame around it. */
   ready: async () => {
     photo = await createImageBitmap(await (await fetch('/media/uploads/events/lamps.webp')).blob())
     film = URL.createObjectURL(await plain(720, 960, 25))

@@ -34,7 +34,7 @@ test('a file is made while the user looks, and once; nobody sees it until he wai
   expect([await making.file(wanted('a')), begun, shown()]).toEqual(['a.png', ['a'], undefined])
 })
 
-test('looking at another greeting ends what nobody waits for, and nothing else', async () => {
+test('looking at another greeting ends a file that nobody waits for, but no other file', async () => {
   const { making, wanted, begun, ended } = desk()
   making.prepare(wanted('a'))
   await vi.advanceTimersByTimeAsync(1000)

@@ -3,12 +3,12 @@ import { plainText } from '../../toolkit/rules/html.ts'
 import { footLines, frameMarkup, greetingName, initials, nameSize, palette } from '../rules/frame.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { fitted } from '../rules/look.ts'
-import { flameScale, ringLight, scaleInto, shineAt, turned } from '../rules/motion.ts'
+import { angleAt, flameScale, ringLight, scaleInto, shineAt } from '../rules/motion.ts'
 import { chakra, diyaRow, mandala, rangoliTile, stars, toran } from '../rules/ornaments.ts'
 import { cardWidth, greetingTime, longDate, newGreetings, ofSeason, relativeDay, shareText } from '../rules/season.ts'
 import { mediaType, toUpload } from '../rules/uploads.ts'
 
-test('a frame takes its colours from one; what is none is the usual brown', () => {
+test('a frame mixes all its colours from one; without a valid one it is brown', () => {
   const brown = { fc: 'rgb(180,83,9)', 'fc-dark': 'rgb(81,37,4)', 'fc-deep': 'rgb(40,18,2)', 'fc-soft': 'rgb(248,238,230)', 'fc-light': 'rgb(221,178,144)' }
   for (const colour of ['#b45309', 'B45309', 'red', undefined])
     expect(palette('floral', colour)).toMatchObject({ ...brown, bowl: 'rgb(206,110,27)', orn: brown.fc })
@@ -22,7 +22,7 @@ test.each([
   [{ org_addr: 'x'.repeat(36), org_phone: '98450' }, [[`📍 ${'x'.repeat(36)}`, '📞 98450']]],
   [{ org_addr: 'x'.repeat(37), org_phone: '98450' }, [[`📍 ${'x'.repeat(37)}`], ['📞 98450']]],
   [{ org_name: 'Alone' }, []],
-])('the foot of %o', (org, lines) => expect(footLines(org)).toEqual(lines))
+])('below a greeting the company’s address has one line when short, else two: %o', (org, lines) => expect(footLines(org)).toEqual(lines))
 
 test('a greeting shows the company and its own words, as text', () => {
   const org = { org_name: 'Ravi & <b>Sons</b>', org_logo: '"><script>' }
@@ -50,7 +50,7 @@ test.each([
   ['upright', 0, 0.75, 'width: 67.500cqw'],
   ['upright, with a ring', 8, 0.75, 'width: 67.900cqw'],
   ['unknown', 0, 0, ''],
-])('the room of a picture: %s', (_, ring, ratio, style) =>
+])('the box around a picture takes its shape: %s', (_, ring, ratio, style) =>
   expect(fitted({ width: 1000, height: 1250 }, { width: 800, height: 900 }, ring, ratio, false)).toBe(style),
 )
 test('a tall picture runs the full width, and never beyond the frame', () => {
@@ -79,7 +79,7 @@ test('a gradient is read with its angle and places, which are even where none ar
 })
 
 test('what moves in a video is where the screen has it', () => {
-  expect([turned(15, 30), turned(15, 40)].map(angle => (angle * 180) / Math.PI)).toEqual([180, 135])
+  expect([angleAt(15, 30), angleAt(15, 40)].map(angle => (angle * 180) / Math.PI)).toEqual([180, 135])
   const scales: [time: number, delay: number, across: number, up: number][] = [
     [0, 0, 1, 1],
     [0.64, 0, 0.92, 1.08],
@@ -118,7 +118,7 @@ test('a greeting is new from its last change on, and not when it is long over', 
   expect(ofSeason([...all, day('2026-10-24')], 'recent', '2026-12-24').map(({ event_date }) => event_date)).toEqual(['2026-12-21', '2026-12-20'])
 })
 
-test('days, texts and sizes as users read them', () => {
+test('days and texts are written as users read them, and a card fits into the window', () => {
   expect(['2026-08-22', '2026-01-26', '', '0-1-1'].map(longDate)).toEqual(['Saturday, 22 August 2026', 'Monday, 26 January 2026', '', ''])
   expect(['2026-12-24', '2026-12-25', '2027-01-02', '2026-12-23', '2026-12-18'].map(day => relativeDay(day, '2026-12-24'))).toEqual([
     'Today',

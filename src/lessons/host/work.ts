@@ -1,4 +1,4 @@
-// Plays lessons in a window of their own. There is one, and the last list that any screen sends it plays.
+// Plays lessons in a window of their own. There is only one: it plays the last list that any screen has sent.
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
@@ -7,10 +7,11 @@ import { lessons, type Playing } from '../operations.ts'
 import { leadsTo, playAddress, toPlay } from '../rules/video-link.ts'
 
 const size = { width: 1240, height: 760 }
-/** After that a window that was to open is tried anew. */
+/** A player that hasn't opened by then is opened anew with the next press. */
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
+/** `work` answers the pages. `leads` must be asked before a frame opens an address. */
 export function openLessons({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
@@ -49,7 +50,7 @@ export function openLessons({ cloud, session, windows, desktop }: Host) {
 
   return {
     work,
-    /** What becomes of an address that a frame heads for; undefined when it isn't the player's. */
+    /** Decides about an address that a frame wants to open, and opens it in the browser if it belongs there. Undefined: the frame isn't the player's. */
     async leads(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
       if (!playing || !player || player.closed || !(await holds(player))) return
       const lesson = playing.list[playing.index]!

@@ -1,4 +1,4 @@
-// Lessons slide in over whatever is open: those of this screen, or of all of Nivra. Nothing that is typed there reaches the page below.
+// The drawer that slides in over any screen and lists lessons: those of this screen, or all. Nothing that is typed there reaches the page below.
 import icons from 'bootstrap-icons/font/bootstrap-icons.json'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -16,20 +16,22 @@ import './drawer.css'
 
 export type Drawer = ReturnType<typeof openDrawer>
 
-/** Pages load only the icons that they name themselves; these are named by the server. */
+/** Draws a module's icon by its code in the icon font. The server names it, and pages load only the styles of icons that they name themselves. */
 export function moduleIcon({ icon }: Pick<Module, 'icon'>) {
   const code = (icons as Record<string, number>)[icon?.replace(/^bi-/, '') ?? ''] ?? icons.mortarboard
   return html`<i class="bi named-icon" data-icon="${String.fromCodePoint(code)}"></i>`
 }
 
+/** A lesson's picture. `other`: its address where the video site is unknown; `glyph` shows where there is no picture. */
 export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: string, other?: string) => {
   const address = pictureAddress(lesson) ?? other
   return address ? html`<img src="${address}" alt="" loading="lazy">` : html`<span>${glyph}</span>`
 }
-/** A picture that doesn't come leaves its plain ground. */
+/** Removes pictures that can't be loaded, so that their plain ground shows. */
 export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
+/** Opens the drawer. `wantsOwn`: it shows only this screen's lessons, if there are any. */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
   const onlyOwn = wantsOwn && catalogue.own.length > 0
@@ -153,7 +155,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     const act = acts[keyName(event)]
     return act ? act() : toFocus
   }
-  // Its own key also closes it; that row was there before, and is asked after this one.
+  // Alt+Shift+T also closes the drawer: the key that opened it was added earlier, and is asked after this one.
   const withoutKeys = addKeys([
     { key: '*', layer: 'popup', when: () => topModal() === layer, keeps: /./, act: event => (keyName(event) === 'Alt+Shift+T' ? false : press(event)) },
   ])
@@ -170,7 +172,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   return {
     closed,
     close: () => closeModal(layer),
-    /** The team has changed something meanwhile; what the user looks for stays. */
+    /** Shows lessons that the team has changed meanwhile. The user's search and tab stay. */
     draw(now: Catalogue) {
       catalogue = now
       draw()

@@ -1,5 +1,5 @@
-// One video of a module, added or edited. What a pasted link leads to shows at once, and gives the title.
-import { openBox, rest, savesFrom, tell } from '../../consoles/page/box.ts'
+// The form in which the team adds or edits one video. It shows at once what a pasted link leads to, and takes the title from there.
+import { openBox, savesFrom, showBusy, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
 import { enterOnce } from '../../consoles/rules/enter-once.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -24,11 +24,11 @@ interface Editing {
   modules: readonly Module[]
   module: string
   saved: (module: string) => unknown
-  /** It was refused and given up: what stands isn't what was thought. */
+  /** Runs when the user gives up a refused save: the page may then show something else than the server has. */
   left: () => unknown
 }
 
-/** One video, from one form. */
+/** Returns the function that saves one lesson; a second try doesn't add it twice. */
 export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave) => ask('tutorialSave', asked), among: () => ask('tutorialList') })
 
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
@@ -57,7 +57,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const draw = (shown: Markup | string) => void (look.innerHTML = html`${shown}`.text)
   const drawRead = (link: LinkInfo) => draw(html`${preview(link)}<span><b>${link.title || `${kindOf(link).short} link`}</b><br>${aboutLink(link)}</span>`)
 
-  /** The title is the link's own: the next link replaces it. */
+  /** True while the title is the one that came with the link: the next link replaces it. */
   let isFilled = false
   const check = latest(
     async (link: string) => (link ? ask('tutorialLinkInfo', link) : undefined),
@@ -92,7 +92,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
       return url.focus()
     }
     say('')
-    rest(button, 'Saving…')
+    showBusy(button, 'Saving…')
     if (!title.value.trim()) {
       clearTimeout(resting)
       await check(video_url) // saved as soon as it was pasted: the link may tell its title

@@ -1,5 +1,5 @@
-// A company's screens lead to videos that explain them: from the title bar, by a key, and by a round button that is there only where this very screen
-// has some. Nobody waits for any of it, no failure is told, and nothing shows until there are lessons.
+// Leads from every screen of a company to its lessons: from the title bar, by a key, and by a round button where this very screen has some. Nothing shows until
+// there are lessons, and no failure is shown.
 import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/title-bar.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'

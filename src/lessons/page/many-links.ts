@@ -1,5 +1,5 @@
 // Many videos at once: links are pasted, looked at, given titles, and saved one after the other.
-import { openBox, rest, tell } from '../../consoles/page/box.ts'
+import { openBox, showBusy, tell } from '../../consoles/page/box.ts'
 import { refusal } from '../../consoles/page/team-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -20,15 +20,15 @@ const SAVED = 'Saved ✓'
 
 interface Row {
   url: string
-  /** What the server has read; without it the link is none. */
+  /** What the server has found out about the link. Missing: the link isn't valid. */
   info?: LinkInfo
   why: string
   status: string
-  /** As typed here. */
+  /** The title, if the user has changed it here. */
   title?: string
 }
 
-/** `lessons` are those that the module has now; `reload` reads them anew. */
+/** Opens the box for many links. `lessons` returns those that the module has now; `reload` reads them anew. */
 export function manyLinks(module: Module, lessons: () => readonly Lesson[], reload: () => Promise<unknown>) {
   const { box } = openBox({
     title: 'Add Many Links',
@@ -66,7 +66,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     const links = pastedLinks(text.value)
     if (links.length === 0) return say('Paste at least one link')
     say('')
-    rest(check, `Checking ${counted(links.length, 'link')}…`)
+    showBusy(check, `Checking ${counted(links.length, 'link')}…`)
     rows = []
     for (let from = 0; from < links.length; from += AT_ONCE) {
       const read = links.slice(from, from + AT_ONCE).map(async (url): Promise<Row> => {
@@ -87,7 +87,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     const fresh = rows.filter(({ info, status }) => info && !status)
     if (fresh.length === 0) return say('Nothing new to save')
     for (const [place, row] of fresh.entries()) {
-      rest(save, `Saving ${place + 1} of ${fresh.length}…`)
+      showBusy(save, `Saving ${place + 1} of ${fresh.length}…`)
       const title = (row.title ?? row.info!.title ?? '').trim()
       row.status = refusal(await lessonEntry()({ module_key: module.key, video_url: row.url, title }), 'Failed') || SAVED
       draw()

@@ -22,6 +22,7 @@ function store(at: Corner) {
   } catch {} // the disk is full: it stands there until the next screen
 }
 
+/** The button is drawn with the first `show`. `press` runs for a click, but not after dragging. */
 export function roundButton(press: () => void) {
   let button: HTMLButtonElement | undefined
   let at = stored()
@@ -83,7 +84,7 @@ export function roundButton(press: () => void) {
   addEventListener('resize', () => place())
 
   return {
-    /** With these words beside it; false: there is nothing to lead to. */
+    /** Shows the button with these words beside it. False removes it. */
     show(says: string | false) {
       if (says === false) {
         button?.remove()

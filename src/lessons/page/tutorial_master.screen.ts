@@ -1,4 +1,4 @@
-// The team's videos, module by module, as every company sees them.
+// Here the support team adds, edits and orders the lessons that every company sees, module by module.
 import { barButton, refusal, teamPage } from '../../consoles/page/team-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -94,7 +94,7 @@ function draw() {
   drawLessons()
 }
 
-/** Why what the server has isn't known; empty when it is. */
+/** Why the lessons couldn't be read, and '' when they were. */
 let unread = ''
 const load = latest(
   () => ask('tutorialList'),
@@ -135,7 +135,7 @@ async function play(index: number) {
   if (why) ui.toast(why, 'error')
 }
 
-/** One after the other, or the server would keep the order of whichever came last. */
+/** Sends each new order after the one before: the server keeps what arrives last. */
 const inOrder = inTurn()
 async function move(lesson: Lesson, by: number) {
   const order = [...of(chosen)]

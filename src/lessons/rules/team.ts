@@ -1,9 +1,9 @@
-// How the team's page reads, filters and describes links.
+// Rules of the page on which the support team adds lessons.
 import type { Lesson, LinkInfo, Module } from '../operations.ts'
 import { kindOf, kinds } from './video-link.ts'
 
 const MOST = 50
-/** One link a line, each once. */
+/** The links in a pasted text with one on each line: each once, at most 50. */
 export const pastedLinks = (text: string) =>
   [
     ...new Set(
@@ -14,13 +14,14 @@ export const pastedLinks = (text: string) =>
     ),
   ].slice(0, MOST)
 
-/** The same video, however its link is written. */
+/** True when this video is among the lessons, however its link is written. */
 export const isAmong = (lessons: readonly Lesson[], { provider, video_id, url }: LinkInfo) =>
   lessons.some(lesson => lesson.provider === provider && (video_id ? lesson.video_id === video_id : lesson.video_url === url))
 
 /** "1:15" */
 const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
+/** What the team reads about a pasted link: who made the video, or why it has no title. */
 export function aboutLink({ provider, found, author, start }: LinkInfo) {
   const kind = kindOf({ provider })
   if (kind === kinds.link) return 'Plays inside NIVRA as a web page (Drive, Loom …). YouTube links give the best experience.'
@@ -31,6 +32,7 @@ export function aboutLink({ provider, found, author, start }: LinkInfo) {
 export const filters = { all: 'All', with: 'With videos', without: 'Without' }
 export type Filter = keyof typeof filters
 
+/** The modules that filter and search leave in the list. `has`: does this module have lessons? */
 export function modulesFor(modules: readonly Module[], has: (key: string) => boolean, filter: Filter, text: string) {
   const wanted = text.trim().toLowerCase()
   return modules.filter(

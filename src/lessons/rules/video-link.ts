@@ -1,4 +1,4 @@
-// Where a lesson plays, where it can be watched outside, and what it is called. Whatever the link: only safe addresses play, and none of Nivra's own.
+// The addresses at which a lesson plays, in Nivra or in a browser. Only https addresses play, and none on this PC: Nivra's own pages are there.
 import type { Playing, Provider, ToPlay, Video } from '../operations.ts'
 
 type Link = Pick<Video, 'provider' | 'video_id' | 'video_url' | 'start_sec'>
@@ -12,7 +12,7 @@ export const kinds: Record<Provider, { name: string; short: string; opens: strin
 export const kindOf = ({ provider }: Pick<Link, 'provider'>) => (Object.hasOwn(kinds, provider) ? kinds[provider] : kinds.link)
 
 const isOwn = (host: string) => /(^|\.)localhost\.?$/i.test(host)
-/** Nothing stands before the host that could pass for it. */
+/** The host of an https address. Undefined where a login stands before it, which could pass for the host. */
 const hostIn = (address: string) => /^https:\/\/([^\s/\\@?#:]+)(:\d+)?([/?#]|$)/i.exec(address)?.[1]
 const maySafelyPlay = (address: string) => !isOwn(hostIn(address) ?? 'localhost')
 
@@ -20,10 +20,10 @@ const startOf = ({ start_sec }: Link) => Math.max(0, Number(start_sec) || 0)
 const idOf = ({ video_id }: Link) => encodeURIComponent(video_id ?? '')
 const youtube = 'https://www.youtube.com'
 
-/** It is shown as the page that it is, and not by a video site's player. */
+/** True when the link opens as a web page, not in the player of a video site. */
 const isPage = (link: Link) => !idOf(link) || kindOf(link) === kinds.link
 
-/** Undefined: it can't be played. */
+/** The address that the player opens. Undefined: the link can't be played. */
 export function playAddress(link: Link) {
   const [id, start] = [idOf(link), startOf(link)]
   if (isPage(link)) return maySafelyPlay(link.video_url) ? link.video_url : undefined
@@ -32,7 +32,7 @@ export function playAddress(link: Link) {
   return `${youtube}/embed/${id}?autoplay=1&rel=0&modestbranding=1&playsinline=1${start > 0 ? `&start=${start}` : ''}`
 }
 
-/** In a browser, outside Nivra. */
+/** The address for watching the lesson in a browser. */
 export function watchAddress(link: Link) {
   if (link.provider !== 'youtube' || !link.video_id) return link.video_url
   const start = Number(link.start_sec) || 0
@@ -45,8 +45,8 @@ export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * What becomes of an address that the player's frame heads for: it shows there, as a page that may not say no to that; or it belongs into the browser.
- * `isFirst`: it is where the lesson itself plays, or has led on.
+ * Decides about an address that the player's frame wants to open. 'pass': it opens; 'framed': also when its page forbids frames; 'outside': in the browser;
+ * 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
  */
 export function leadsTo(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
   if (isOwn(hostname)) return 'nothing'
@@ -67,7 +67,7 @@ const toVideo = (given: Partial<Video>): Video => ({
 })
 
 const MOST = 300
-/** What can be played of a list, from the entry that was asked for, or the next one after it. Undefined: nothing can. */
+/** The videos of a list that can be played. The first to play is the one asked for, or the next after it. Undefined: none can be played. */
 export function toPlay({ module, list, index = 0 }: ToPlay): Playing | undefined {
   const all = (Array.isArray(list) ? list : []).slice(0, MOST).map(item => toVideo(item ?? {}))
   const playable = all.filter(playAddress)

@@ -42,7 +42,7 @@ test('the lessons of a screen open over its pop-up, which keeps its cursor and h
   expect(asks(cloud.log)).toBe(1)
 })
 
-test('without lessons, and without an answer, a screen has no trace of them', async () => {
+test('a screen shows nothing of lessons when there are none, or when the server doesn’t answer', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('tutorial_customerList_desk', 'refuse', 1)
   cloud.lessons.put([])

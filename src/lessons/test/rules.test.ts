@@ -49,7 +49,7 @@ test('the player follows a page’s links, but leaves no video site’s player',
   expect(leads({ video_id: null }, 'https://learn.example.com/b')).toBe('outside')
 })
 
-test('a list begins with what was asked for, or the next that can be played', () => {
+test('a list plays from the video that was asked for, or the next that can be played', () => {
   const bad = { provider: 'link', video_url: 'file:///a' } as const
   const begin = (list: Partial<Video>[], index?: number) => {
     const playing = toPlay({ list, index })

@@ -7,7 +7,7 @@ import { promptOf, wordsFor } from './service.ts'
 import type { Meter } from './usage.ts'
 
 const START_MS = 10_000
-/** So much sound that doesn't get away, some five seconds, and the line is as good as cut. */
+/** When so many bytes wait to be sent, some five seconds of sound, the line counts as cut. */
 const STUCK = 320_000
 const LOOK_MS = 1000
 
@@ -36,6 +36,7 @@ const sessionOf = ({ silenceMs, threshold, noise }: LiveAsked, prompt: string) =
   },
 })
 
+/** Returns what opens, feeds and closes the line of each window. `meter` counts what is heard. */
 export function openLive(meter: Meter) {
   const lines = new Map<Page, Line>()
 
@@ -56,10 +57,10 @@ export function openLive(meter: Meter) {
     const line: Line = { socket }
     lines.set(page, line)
     const tell = (event: LiveEvent) => page.tell('voiceRtEvent', event)
-    /** By sentence: when it began, then how long it was. */
+    /** When each sentence began, and how long it was. */
     const began = new Map<string, number>()
     const seconds = new Map<string, number>()
-    // A window that is closed says nothing, and an open line costs money.
+    // A window doesn't tell that it closes, and an open line costs money.
     const look = setInterval(() => page.closed && stop(page), LOOK_MS)
 
     return new Promise(done => {

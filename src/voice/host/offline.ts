@@ -1,4 +1,4 @@
-// Hearing without the internet: what this PC can, the model, and the program that hears with it.
+// Hears without the internet: finds out whether this PC can do that, keeps the speech model, and runs the program that hears with it.
 import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { availableParallelism } from 'node:os'
@@ -9,7 +9,7 @@ import { openWorker } from '../../shell/desktop/worker.ts'
 import type { HeardOffline, OfflineStatus } from '../operations.ts'
 import { openModel, usualModel, usualSources } from './speech-model.ts'
 
-/** What is another one in tests. */
+/** What tests replace. */
 export interface SpeechPlace {
   isSupported: boolean
   files: readonly KnownFile[]
@@ -29,7 +29,7 @@ const bytesEach = 4
 const unavailable = 'Offline voice is not available on this computer yet.'
 
 const ownProgram = () => fileURLToPath(new URL('./speech.js', import.meta.url))
-/** A PC on which the recogniser couldn't be installed does without. */
+/** True when the speech recogniser is installed. A PC on which that failed does without. */
 function canHear() {
   if (process.platform !== 'win32' || !existsSync(ownProgram())) return false
   try {
@@ -82,7 +82,7 @@ export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'clou
   }
   return {
     work,
-    /** What has come of the model stays. */
+    /** Ends a download and the program. What is downloaded of the model stays. */
     close() {
       model.cancel()
       engine.end()

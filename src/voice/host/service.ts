@@ -1,4 +1,4 @@
-// What the AI service hears in a recording, and what it makes of a sentence.
+// Asks the AI service what was said in a recording, and which commands a sentence means.
 import { type AiFailure, askAi, asRecord, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Heard, ParseAnswer, ParseAsked, Recorded } from '../operations.ts'
@@ -20,9 +20,11 @@ const failures = {
   unreached: 'Could not reach the voice service. Check the internet connection.',
   unreadable: 'Could not reach the voice service. Check the internet connection.', // something on the way has answered in its place
 }
+/** What the user reads when the service has failed. */
 export const wordsFor = (failure: AiFailure) =>
   failure.failed === 'refused' ? (failure.words ?? `Voice service failed (${failure.status})`) : failures[failure.failed]
 
+/** The shop's words, cut to the length that the service takes. */
 export const promptOf = (given: unknown) => String(given ?? '').slice(0, LONGEST_PROMPT)
 
 function failed(what: string, failure: AiFailure) {

@@ -13,7 +13,9 @@ export const usualModel: readonly KnownFile[] = [
   { name: 'small-tokens.txt', size: 816_730, digest: 'b34b360dbb493e781e479794586d661700670d65564001f23024971d1f2fa126' },
 ]
 const publicHome = 'https://huggingface.co/csukuangfj/sherpa-onnx-whisper-small/resolve/main/'
-/** The first may lie in the shop's own network: what counts is the digest. */
+/**
+ * The addresses that the model is fetched from, in their order. The first may be in the shop's own network: the digest tells whether a file is the right one.
+ */
 export const usualSources = (cloud?: string) => [
   ...(process.env.VOICE_OFFLINE_MODEL_URL ? [process.env.VOICE_OFFLINE_MODEL_URL] : []),
   ...(cloud ? [`${cloud}/api/desktop-updates/voice-models/${id}/`] : []),
@@ -41,6 +43,7 @@ interface Place {
   free?(folder: string): number
 }
 
+/** Looks after the model's files in the data folder. Pages are told how far a download is. */
 export function openModel({ folder: data, files, sources, free = freeOn }: Place, tell: Host['tell']) {
   const folder = join(data, 'voice-models', id)
   const at = ({ name }: KnownFile) => join(folder, name)
@@ -99,7 +102,7 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
     folder,
     isReady,
     status: () => ({ downloading: running !== undefined, done: running?.done ?? 0, total }),
-    /** One for all who ask; it ends when the download does. */
+    /** Downloads the model, and ends with the download. All who ask meanwhile share one. */
     download(): Promise<Accepted> | Accepted {
       if (running) return running.answer
       if (isReady()) return { success: true }

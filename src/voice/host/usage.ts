@@ -1,7 +1,7 @@
 // What the AI service has done for each window, in tokens and dollars, until the page reports it.
 import type { Page } from '../../shell/windows.ts'
 
-/** Dollars for a million tokens; heard without a count, for a minute of sound. */
+/** Dollars for a million tokens. Where the service gives no count for speech, `minute` is the price of a minute of sound. */
 const price = { chat: { input: 0.4, cached: 0.1, output: 1.6 }, speech: { input: 2.5, output: 10, minute: 0.006 } }
 
 const nothing = { input_tokens: 0, cached_tokens: 0, output_tokens: 0, cost_usd: 0, ai_calls: 0, stt_calls: 0, estimated: 0 }
@@ -17,6 +17,7 @@ interface Speech {
 
 export type Meter = ReturnType<typeof openMeter>
 
+/** Returns what counts the use of each window: `chat` for sentences that were understood, `speech` for those that were heard. */
 export function openMeter() {
   const meters = new WeakMap<Page, Used>()
   function add(page: Page, more: Partial<Used>) {
@@ -52,7 +53,7 @@ export function openMeter() {
       add(page, { input_tokens, output_tokens, cost_usd, stt_calls: 1, estimated: isCounted ? 0 : 1 })
     },
 
-    /** Hands over what there is; `giveBack` adds it to what has come meanwhile. */
+    /** Returns what was used since the last time, and begins anew. `giveBack` adds it again when the report has failed. */
     take(page: Page) {
       const used = meters.get(page)
       meters.delete(page)

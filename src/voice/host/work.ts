@@ -50,7 +50,7 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
   }
   return {
     work,
-    /** The window shows another page. */
+    /** Call this when a window shows another page. */
     leave: live.stop,
     close() {
       live.close()

@@ -94,7 +94,7 @@ function build() {
 const write = (id: string, text: string) => void (element && (the(`#${id}`).textContent = text))
 
 export const bar = {
-  /** `press` by the button's id. */
+  /** `press`: what each button does, by its id. */
   show(press: Record<string, () => unknown>) {
     if (!element) {
       element = build()
@@ -113,7 +113,7 @@ export const bar = {
     write('vbStatus', text)
     if (element) the('#vbDot').className = tone ?? ''
   },
-  /** As voice billing stands; what was said of it while it is off stays. */
+  /** Shows the state of voice billing. While it is off the last message stays. */
   refresh() {
     if (!voice.active) return
     if (voice.paused) bar.status('Paused', 'paused')
@@ -146,7 +146,7 @@ export const bar = {
     log.prepend(Object.assign(document.createElement('p'), { className: kind ?? '', textContent: `${kind ? signs[kind] : '• '}${text}` }))
     while (log.childElementCount > mostLines) log.lastElementChild!.remove()
   },
-  /** The question box; empty without markup. Buttons answer by their `data-answer`. */
+  /** Shows a question, or hides its box when there is none. `answer` gets the `data-answer` of the button that is pressed. */
   ask(question?: Markup, answer: (given: string) => unknown = () => {}) {
     if (!element) return
     const box = the('#vbAsk')
@@ -161,5 +161,5 @@ export const bar = {
 }
 
 let isAsking = () => false
-/** Whether a question is open is known elsewhere. */
+/** Sets the function that tells the bar whether a question is open. */
 export const asksWhile = (tell: () => boolean) => void (isAsking = tell)

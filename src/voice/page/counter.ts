@@ -8,8 +8,8 @@ import type { VoiceCommand } from '../rules/command.ts'
 import { inLatin } from '../rules/known.ts'
 import { score } from '../rules/names.ts'
 import { figure } from '../rules/speech.ts'
-import { aBill, desk } from './desk.ts'
-import type { GoOn } from './goods.ts'
+import { desk, untilOpenBill } from './desk.ts'
+import type { DoRest } from './goods.ts'
 import { readMessage } from './page-actions.ts'
 import { halt, questions } from './questions.ts'
 import { later } from './queue.ts'
@@ -17,19 +17,20 @@ import { fail, ok } from './say.ts'
 import { voice } from './state.ts'
 import { untilAsked } from './until-asked.ts'
 
-/** What is ordered where tables are chosen is taken away. */
+/** Begins a takeaway order when goods are ordered while the tables are on show. */
 export const toOrder = async () => void (mode.isOn && floor.isOpen && (await seating.takeaway()))
 
-/** "Hold" alone may be misheard for a draft that the kitchen is to be told of. */
+/** Words that must be said to hold an order without telling the kitchen: "hold" alone may be misheard. */
 const withoutTicket = /\b(?:only|without|no|bina|beda|bed|venda|vendam|vaddu|nahin?|illa|mat)\b/i
 
-/** What the cashier wants of the question for the kitchen; nothing when he is to be asked. */
+/** The answer to the question for the kitchen, if it was said with the order. Undefined: the user is asked. */
 function kitchenAnswer(target: string | undefined) {
   if (target === 'kot' || target === 'print') return 'yes'
   if ((target === 'hold' || target === 'no_kot') && withoutTicket.test(inLatin(voice.heard))) return 'other'
 }
 
-export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Parks the order at the counter by touch. `target`: whether the kitchen gets a ticket. */
+export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Draft is a POS feature — say "POS mode" first', 'Draft is in POS mode.')
   const { now } = desk().bill
   if (now.lines.length === 0) return fail('Add some items first')
@@ -48,12 +49,12 @@ export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], goOn
   async function done(isHeld: boolean | undefined) {
     if (!isHeld) return false
     ok(says)
-    await aBill() // what else was said is for the next order
+    await untilOpenBill() // what else was said is for the next order
     return true
   }
   if ('ended' in first) return (await done(first.ended)) ? undefined : halt
   await readMessage()
-  later.after(held, async isHeld => (await done(isHeld)) && goOn(rest), { outlivesBill: true })
+  later.after(held, async isHeld => (await done(isHeld)) && doRest(rest), { outlivesBill: true })
   return halt
 }
 
@@ -73,7 +74,8 @@ async function resume(row: HeldRow, says: string) {
   return halt
 }
 
-export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Opens a parked order again, by customer, table or number. Without a match the user chooses. */
+export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Held bills are in POS mode — say "POS mode" first', 'Held bills are in POS mode.')
   const { held } = mode.counter()
   await held.refresh()
@@ -85,12 +87,13 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
   if (meant) return resume(meant, `Opened draft: ${labelOf(meant)}`)
   const options = rows.slice(0, 8).map(row => ({
     label: labelOf(row),
-    pick: async () => (await resume(row, 'Draft opened')) !== halt && goOn(rest),
+    pick: async () => (await resume(row, 'Draft opened')) !== halt && doRest(rest),
   }))
   return questions.choice('Which held bill?', options)
 }
 
-export async function clearOrder(rest: VoiceCommand[], goOn: GoOn) {
+/** Clears the order at the counter by touch, after the question that the page itself asks. */
+export async function clearOrder(rest: VoiceCommand[], doRest: DoRest) {
   const { bill } = desk()
   const cleared = mode.counter().clear()
   const first = await untilAsked(cleared)
@@ -99,8 +102,8 @@ export async function clearOrder(rest: VoiceCommand[], goOn: GoOn) {
   async function goesOn() {
     if (desk().bill === bill && !bill.isClosed && bill.now.lines.length > 0) return
     ok('All items removed')
-    await aBill()
-    return goOn(rest)
+    await untilOpenBill()
+    return doRest(rest)
   }
   later.after(cleared, goesOn, { outlivesBill: true })
   return halt

@@ -1,5 +1,5 @@
-// What hears, and what it needs of the page. Each sentence goes to `heard`, in the order in which they were spoken: one whose text is still awaited
-// goes there as a promise. The bar shows what the ear tells.
+// An ear hears sentences, and tells the page of them by `FromEar`. Each goes to `heard` in the order in which it was spoken, as a promise while its text is
+// still awaited.
 import type { ParseAnswer, ParseAsked } from '../operations.ts'
 
 /** How sentences are heard: "⚡ Live", "Normal" or "💻 Offline". */
@@ -7,8 +7,8 @@ export type HearingMode = 'live' | 'normal' | 'offline'
 
 export interface FromEar {
   /**
-   * The one way in for a sentence. A promise that is refused is a sentence that could not be heard: its message is shown, "Sorry, please say that
-   * again." is said. An empty text is nothing.
+   * Takes a sentence. A refused promise is one that could not be heard: its message is shown, and "Sorry, please say that again." is said. An empty text is
+   * nothing.
    */
   heard(text: string | Promise<string>): Promise<void>
   /** Somebody speaks now. */
@@ -17,7 +17,7 @@ export interface FromEar {
   words(text: string): void
   /** How loud it is, from 0 to 1. */
   level(now: number): void
-  /** What the bar says of it until all is well again: "Connecting…". Without a text all is well. */
+  /** Shows in the bar what keeps the ear from hearing: "Connecting…". Without a text all is well. */
   status(text?: string): void
   mode(now: HearingMode): void
   log(text: string): void
@@ -29,7 +29,7 @@ export interface FromEar {
   vocabulary(): string
 }
 
-/** It can't hear: there is no microphone, the system doesn't allow it (`blocked`), or the service isn't set up (`off`). */
+/** Thrown when the ear can't hear: there is no microphone, the system doesn't allow it (`blocked`), or the service isn't set up (`off`). */
 export class NotHearing extends Error {
   constructor(
     message: string,

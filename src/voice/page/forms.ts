@@ -6,7 +6,7 @@ import type { VoiceCommand } from '../rules/command.ts'
 import { boxNamed, titleCase, valueFor } from '../rules/form.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
-import { type GoOn, linesOf, type Spoken } from './goods.ts'
+import { type DoRest, linesOf, type Spoken } from './goods.ts'
 import { halt } from './questions.ts'
 import { later } from './queue.ts'
 import { fail, ok } from './say.ts'
@@ -17,7 +17,7 @@ const customerForm = 'customerQuickModal'
 const productForm = 'productQuickModal'
 
 type Key = keyof VoiceCommand
-/** Where what was said with a command belongs, and what it is called then. */
+/** The box for each field of a command, and its name for the user. `most`: so many letters fit; below 0 the last ones are taken. */
 const boxes: Record<string, [said: Key, box: string, name: string, most?: number][]> = {
   [customerForm]: [
     ['name', 'q_cus_name', 'name'],
@@ -37,7 +37,7 @@ const boxes: Record<string, [said: Key, box: string, name: string, most?: number
   ],
 }
 
-/** Fills all that was said; answers what it has filled. */
+/** Fills in all that was said with a command, and returns the names of the filled boxes. */
 function fillSaid(form: OpenForm, command: VoiceCommand) {
   const offered = form.boxes()
   const filled: string[] = []
@@ -56,8 +56,8 @@ function fillSaid(form: OpenForm, command: VoiceCommand) {
   return filled.join(', ')
 }
 
-/** Opens a form, and goes on once it is there: the page may ask for a password before. */
-async function withForm(id: string, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, goOn: () => unknown) {
+/** Opens a form, and runs `then` once it is there: the page may ask for a password before. */
+async function withForm(id: string, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, doRest: () => unknown) {
   const already = formOnTop()
   if (already?.id === id) return then(already)
   if (already) return fail('Save or close the open form first')
@@ -78,42 +78,42 @@ async function withForm(id: string, open: () => Promise<unknown>, failed: string
   const first = await untilAsked(opened, id)
   if ('ended' in first) return (await begin(first.ended)) || (failed && fail(failed))
   fail(wordsOf(first.asks))
-  later.after(opened, async isOpen => (await begin(isOpen)) && goOn())
+  later.after(opened, async isOpen => (await begin(isOpen)) && doRest())
   return halt
 }
 
 const filledAs = (says: string, filled: string, how: string) => `${says}${filled && ` — ${how} ${filled}`}`
 
-export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) =>
+export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     customerForm,
     desk().newParty,
     'Could not open Add Customer',
     form => ok(`${filledAs('New customer form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New customer. Check and say save'),
-    () => goOn(rest),
+    () => doRest(rest),
   )
 
-export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
   return withForm(
     customerForm,
     desk().editParty,
     '', // the page has said why
     form => ok(`${filledAs('Editing customer', fillSaid(form, command), 'changed')}. Say "save" when done`, 'Editing customer'),
-    () => goOn(rest),
+    () => doRest(rest),
   )
 }
 
-export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) =>
+export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     productForm,
     desk().newProduct,
     'Could not open Add Product',
     form => ok(`${filledAs('New product form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New product. Check and say save'),
-    () => goOn(rest),
+    () => doRest(rest),
   )
 
-export function editProduct(command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
+export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const [line] = linesOf(command)
   if (!line || placeOf(line) < 0) return fail('No items in the bill')
@@ -126,7 +126,7 @@ export function editProduct(command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
       now.last = line
       ok(`Editing ${line.prod_name} — say "save" when done`, 'Editing product')
     },
-    () => goOn(rest),
+    () => doRest(rest),
   )
 }
 
@@ -147,6 +147,7 @@ function fillBox(form: OpenForm, field: string, text: string) {
   ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : value}`)
 }
 
+/** Fills one box by its name, or all that the command says, in the open form. */
 export function fillForm(command: VoiceCommand) {
   const form = formOnTop()
   if (!form) return fail(noForm)
@@ -155,6 +156,7 @@ export function fillForm(command: VoiceCommand) {
   return filled ? ok(`Filled ${filled}`) : fail('Nothing to fill')
 }
 
+/** Shows the next step of the open form, or the one before when `choice` is below 0. */
 export function stepForm({ choice = 1 }: VoiceCommand) {
   const form = formOnTop()
   if (!form) return fail(noForm)
@@ -166,7 +168,8 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
-export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn) {
+/** Saves the open form. What is missing there is shown and said. */
+export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
   async function told({ saved }: Awaited<typeof saving>) {
@@ -181,7 +184,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], goOn: GoOn)
   const first = await untilAsked(saving)
   if ('ended' in first) return (await told(first.ended)) || fail(first.ended.lacks ?? `Please check the ${word} form`)
   fail(wordsOf(first.asks))
-  later.after(saving, async saved => (await told(saved)) && goOn(rest))
+  later.after(saving, async saved => (await told(saved)) && doRest(rest))
   return halt
 }
 

@@ -1,4 +1,4 @@
-// Who buys, and what stands on the bill. All of it goes through the bill's own actions: what a hand can't do there, voice can't either.
+// Changes who buys and what is on the bill. All of it goes through the bill's own actions: what a hand can't do there, voice can't either.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { walkIn } from '../../masters/rules/party.ts'
@@ -21,7 +21,7 @@ import { fail, ok } from './say.ts'
 import { untilAsked, wordsOf } from './until-asked.ts'
 
 /** Does what is left of the sentence. */
-export type GoOn = (rest: VoiceCommand[]) => unknown
+export type DoRest = (rest: VoiceCommand[]) => unknown
 
 /** A command that names a line knows the line itself: others may have been added since it was said. */
 export interface Spoken extends VoiceCommand {
@@ -29,12 +29,12 @@ export interface Spoken extends VoiceCommand {
 }
 
 export const locked = 'This bill is locked for editing'
-/** It may be saved by now: a question is answered later than it was asked. */
+/** True when the bill can't be changed: it may be saved by the time a question is answered. */
 export const isLocked = () => desk().bill.cell('qty') === 'locked'
 
 // ---- who buys
 
-async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
+async function setCustomer(party: Party, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, before, keep } = desk()
   if (isLocked()) return fail(locked)
   const was = before()
@@ -45,26 +45,28 @@ async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
   ok(`Customer: ${party.cus_name}`)
   if ('ended' in first) return
   bar.log(wordsOf(first.asks))
-  later.after(picked, () => goOn(rest))
+  later.after(picked, () => doRest(rest))
   return halt
 }
 
-export function setWalkIn(rest: VoiceCommand[], goOn: GoOn) {
+/** Makes the walk-in customer the buyer. */
+export function setWalkIn(rest: VoiceCommand[], doRest: DoRest) {
   const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
-  return party ? setCustomer(party, rest, goOn) : fail('Walk-in customer not found')
+  return party ? setCustomer(party, rest, doRest) : fail('Walk-in customer not found')
 }
 
-export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Makes a spoken customer the buyer. An unclear name becomes a choice, and an unknown one is asked for again. */
+export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const heard = command.name ?? command.phone ?? ''
   const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
-  if (item) return setCustomer(item.record, rest, goOn)
+  if (item) return setCustomer(item.record, rest, doRest)
   if (choices.length === 0) return questions.retry('customer', command, rest, heard)
   const isShared = choices.filter(({ name }) => isNamedSo(heard, name)).length > 1 // the next Ramesh may be another one
   const options = choices.map(({ id, record }) => ({
     label: [record.cus_name, record.cus_phone].filter(Boolean).join(' · '),
     async pick() {
       if (!isShared) names.learn('customer', command.name, id)
-      if ((await setCustomer(record, rest, goOn)) !== halt) await goOn(rest)
+      if ((await setCustomer(record, rest, doRest)) !== halt) await doRest(rest)
     },
   }))
   return questions.choice(`Which customer for "${heard}"?`, options, true)
@@ -72,15 +74,16 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 
 // ---- what is bought
 
-export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Adds a spoken product to the bill. An unclear name becomes a choice, and an unknown one is asked for again. */
+export async function addItem(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { item, choices } = judged(await names.find('product', command), command.name ?? '')
-  if (item) return addProduct(item, doubted(command, item), rest, goOn)
+  if (item) return addProduct(item, doubted(command, item), rest, doRest)
   if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
   const options = choices.map(choice => ({
     label: [choice.name, choice.record.prod_price > 0 && `₹${figure(choice.record.prod_price)}`].filter(Boolean).join(' · '),
     async pick() {
       names.learn('product', command.name, choice.id)
-      if ((await addProduct(choice, doubted(command, choice), rest, goOn)) !== halt) await goOn(rest)
+      if ((await addProduct(choice, doubted(command, choice), rest, doRest)) !== halt) await doRest(rest)
     },
   }))
   return questions.choice(`Which product for "${command.name ?? ''}"?`, options)
@@ -89,7 +92,7 @@ export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn:
 const notSoldSo = ({ qty, target }: VoiceCommand) => `it isn't sold in ${figure(qty)} ${target}: say how many`
 const soldAs = (name: string, record: Parameters<typeof soldBy>[0]) => ({ name, unit: soldBy(record).uom })
 
-async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const { bill } = now
   if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"', 'Select a customer first')
@@ -99,7 +102,7 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
   if (asks) {
     const add = async (other?: Partial<VoiceCommand>) => {
       const meant = other?.qty === undefined ? { ...surely, ...other } : doubted({ ...surely, target: '', ...other }, soldAs(name, record))
-      return (await addProduct({ id, name, record }, meant, rest, goOn)) !== halt && goOn(rest)
+      return (await addProduct({ id, name, record }, meant, rest, doRest)) !== halt && doRest(rest)
     }
     return questions.confirm(`${name} × ${figure(qty)}?`, add, true)
   }
@@ -123,7 +126,7 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
   if ('ended' in first) return done(first.ended)
   fail(`${name} not added — ${wordsOf(first.asks)}`)
   void added.then(place => done(place, 'told'))
-  later.after(added, () => goOn(rest))
+  later.after(added, () => doRest(rest))
   return halt
 }
 
@@ -131,7 +134,7 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
 
 const nameOf = (line: BillingItem) => line.prod_name || `row ${placeOf(line) + 1}`
 
-/** The last line is known by what it holds now. */
+/** Remembers this line as the last one that voice has touched, as it is now. */
 function touched(line: BillingItem) {
   desk().last = desk().bill.now.lines[placeOf(line)]
 }
@@ -156,7 +159,7 @@ function setCell(
 
 type Change = (line: BillingItem, command: VoiceCommand) => unknown
 
-/** By what was said of the line. */
+/** How a line is changed, by the field that was said. */
 const changes: Partial<Record<keyof VoiceCommand, Change>> = {
   price: (line, { price }) => setCell(line, desk().bill.pricing().mrpPricing ? 'displayPrice' : 'prod_price', price!, `price ₹${figure(price)}`),
   mrp: (line, { mrp }) => setCell(line, 'mrp', mrp!, `MRP ${figure(mrp)}`),
@@ -207,15 +210,15 @@ const wanted = {
   set_serial: { field: 'serial', missing: 'Say the serial number' },
 } as const
 
-/** A discount of which nobody said whether it is percent or rupees. */
-export function changeDiscount(command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
+/** Changes a discount. Where nobody said whether it is percent or rupees, the user is asked. */
+export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const { amount, discount_percent, discount_amount, ...line } = command
   if (amount === undefined || discount_percent !== undefined || discount_amount !== undefined) return changeLines(command)
   const as = (label: string, off: Partial<VoiceCommand>) => ({
     label: `${figure(amount)} ${label}`,
     async pick() {
       changeLines({ ...line, ...off })
-      return goOn(rest)
+      return doRest(rest)
     },
   })
   return questions.choice(`Discount ${figure(amount)} — percent or rupees?`, [
@@ -224,7 +227,8 @@ export function changeDiscount(command: Spoken, rest: VoiceCommand[], goOn: GoOn
   ])
 }
 
-export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: GoOn = () => {}) {
+/** Changes price, quantity and the like of the lines that a command means. An unusual quantity is asked about first. */
+export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: DoRest = () => {}) {
   const now = desk()
   const lines = linesOf(command)
   if (lines.length === 0) return fail('That line is not on the bill any more')
@@ -233,7 +237,7 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: Go
     const surely = { action, ...meant, ...(lines[0] && { line: lines[0], row: placeOf(lines[0]) + 1 }) }
     const set = (other?: Partial<VoiceCommand>) => {
       changeLines({ ...surely, ...other })
-      return goOn(rest)
+      return doRest(rest)
     }
     return questions.confirm(`${nameOf(lines[0]!)} × ${figure(command.qty)}?`, set, true)
   }
@@ -257,6 +261,7 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], goOn: Go
   }
 }
 
+/** Removes the lines that a command means, or all. Several are asked about first. */
 export function removeLines(command: Spoken) {
   const now = desk()
   const isAll = command.action === 'clear_items'
@@ -272,6 +277,7 @@ export function removeLines(command: Spoken) {
   return lines.length === 1 ? remove() : questions.confirm(`Remove ${lines.length} items?`, remove)
 }
 
+/** Undoes the last change that voice has made to this bill's lines and customer. */
 export async function undo() {
   const { bill, payment, takeBack } = desk()
   if (payment.onShow()) return fail('Close the payment popup first to undo items')
@@ -285,12 +291,14 @@ export async function undo() {
   ok('Undone')
 }
 
+/** The bill's total as a text, with what is just being typed. */
 export function total() {
   // A cell that keeps the cursor tells of what was typed only as it is left, and the bill would come to something else.
   if (!isTyping() && document.activeElement?.closest('#billingTableBody, .bill-notes')) takeTyped()
   return figure(desk().bill.totals().rounded)
 }
 
+/** Shows and says how many items the bill has, and its total. */
 export function readTotal() {
   const { length } = desk().bill.now.lines
   const items = counted(length, 'item')

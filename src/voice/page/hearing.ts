@@ -7,7 +7,7 @@ import { hearRecorded } from './recorded.ts'
 
 export interface Source {
   mode: HearingMode
-  /** What is being said is dropped. */
+  /** Stops hearing, and drops what is just being said. */
   pause(): void
   resume(): void
 }

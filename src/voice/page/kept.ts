@@ -1,4 +1,4 @@
-/** What voice billing keeps on this PC, or until Nivra ends. Storage that can't be used is empty, and takes nothing. */
+/** A text that voice billing keeps on this PC, or until Nivra ends. Where storage can't be used it reads null, and writes nothing. */
 export const kept = (key: string, storage: Storage = localStorage) => ({
   read() {
     try {

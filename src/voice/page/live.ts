@@ -8,7 +8,7 @@ import type { Source } from './hearing.ts'
 
 const mostTries = 3
 const tryAgainMs = 600
-/** The text of a sentence is waited for, and with it all that is said afterwards. */
+/** So long the text of a sentence is awaited, and with it all that is said afterwards. */
 const longestWaitMs = 15_000
 /** So much silence ends a sentence for the service. */
 const silenceMs = 700
@@ -33,7 +33,7 @@ const capture = `registerProcessor('vb-capture', class extends AudioWorkletProce
   }
 })`
 
-/** Sound that overtakes itself is noise: one request is under way at a time, and takes along what has gathered. */
+/** Returns the function that sends sound. One request is under way at a time, and takes along what has gathered: sound that overtakes itself is noise. */
 function openSending() {
   const waiting: Uint8Array[] = []
   let isSending = false
@@ -57,7 +57,7 @@ interface Awaited {
   fail(why: Error): void
 }
 
-/** `gaveUp`: the line is cut, and doesn't come back. */
+/** Hears on a live line. Returns the host's answer instead when none can be opened. `gaveUp` runs when the line is cut and doesn't come back. */
 export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSignal, gaveUp: () => void): Promise<Source | LiveAnswer> {
   const sound = new AudioContext({ sampleRate: liveRate })
   const ended = new AbortController()
@@ -79,7 +79,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   const dropped = new Set<string>()
   const awaited = new Map<string, Awaited>()
 
-  /** Its place is taken as it ends: a later one whose text comes first waits for it. */
+  /** Gives a sentence its place as soon as it ends: a later one whose text comes first waits for it. */
   function wait(id: string) {
     void page.heard(new Promise((done, fail) => awaited.set(id, { done, fail })))
     setTimeout(() => settle(id, sentence => sentence.fail(new Error(lateWords))), longestWaitMs)

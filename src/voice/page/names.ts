@@ -1,5 +1,4 @@
-// The page's customers and products, ready to be found by voice, and what was learned of them: names that the user has chosen for, and how often each
-// was used.
+// Finds the page's customers and products by voice. Remembers what the user has chosen for a name, and how often each was used.
 import type { Party, Product } from '../../masters/operations.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
 import { soldBy } from '../../trade/rules/line.ts'
@@ -30,7 +29,7 @@ const read = {
     record,
   }),
 }
-/** By the list: it is another one as soon as anything in it has changed. */
+/** The shelf of each list. As soon as anything in a list changes, the page has a new one. */
 const shelves = new WeakMap<object, Promise<Shelf<Listed>>>()
 
 function shelf<Kind extends NameKind>(kind: Kind): Promise<Shelf<Item<Kind>>> {
@@ -57,14 +56,14 @@ export const names = {
     return inPieces(resolve(command, await shelf(kind), learned))
   },
   isWord: words.has,
-  /** All of them, as they stand in the list. */
+  /** All customers or products, in the order of the list. */
   listed: async (kind: NameKind): Promise<readonly Named[]> => (await shelf(kind)).items,
-  /** What the service may choose from. */
+  /** The names that the service may choose from. */
   async catalogues(said: string) {
     const [customers, products] = [await shelf('customer'), await shelf('product')]
     return { customers: await inPieces(catalogue(customers, said, 40)), products: await inPieces(catalogue(products, said, 60)) }
   },
-  /** The user has chosen it for this name. */
+  /** Remembers what the user has chosen for a name. */
   learn(kind: NameKind, spoken: string | undefined, id: string) {
     const name = norm(spoken)
     if (!name) return

@@ -1,4 +1,4 @@
-// Voice billing is offered in the title bar of the Sales page. All that it is made of loads when it is first wanted.
+// Offers voice billing in the title bar of the Sales page. Its code loads when it is first wanted.
 import { type OpenedSale, salesPage } from '../../billing/page/sales-page.ts'
 import { addTitleIcon } from '../../frame/page/title-bar.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
@@ -9,6 +9,7 @@ type Session = ReturnType<typeof import('./session.ts').openSession>
 const resumeMs = 180_000
 const afterMs = 1500
 
+/** Adds the button, once for each page. `ear` loads what hears. */
 export function offerVoice(ear: () => Promise<Ear>) {
   if (Object.hasOwn(window, '__voiceBillingLoaded')) return
   Object.assign(window, { __voiceBillingLoaded: true })
@@ -40,7 +41,7 @@ export function offerVoice(ear: () => Promise<Ear>) {
   })
   renewed.on(() => session?.renewed())
 
-  // A save has loaded the page anew.
+  // Voice billing goes on after a save that has loaded the page anew.
   const savedAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
   sessionStorage.removeItem('voiceBillingResume')
   if (Date.now() - savedAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)

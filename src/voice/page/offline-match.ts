@@ -18,7 +18,7 @@ import { names } from './names.ts'
 
 publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog) => atOnce(parse(text, catalog)), fix, romanize, fold, tokenize } })
 
-/** By the list: it is another one as soon as anything in it has changed. */
+/** The names of each list. As soon as anything in a list changes, the page has a new one. */
 const read = new WeakMap<object, Promise<Names>>()
 function* readNames(items: readonly Named[]) {
   const all = yield* namesOf(items.filter(({ id }) => id !== String(walkIn)))

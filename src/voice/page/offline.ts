@@ -1,4 +1,4 @@
-// Voice without the internet: the user's choice of it on this PC, the one download before it, and how a run hears and understands then.
+// Voice without the internet. The user turns it on for this PC, the speech model is downloaded once, and then this PC hears and understands by itself.
 import { ask } from '../../toolkit/page/ask.ts'
 import { knownNow } from '../../toolkit/page/told.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -12,7 +12,7 @@ import { voice } from './state.ts'
 
 const wanted = kept('voiceBillingOffline')
 const isWanted = () => wanted.read() === '1'
-/** The user waits for the download: whichever Sales page sees its end goes on. */
+/** Set while the user waits for the download. Whichever Sales page sees its end goes on. */
 const awaited = kept('voiceBillingOfflineAwaited')
 
 const sampleRate = 16_000
@@ -49,7 +49,7 @@ function download() {
   ask('voiceOfflineDownload').catch(console.error) // how it goes is told to every page
 }
 
-/** A question waits for an answer: nothing takes its place. */
+/** Shows how far the download is, unless a question is open. */
 function showDownload({ done, total }: { done: number; total: number }) {
   if (questions.open) return
   const percent = total ? Math.min(100, Math.floor((done * 100) / total)) : 0
@@ -63,7 +63,7 @@ function showDownload({ done, total }: { done: number; total: number }) {
 }
 
 export const offline = {
-  /** Shows how the download stands, and goes on with its end. `renew`: voice billing begins anew, and hears in the way that was chosen. */
+  /** Shows how far the download is, and turns offline voice on at its end. `renew` starts voice billing anew, so that it hears in the chosen way. */
   follow(renew: () => unknown, fact = knownNow('speechModel')) {
     if (!fact || !awaited.read() || !bar.isShown) return
     if ('done' in fact) return showDownload(fact)
@@ -78,7 +78,7 @@ export const offline = {
     void look().then(renew)
   },
 
-  /** The button in the bar. */
+  /** Turns offline voice on or off. Without the speech model the user is asked to download it. */
   async toggle(renew: () => unknown) {
     if (status?.downloading && awaited.read()) return
     if (isWanted()) {
@@ -106,7 +106,7 @@ export const offline = {
 
   look,
 
-  /** Whether this run hears without the internet. */
+  /** Called when voice billing starts. True: it hears without the internet this time. */
   async begins() {
     voice.offline = false
     voice.hearMs = 0
@@ -122,7 +122,7 @@ export const offline = {
     return true
   },
 
-  /** What was said in a recording. */
+  /** Returns what was said in a recording. */
   async hear(sound: Blob) {
     let samples: Float32Array<ArrayBuffer>
     try {
@@ -140,7 +140,7 @@ export const offline = {
 
   prepared: (said: string, known: Known) => matcher?.prepared(said, known, document.activeElement?.id) ?? said,
 
-  /** In place of the service. */
+  /** Understands a sentence in place of the service. */
   async understand(said: string, known: Known): Promise<ParseAnswer> {
     if (!matcher) return { success: true, commands: [] }
     const { commands, lost } = await matcher.orders(said, known)

@@ -1,4 +1,4 @@
-// What is done with the page, and not with what stands on the bill: its keys and buttons by name, date and note, and what it asks, read out.
+// Does what is said of the page and not of the bill's lines: presses keys and buttons by name, sets date and note, and reads out what the page asks.
 import { setEstimate } from '../../billing/page/estimate-mode.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
@@ -16,7 +16,7 @@ import { figure } from '../rules/speech.ts'
 import { dayMeant } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
-import { type GoOn, isLocked, linesOf, locked, type Spoken } from './goods.ts'
+import { type DoRest, isLocked, linesOf, locked, type Spoken } from './goods.ts'
 import { generate, makePaper, noEway } from './paying.ts'
 import { questions } from './questions.ts'
 import { fail, ok, say } from './say.ts'
@@ -24,7 +24,7 @@ import { voice } from './state.ts'
 
 // ---- keys
 
-/** The next control, or the one before, round the page. */
+/** Moves the cursor to the next control or the one before, round the page. */
 function moveCursor(by: 1 | -1) {
   const stops = [...document.querySelectorAll<HTMLElement>('input:not([type=hidden]), select, textarea, button')].filter(
     stop => stop.tabIndex >= 0 && !stop.closest('#vbBar') && usable(stop),
@@ -33,7 +33,7 @@ function moveCursor(by: 1 | -1) {
   stops.at(here < 0 && by > 0 ? 0 : (here + by) % stops.length)?.focus()
 }
 
-/** A key that nobody takes does what the browser does with one that is really pressed. */
+/** Presses a key by its name. Where the page has no such key, Tab and Enter do what the browser does with them. False: nothing was done. */
 function press(name: string) {
   if (pressKey(name)) return true
   if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
@@ -42,13 +42,14 @@ function press(name: string) {
   return true
 }
 
-/** What comes of the key: Enter presses the button that has the cursor. */
+/** The document that this key makes now, if any. Enter presses the button that has the cursor. */
 function madeNow(name: string) {
   const { id = '' } = (name === 'Enter' && document.activeElement) || {}
   return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || madeBy(name)
 }
 
-export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Presses a spoken key. If it makes a document, the user is asked first. */
+export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
   if (!ordered) return fail(`Unknown key "${key}"`)
@@ -63,9 +64,9 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], goOn: 
   if (!makes || desk().payment.onShow()) return pressed()
   if (desk().bill.now.lines.length === 0) return fail('Add some items first')
   return questions.confirm(`Generate ${makes}? (${told})`, () => {
-    if (makes === 'the invoice') return generate(() => goOn(rest)) // what was said with it is for the payment
+    if (makes === 'the invoice') return generate(() => doRest(rest)) // what was said with it is for the payment
     pressed()
-    return goOn(rest)
+    return doRest(rest)
   })
 }
 
@@ -78,10 +79,10 @@ interface PageAction {
   makes?: [button: string, missing: string]
   key?: string
   button?: string
-  /** Answers false where it can't be done. */
+  /** Returns false where it can't be done. */
   act?: () => unknown
 }
-/** Not behind a pop-up. */
+/** Puts the cursor into a box. False where that lies behind a pop-up. */
 const toBox = (selector: string) => usable(the(selector)) && void use(the(selector))
 const estimate = (wanted?: boolean): PageAction => ({
   says: '',
@@ -129,19 +130,20 @@ function pushed(id: string) {
   return true
 }
 
-function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCommand[], goOn: GoOn) {
+function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (!bill.now.party) return fail('Select a customer first')
   if (payment.onShow()) return fail('Payment popup is open — finish or close it first')
-  return makePaper(button, missing, rest, goOn)
+  return makePaper(button, missing, rest, doRest)
 }
 
-export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+/** Does what `target` names in `actions`, such as "duplicate" or "home". */
+export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
   const { says, makes, key, button, act } = action
-  if (makes) return make(makes, rest, goOn)
+  if (makes) return make(makes, rest, doRest)
   readNext()
   if ((key && !pressKey(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
   if ((await act?.()) === false) return fail(`${says} is not available here`)
@@ -150,7 +152,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
 
 // ---- what the page asks
 
-/** Reads it out; whoever hears it answers by voice or by hand. */
+/** Reads a question of the page out. The user answers by voice or by hand. */
 function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) {
   const question = title || 'Please confirm'
   const [shown, spoken] = answers.length > 2 ? ['say yes, hold only or cancel', 'Say yes, hold only, or cancel.'] : ['say yes or no', 'Say yes or no.']
@@ -158,7 +160,7 @@ function readOut({ title, answers }: Pick<Message, 'title' | 'answers'>) {
   say(`${question.replace(/\?$/, '')}. ${spoken}`, 'prompt')
 }
 const soonMs = 1500
-/** What is done now may lead to a question: "Leave this bill?" */
+/** Reads the next question out, if it comes soon: what is done now may lead to "Leave this bill?" */
 function readNext() {
   const since = voice.actedAt
   const stop = message.whenShown(asked => {
@@ -194,6 +196,7 @@ export function setNote({ text }: VoiceCommand) {
   ok(`Note: ${text}`)
 }
 
+/** Opens the editor of serial numbers for a line. */
 export function editSerial(command: Spoken) {
   const now = desk()
   const [line] = linesOf(command)
@@ -217,6 +220,7 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
 }
 
+/** Enters phone and name of the walk-in customer. */
 export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   const { bill } = desk()
   if (!isWalkIn(bill.now.party)) return fail('Phone / name boxes are for the walk-in customer')

@@ -1,11 +1,11 @@
-// One thing at a time: sentences, clicked answers and what is left of a sentence, in the order in which they came.
+// Does one thing at a time: sentences, clicked answers and the rest of sentences, in the order in which they came.
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 
 const turn = inTurn()
 export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
 
 let left: { outlivesBill: boolean } | undefined
-/** What waits for an action of the page that hasn't ended yet. A new order drops it. */
+/** The rest of a sentence that waits for an action of the page to end. A new order drops it. */
 export const later = {
   get isLeft() {
     return left !== undefined
@@ -13,8 +13,8 @@ export const later = {
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
-   * The page waits for the user. Once he has answered, by voice or by hand, it goes on. `outlivesBill`: the answer may end the bill, and what is left is
-   * for the next one.
+   * Runs `goOn` when an action of the page has ended, which waits for the user's answer by voice or by hand. `outlivesBill`: that answer may end the bill, and
+   * the rest of the sentence is for the next one.
    */
   after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown, { outlivesBill = false } = {}) {
     const own = { outlivesBill }

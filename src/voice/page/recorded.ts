@@ -3,11 +3,11 @@ import { lookMs, loudness, openCutter } from '../rules/sound.ts'
 import type { FromEar } from './ear.ts'
 import type { Source } from './hearing.ts'
 
-/** Less holds no word. */
+/** A recording with fewer bytes holds no word. */
 const smallest = 1500
 const formats = ['audio/webm;codecs=opus', 'audio/webm', 'audio/ogg;codecs=opus', 'audio/mp4']
 
-/** `write`: what was said in a recording. */
+/** Hears sentence by sentence. `write` returns what was said in a recording. */
 export function hearRecorded(page: FromEar, stream: MediaStream, end: AbortSignal, write: (sound: Blob) => Promise<string>): Source {
   const sound = new AudioContext()
   const analyser = new AnalyserNode(sound, { fftSize: 1024 })
@@ -29,7 +29,7 @@ export function hearRecorded(page: FromEar, stream: MediaStream, end: AbortSigna
     recorder = own
   }
   const keeps = new WeakSet<MediaRecorder>()
-  /** The next recording begins at once: nothing that is said gets lost between two. */
+  /** Ends a recording. The next one begins at once, so that nothing gets lost between two. */
   function cut(isSentence: boolean, goesOn = true) {
     if (isSentence && recorder) keeps.add(recorder)
     if (recorder?.state === 'recording') recorder.stop()

@@ -3,20 +3,20 @@ import { atRate, spokenText } from '../rules/speech.ts'
 import { bar } from './bar.ts'
 import { kept } from './kept.ts'
 
-/** Questions, "please repeat" and failures; or results. */
+/** 'prompt': questions, "please repeat" and failures. 'info': results. */
 type Level = 'prompt' | 'info'
 const modes = ['prompt', 'all', 'mute'] as const
 export type VoiceMode = (typeof modes)[number]
 
 const remembered = kept('voiceBillingVoice')
 let mode: VoiceMode = modes.find(name => name === remembered.read()) ?? 'prompt'
-/** Until then what was said may still be heard. */
+/** Until then the microphone may still hear what Nivra has said. */
 let audibleUntil = 0
 let latest: SpeechSynthesisUtterance | undefined
 const afterMs = 350
 const longestMs = 60_000
 
-/** Without voices nothing comes out of the speaker. */
+/** False on a PC that has no voices, and so says nothing aloud. */
 const hasVoices = () => (window.speechSynthesis?.getVoices().length ?? 0) > 0
 
 export const speech = {
@@ -37,7 +37,7 @@ export const speech = {
 const voiceFor = (language: string) =>
   speechSynthesis.getVoices().find(({ lang }) => (language === 'en' ? /^en[-_]in$/i.test(lang) : lang.toLowerCase().startsWith(language)))
 
-/** A newer reply cuts the one before it. */
+/** Says a text aloud, as far as the user wants to hear such. It cuts the one before. */
 export function say(text: string, level: Level) {
   if (!text || !window.speechSynthesis || mode === 'mute' || (level === 'info' && mode !== 'all')) return
   speak(spokenText(text), atRate, voiceFor('en'))
@@ -67,7 +67,7 @@ const listed = () =>
         setTimeout(done, patience)
       }))
 
-/** Small talk, in its own language where the system speaks it. No English voice reads Kannada. */
+/** Says small talk aloud: in its own language where the system has a voice for it, else in English. */
 export async function answerAloud({ text, lang, english }: { text: string; lang: string; english?: string }) {
   if (!window.speechSynthesis || mode === 'mute') return
   await listed()
@@ -77,10 +77,12 @@ export async function answerAloud({ text, lang, english }: { text: string; lang:
   else if (english) speak(english, chatRate, voiceFor('en'))
 }
 
+/** Tells what was done, in the bar and aloud. */
 export function ok(text: string, spoken = text) {
   bar.log(text, 'ok')
   say(spoken, 'info')
 }
+/** Tells what went wrong or is missing, in the bar and aloud. */
 export function fail(text: string, spoken = text) {
   bar.log(text, 'err')
   say(spoken, 'prompt')

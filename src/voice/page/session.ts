@@ -18,7 +18,7 @@ import { fail, say, speech, type VoiceMode } from './say.ts'
 import { renewIdle, voice } from './state.ts'
 
 const idleMs = 120_000
-/** Longer for who is in the midst of a sentence. */
+/** So much longer while somebody speaks. */
 const speakingMs = 15_000
 const checkMs = 5000
 
@@ -30,12 +30,12 @@ const looks: Record<VoiceMode, [icon: string, title: string]> = {
   mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
 }
 
-/** `button` starts and stops it. */
+/** Prepares voice billing, which begins with `start`. `button` shows whether it is on. */
 export function openSession(ear: Ear, button: HTMLElement) {
-  /** Aborted, whatever the microphone is doing then ends. */
+  /** Ends all that the microphone does when it is aborted. */
   let end: AbortController | undefined
   let idle: ReturnType<typeof setInterval> | undefined
-  /** The window was hidden; it is no pause of the user's. */
+  /** Paused because the window is hidden, and not by the user. */
   let pausedByWindow = false
 
   const page: FromEar = {
@@ -74,7 +74,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     voice.sentences = 0
     ear.report({ sentences, ...made })
   }
-  /** What was used for a bill that is in progress is told with it. */
+  /** True while voice is working on a bill: what it has used is reported with that. */
   const isBilling = () => desk().isTouched && desk().bill.now.savedId === null && desk().bill.now.lines.length > 0
 
   async function start(goesOn = false) {
@@ -140,7 +140,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     bar.level(0)
     showOn()
   }
-  /** The next sentence is heard in the way that was chosen meanwhile. */
+  /** Starts anew, so that the next sentence is heard in the way that was chosen meanwhile. */
   function renew() {
     if (!voice.active) return bar.status('Click ▶ or ALT+9 to speak', 'paused')
     close()
@@ -194,7 +194,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   return {
     start,
     toggle: () => (end ? stop() : start()),
-    /** The bill that is on the page now. */
+    /** Turns to the bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = sitDown(opened)
       later.billEnds()

@@ -1,7 +1,7 @@
-// How voice billing stands on this page. What belongs to one bill stands in `desk.ts`.
+// The state of voice billing on this page. What belongs to one bill is in `desk.ts`.
 
 export const voice = {
-  /** It is on, and has the microphone. */
+  /** Voice billing is on, and has the microphone. */
   active: false,
   paused: false,
   /** What keeps it from hearing: "Reconnecting…". */
@@ -14,7 +14,7 @@ export const voice = {
   offline: false,
   /** How long this PC took to hear the last sentence. */
   hearMs: 0,
-  /** Since the last report of what was used. */
+  /** How many sentences were heard since the last report of what was used. */
   sentences: 0,
   /** The sentence that is being handled. */
   heard: '',
@@ -23,4 +23,5 @@ export const voice = {
   /** The microphone goes off some time after this. */
   idleFrom: 0,
 }
+/** Keeps the microphone on for another two minutes. */
 export const renewIdle = () => void (voice.idleFrom = Date.now())

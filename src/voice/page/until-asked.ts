@@ -6,8 +6,8 @@ type Said = Pick<Message, 'title' | 'text'>
 export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
 
 /**
- * Ends with an action of the page, or as soon as the page objects or asks: then the action goes on when the user has answered. `opens`: the pop-up that
- * it is to open, which asks nothing.
+ * Waits until an action of the page has `ended`, or the page objects or `asks`: then the action goes on when the user has answered. `opens`: the pop-up that
+ * the action is to open, which asks nothing.
  */
 export async function untilAsked<Answer>(action: Promise<Answer>, opens = 'accountingModal'): Promise<{ ended: Answer } | { asks: Said }> {
   const heard = new AbortController()

@@ -1,4 +1,4 @@
-// Whether a spoken word is one of a name: the same, one that sounds like it, or another word for it.
+// Tells whether a spoken word is one of a name: the same, one that sounds like it, or another word for it.
 import { phon, sim } from './names.ts'
 
 const [ch, pairs, singles] = [
@@ -8,7 +8,7 @@ const [ch, pairs, singles] = [
 ]
 const keys = new Map<string, string>()
 
-/** The key of a word: "customer" and "kustomer" have one. */
+/** A key that words share which sound alike: "customer" and "kustomer". */
 export function fold(word: string) {
   let key = keys.get(word)
   if (key === undefined) {
@@ -34,10 +34,10 @@ const goods = {
   tomato: 'tamatar',
 }
 const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), word])))
-/** "Cheeni" is sugar. */
+/** The English word for goods: "cheeni" → "sugar". Any other word comes back as it is. */
 export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
 
-/** "Toor daal" and "tur dal" are one. */
+/** One spelling for a word that is written in several ways: "toor" and "tur" → "tur". */
 export const spelling = (word: string) =>
   word
     .replace(/ee|y/g, 'i')
@@ -46,7 +46,7 @@ export const spelling = (word: string) =>
     .replace(/(.)\1+/g, '$1')
 const without = (word: string) => (word.length > 3 ? word.replace(/(?<=[^s])s$/, '') : word)
 
-/** 3 the same, 2 surely meant, 1 a short word or one that only sounds alike, 0 another one. */
+/** How alike two words are. 3: the same, 2: surely meant, 1: a short word or one that only sounds alike, 0: another word. */
 export function likeness(said: string, word: string): 0 | 1 | 2 | 3 {
   if (said === word || without(said) === without(word)) return 3
   if (said.length < 3 || word.length < 3) return 0

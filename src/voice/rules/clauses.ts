@@ -1,5 +1,5 @@
-// What is said at a counter in English: a table of sentences and what they ask for. The first row that fits has it; a row that answers nothing leaves
-// the clause to the next one. What no row understands is a product, or nothing.
+// A table of what is said at a counter in English, and the commands for it. The first row that fits is taken; a row that returns nothing leaves the clause to
+// the next one. What no row understands is a product, or nothing.
 import type { PayMode, VoiceCommand } from './command.ts'
 import { fitOf, isMuch, phraseOf } from './judge.ts'
 import { isLast, type Known, lineNamed } from './known.ts'
@@ -22,25 +22,28 @@ const pieces: Record<string, string> = {
   IS: '(?: is| to|:)?',
   MAKE: '(?:generate |make |create |give )?(?:a |an |the )?',
 }
-/** Capitals stand for their piece. */
+/** A pattern for a whole clause, in which words in capitals stand for their `pieces`. */
 const said = (text: string) => new RegExp(`^(?:${text.replace(/\b[A-Z]+\b/g, name => pieces[name]!)})$`)
 
 const modeOf = (word: string): PayMode => (word === 'cash' ? 'cash' : /^(credit|udhaa?r|khat[ae])$/.test(word) ? 'credit' : 'bank')
 const num = (text: string | undefined) => (text === undefined ? undefined : Number(text))
-/** Without what wasn't said. */
+/** A command without the fields that weren't said. */
 const command = (action: VoiceCommand['action'], fields: Partial<VoiceCommand> = {}): VoiceCommand => ({
   action,
   ...(Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as Partial<VoiceCommand>),
 })
 
-/** Each word belongs to the line's product, and no other is called just so: "masala dosa" is no Mysore Masala Dosa where both are sold. */
+/**
+ * True when `place` names this line: each word belongs to its product, and no other is called just so. "Masala dosa" is no Mysore Masala Dosa where both are
+ * sold.
+ */
 async function isLine(line: string, place: string, known: Known) {
   if (!fitOf(phraseOf(place, known.numbers), { id: '', name: line })) return false
   const { item } = await known.product(place)
   return !item || norm(item.name) !== norm(place) || norm(line) === norm(place)
 }
 
-/** Which lines are meant: one by its name or number, all, or the last one where none was named. Nothing: none that is on the bill. */
+/** The lines that are meant: one by its name or number, all, or {} for the last one where none was named. Undefined: none of them is on the bill. */
 async function linesIn(said: string | undefined, known: Known): Promise<Pick<VoiceCommand, 'row' | 'all_rows'> | undefined> {
   if (!said) return {}
   if (/^(all|sab|all rows|all items|all lines|every item|everything)$/.test(said)) return { all_rows: true }
@@ -64,7 +67,7 @@ const off = (rupees: string | undefined, amount: string, unit: string | undefine
   return { discount_amount: Number(amount), ...(each && { per_unit: true }) }
 }
 
-/** For a line of the bill, or for a product that is just being bought. */
+/** Changes a line of the bill, or adds a product with this change. */
 async function ofGoods(action: VoiceCommand['action'], fields: Partial<VoiceCommand> | undefined, place: string | undefined, known: Known) {
   if (!fields) return
   const own = await change(action, fields, place, known)
@@ -72,7 +75,7 @@ async function ofGoods(action: VoiceCommand['action'], fields: Partial<VoiceComm
   return own ?? (added && { ...added, ...fields })
 }
 
-/** "Half cash": of what is due. */
+/** The command for a payment. "Half cash" is half of what is due. */
 const paid = (mode: string | undefined, amount: string | undefined, more: Partial<VoiceCommand> = {}) =>
   command('payment', { payment_mode: modeOf(mode!), ...(Number(amount) === 0.5 ? { target: 'half' } : { amount: num(amount) }), ...more })
 
@@ -122,7 +125,7 @@ async function setTo(qty: string | undefined, unit: string | undefined, place: s
 }
 
 const [before, behind] = [said('NUNIT (.+)'), said('(.+) NUNIT')]
-/** One salt less is no line less. */
+/** Removes a line, or only some of it: "remove one salt" leaves the others. */
 async function takeAway(place: string, known: Known) {
   const line = await change('remove_item', {}, place, known)
   const fitting = ({ row }: VoiceCommand) => fitOf(phraseOf(place, known.numbers), { id: '', name: known.lines[row! - 1] ?? '' })
@@ -138,7 +141,7 @@ async function takeAway(place: string, known: Known) {
   return less && !(maySize && /\d/.test(known.lines[less.row! - 1]!)) ? less : undefined
 }
 
-/** In Indian languages it comes last: "salt hatao". */
+/** Verbs for removing, which come last in Indian languages: "salt hatao". */
 export const takenOut = 'remove|delete|cancel|hata ?o|hata do|hataiye|nikaa?lo|nikaa?l do|tegedu|tegi(?:ri)?|teeseyi|teesi|vendam|beda'
 const pageTargets: [said: string, target: string][] = [
   ['vehicle(?: details?)?', 'vehicle'],
@@ -158,7 +161,7 @@ const pageTargets: [said: string, target: string][] = [
   ['print only', 'print_only'],
   ['(?:go )?home(?: page| screen)?', 'home'],
 ]
-/** Whether a day is meant doesn't depend on today's: "date syrup" is a product. */
+/** True when a day is meant, which doesn't depend on today's: "date syrup" is a product. */
 const isDate = (text: string) => spokenDate(text, new Date(0)) !== undefined
 
 type Made = (VoiceCommand | undefined) | Promise<VoiceCommand | undefined>
@@ -339,7 +342,7 @@ const rows: Row[] = [
   [said('help|what can i say'), () => command('help')],
 ]
 
-/** Something is to be done with it, and it isn't there, or somebody asks what it costs: that is no product to be added. */
+/** Fits orders and questions for a price. When no row has understood such a clause, it is no product to be added either. */
 const isOrder = new RegExp(
   String.raw`^(?:remove|delete|cancel|take out|change|set|make|edit|new|select|print|save|open|close|show|generate)\b|\b(?:${takenOut}|not|nahin?|mat|don'?t)\b|\b(?:price|rate|mrp|cost|kitn[ae]|eshtu|evlo|entha)$`,
 )
@@ -348,7 +351,7 @@ const isPhone = /^[6-9]\d{9}$/
 /** From here on a number is rather money, or part of a phone. */
 const [large, most] = [100, 10_000]
 
-/** The quantity of the line that was just added, as long as it can't be something else: each buyer is told what he pays. */
+/** Understands a number alone: it is the quantity of the line that was just added, unless it may be something else. Each buyer is told what he pays. */
 async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (known.question) return known.question.type === 'confirm' && known.question.isCount ? [{ action: 'yes', ...alone }] : undefined
   const { qty = 0, target } = alone

@@ -1,4 +1,4 @@
-// What a spoken sentence comes to: a list of commands, whoever understood it. The service writes them in a short form, where only what was said stands.
+// The commands that a sentence becomes, whoever understood it. The service writes them in a short form, which has only what was said.
 
 export const actions = [
   'select_customer',
@@ -81,16 +81,16 @@ type Said = Partial<Record<(typeof wholeKeys)[number] | (typeof numberKeys)[numb
   Partial<Record<(typeof yesNoKeys)[number], boolean>> &
   Partial<Record<Exclude<(typeof textKeys)[number], 'payment_mode'>, string>> & { payment_mode?: PayMode }
 
-/** What isn't there wasn't said. */
+/** A command. What is missing wasn't said. */
 export interface VoiceCommand extends Said {
   action: Action
   /** As it was spoken, not as the catalogue spells it. */
   name?: string
-  /** Who or what the service takes it for, best first. */
+  /** Ids of the customers or products that may be meant, best first. */
   candidate_ids?: string[]
   /** The first of them is surely meant. */
   confident?: boolean
-  /** The page itself has found it by all that was said. */
+  /** The page itself has found the product by all that was said. */
   isSure?: true
   /** It may be something else: the user is asked before. */
   asks?: true
@@ -157,7 +157,7 @@ function expand({ action, name, candidate_ids, confident, args }: Short): VoiceC
   return command as unknown as VoiceCommand
 }
 
-/** The commands of an answer, as far as there are such. */
+/** The commands in the service's answer. What is no command is left out. */
 export const commandsIn = (answer: unknown): VoiceCommand[] =>
   listOf((Object(answer) as { commands?: unknown }).commands)
     .filter((command): command is Short => isOneOf(actions, (Object(command) as Partial<Short>).action))

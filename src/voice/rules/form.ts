@@ -1,11 +1,11 @@
-// A form that is open, box by box: which one a clause means, and what it holds then.
+// Fills an open form by voice: finds the box that a clause means, and its new value.
 import { uqcCode } from '../../books/portal-units.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
-import { digitsIn, joined, wordsToDigits } from './numbers.ts'
+import { digitsIn, withoutCommas, wordsToDigits } from './numbers.ts'
 import { spokenDate } from './spoken-date.ts'
 
 /** What a box is called, beside its label. */
@@ -48,6 +48,7 @@ const ofCustomer: Record<string, string> = {
 const called = { ...ofProduct, ...ofCustomer }
 const titled = ['q_prod_name', 'q_brand_name', 'q_prod_category', 'q_model_name', 'q_variant', 'q_cus_name', 'q_cus_city', 'q_cus_addr']
 
+/** All names of a box, in small letters. */
 export const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.split(', ') ?? []), norm(label)])].filter(Boolean)
 
 export const titleCase = (text: string) => text.replace(/(^|\s)\p{Ll}/gu, letter => letter.toUpperCase())
@@ -71,7 +72,7 @@ export function boxNamed(name: string, boxes: readonly FormBox[]) {
 
 const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
 
-/** "kilo" is what the list calls "Kg". */
+/** The list's own word for a unit: "kilo" → "Kg". Undefined where the list has the spoken word, or no such unit. */
 export function unitIn(choices: readonly string[], said: string) {
   const word = norm(said).replace(/^(?:is|to|as) /, '')
   if (!word || choices.some(text => norm(text) === word)) return
@@ -95,7 +96,7 @@ function amountIn(said: string) {
   return String(readAmount(text.replace(/rupees?|percent|%/g, '')) ?? text.replace(/[^\d.]/g, ''))
 }
 
-/** What the box holds when this is said of it; nothing when it can't hold it. */
+/** The value that a box gets from what is said of it. Undefined when the box can't hold that. */
 export function valueFor(box: FormBox, text: string, now: Date): string | boolean | undefined {
   const said = text.trim()
   const { id, kind } = box
@@ -113,7 +114,7 @@ export function valueFor(box: FormBox, text: string, now: Date): string | boolea
   return value() || undefined
 }
 
-/** The box whose name a clause begins with, the longest of them, and what is said of it. */
+/** Finds the box whose name a clause begins with, the longest of them, and what is said of it. */
 function boxIn(clause: string, boxes: readonly FormBox[]) {
   const key = norm(clause)
   const [best] = boxes
@@ -144,10 +145,10 @@ const controls: [said: RegExp, command: VoiceCommand][] = [
 
 const savesAndCloses = new RegExp(`^save(?: it|${noun})(?:,| and| then)* close(?: it|${noun})$`)
 
-/** While a form is open: its steps, and what stands in its boxes. One clause that names no box leaves the sentence to others. */
+/** Commands for the open form: to go on or back, save, close, or fill boxes. Undefined when a clause names no box: the sentence is then for others. */
 export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceCommand[] | undefined {
   if (!form) return
-  const text = joined(said)
+  const text = withoutCommas(said)
     .replace(/["“”!?]/g, ' ')
     .replace(/\.(?!\d|com\b|in\b)/gi, ',')
     .trim()
@@ -162,14 +163,14 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
   return fills.map(fill => ({ action: 'fill_form', ...fill }))
 }
 
-/** What is said on with the order that opens a form: "new customer Suresh, city Mysuru". */
+/** Adds what is said along with the order that opens a form: "new customer Suresh, city Mysuru". */
 export function afterOpening([opens, ...others]: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const boxes = /_customer$/.test(opens?.action ?? '') ? ofCustomer : /_product$/.test(opens?.action ?? '') ? ofProduct : undefined
   const fills = others.length === 0 && boxes && inForm(said, { form: unseen(Object.keys(boxes)) })
   return fills ? [opens!, ...fills] : undefined
 }
 
-/** For the service, which may know better what is meant. */
+/** The form's boxes with their choices, as a text for the service. */
 export const formText = (boxes: readonly FormBox[]) =>
   boxes
     .slice(0, 40)

@@ -21,7 +21,7 @@ const names: Record<string, string> = {
   end: 'End',
 }
 
-/** The key as its table has it, and as it is told; nothing when no key is meant. */
+/** A spoken key: `name` as in the key table, `told` for the user. Undefined when no key is meant. */
 export function orderedKey(said: string) {
   const parts = said.toLowerCase().replace(/\s/g, '').replaceAll('control', 'ctrl').replaceAll('option', 'alt').split('+').filter(Boolean)
   const last = parts.pop() ?? ''

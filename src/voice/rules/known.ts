@@ -8,9 +8,9 @@ import type { Found } from './shelf.ts'
 import type { PartOfDay } from './talk.ts'
 
 export type Question =
-  /** `isCount`: whether it is so many. */
+  /** Yes or no. `isCount`: the question is about a quantity. */
   | { type: 'confirm'; isCount?: boolean }
-  /** `labels` as they stand in the list. `ofCustomers`: who is only called much like one of them is none. */
+  /** A choice from a list of `labels`. `ofCustomers`: a name that is only alike chooses none of them. */
   | { type: 'choice'; labels: readonly string[]; ofCustomers?: boolean }
   /** A name was found nowhere, and is asked for again. */
   | { type: 'retry' }
@@ -21,14 +21,14 @@ export interface Known {
   lines: readonly string[]
   /** The line that voice touched last, from 0. */
   lastLine?: number
-  /** What that one is sold by. */
+  /** The unit by which the product of that line is sold. */
   unit?: string
   /** Voice has just added a line: a number alone is its quantity. */
   justAdded: boolean
   timeOfDay?: PartOfDay
   /** The boxes of the form that is open. */
   form?: readonly FormBox[]
-  /** What the bill comes to: each buyer is told it. */
+  /** The bill's total. A sentence with this sum alone is said to the buyer. */
   total?: number
   /** The payment popup is open. */
   isPaying?: boolean
@@ -36,16 +36,16 @@ export interface Known {
   numbers?: ReadonlyMap<string, string>
   /** The product that a name means. */
   product(name: string): Promise<Found<Goods>>
-  /** Whether a name of the shop's has this very word: then it is no other that was misheard. */
+  /** True when a name of the shop has this very word: then no other word was misheard. */
   isWord?(word: string): boolean
   /** Whether a customer is called so, or several are: with his whole name, or a part of it. */
   isCustomer?(name: string): Promise<false | 'whole' | 'part'>
 }
 
-/** In Latin letters, whatever script it was said in. */
+/** What was said, in Latin letters, whatever its script. */
 export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 
-/** Said of the line that was touched last. */
+/** Words for the line that was touched last. */
 export const isLast = /^(?:the )?(?:last(?: item| one| 1| wala)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
 
 /** The line that a name means, counted from 1; nothing when it isn't clear. */
@@ -64,7 +64,7 @@ const namingWords = (name: string) =>
     .split(' ')
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
 
-/** Whether the sentence named a line: by half of its name, or by a word that the product which is just being added hasn't. */
+/** True when the sentence named a line: by half of its name, or by a word that is missing in `added`, the name of the product that is just being added. */
 export function isNamed(line: string, said: string, added = '') {
   const counted = namingWords(line)
   const spoken = norm(inLatin(said)).split(' ')

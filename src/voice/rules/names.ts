@@ -1,5 +1,5 @@
-// How well a spoken name fits one that the shop has. Speech writes names as it hears them: "biskut" is a Biscuit. A name that is compared often is
-// kept with its words, for 100,000 products share some thousands of them.
+// Tells how well a spoken name fits one that the shop has. Speech writes names as it hears them: "biskut" is a Biscuit. Names that are compared often are kept
+// with their words, for 100,000 products share some thousands of them.
 
 /** Lower case, without marks and what stands in brackets. */
 export const norm = (text: string | null | undefined) =>
@@ -11,7 +11,7 @@ export const norm = (text: string | null | undefined) =>
     .trim()
 
 const alike = { ph: 'f', kh: 'k', gh: 'k', ck: 'k', q: 'k', c: 'k', sh: 's', zh: 's', z: 's' } as Record<string, string>
-/** What sounds alike is the same: a word begins as it is said, and goes on with its consonants. */
+/** Writes words by their sound, so that those which sound alike become equal: "biscuit" and "biskut" → "bskt". */
 export const phon = (text: string | null | undefined) =>
   norm(text)
     .replace(/ph/g, 'f')
@@ -43,7 +43,7 @@ function distance(a: string, b: string) {
   return row[a.length]!
 }
 
-/** From 0 to 1, by the letters that must change. */
+/** How alike two words are, from 0 to 1, by the letters that must change. */
 export function sim(a: string, b: string) {
   const longer = Math.max(a.length, b.length)
   return a === b ? 1 : 1 - distance(a, b) / longer
@@ -78,7 +78,7 @@ const top = 0.99
 
 // ---- many names
 
-/** What is known of names, whatever list they stand in: the next list has most of them again. */
+/** Keeps names with their words and sounds, for all lists: the next list has most of them again. */
 export function lexicon() {
   const words: Word[] = []
   const places = new Map<string, number>()
@@ -109,7 +109,7 @@ export type Lexicon = ReturnType<typeof lexicon>
 type Read = ReturnType<Lexicon['read']>
 
 export interface Hit {
-  /** Its place in the list. */
+  /** The name's place in the list. */
   at: number
   score: number
 }
@@ -207,7 +207,7 @@ function leading(count: number, floor: number) {
   }
 }
 
-/** Runs to its end without a pause. */
+/** Runs a generator to its end without a pause, and returns its result. */
 export function atOnce<Answer>(work: Generator<void, Answer>): Answer {
   for (;;) {
     const { done, value } = work.next()

@@ -1,4 +1,4 @@
-// Numbers as they are said become digits.
+// Turns spoken numbers into digits.
 import { hindiNumber } from './number-words.ts'
 
 const small = 'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ')
@@ -30,12 +30,12 @@ function valueOfRun(text: string) {
 }
 
 const plainNumber = new RegExp(String.raw`^(?:(?:${tens.join('|')})\s*)?(?:${small.join('|')})?$|hundred|thousand`)
-/** "Two fifty" and "one two": a number of which it isn't said how it is meant. */
+/** True for a number that may be meant in two ways: "two fifty", "one two". */
 export const isRunTogether = (said: string) => run.test(said) && !plainNumber.test(said)
 
 const underHundred = `(?:${tens.join('|')})(?: (?:${small.slice(1, 10).join('|')}))?|${small.slice(10).join('|')}`
 const withPaise = new RegExp(`^(.+) (${underHundred})$`)
-/** Of money, "twenty seven fifty" is 27.50. */
+/** The rupees and paise in a spoken sum: "twenty seven fifty" → 27.5. Undefined where no paise were said. */
 export function moneyIn(said: string) {
   const [, rupees = '', paise = ''] = isRunTogether(said) ? (withPaise.exec(said) ?? []) : []
   return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
@@ -57,13 +57,13 @@ function numbersOf(text: string) {
   return numbers
 }
 
-/** 1,234,567 and 12,34,567 as one number. */
-export const joined = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
+/** Removes the commas within numbers: "12,34,567" → "1234567". */
+export const withoutCommas = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 
 const digit = small.slice(0, 10).join('|')
 const twice = new RegExp(String.raw`\bdouble (${digit}|\d)\b`, 'g')
 const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
-/** Of a phone each digit is said by itself: "nine eight" is no seventeen. */
+/** The digits of a spoken phone number: "nine eight double four" → "9844". */
 export function digitsIn(said: string) {
   const text = said.toLowerCase().replace(twice, '$1 $1')
   const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
@@ -160,7 +160,9 @@ interface InDigits {
   words: ReadonlyMap<string, string>
 }
 
-/** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. `apart`: and "two three kg" is no 5 kg. */
+/**
+ * Writes numbers in digits, in a text in small letters: "one and a half kg" → "1.5 kg". `apart`: "two three kg" keeps both numbers instead of adding them to 5.
+ */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()
   const note = (word: string, value: number | string) => {
@@ -176,12 +178,13 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
     .replace(twice, '$1 $1')
     .replace(new RegExp(run, 'g'), said => (apart ? numbersOf(said) : [said]).map(number => `${note(number, valueOfRun(number))} `).join(''))
-  const text = fromHindi(joined(english.replace(/\s+/g, ' ').trim()), note)
+  const text = fromHindi(withoutCommas(english.replace(/\s+/g, ' ').trim()), note)
     .replace(twofold, (_all, whole, unit, more) => `${Number(whole) + Number(more) / 1000} ${unit}`)
     .replace(/\s+/g, ' ')
     .trim()
   return { text, words }
 }
+/** The same text alone, with numbers that follow each other added up. */
 export const wordsToDigits = (text: string) => inDigits(text, { apart: false }).text
 
 const named = (name: string, word: (number: string) => string | undefined) => name.replace(/(?<!\S)[\d.]+(?!\S)/g, number => word(number) ?? number)

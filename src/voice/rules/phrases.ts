@@ -1,4 +1,4 @@
-// Words that are answers by themselves, in the languages that a counter hears, and phrases that are nothing at all.
+// Recognises short answers in the languages that a counter hears, and phrases that order nothing.
 import { isLatin, translit } from './script.ts'
 
 const listed = (text: string) => new Set(text.split(',').map(word => word.trim()))
@@ -37,7 +37,7 @@ export const addressed = {
   last: new RegExp(`(?: ${address})+$`),
   alone: new RegExp(`^${address}$`),
 }
-/** "Bhaiya ek aur please": the order alone. */
+/** Removes the person that an order is said to: "bhaiya ek aur please" → "ek aur". */
 export const unaddressed = (said: string) => said.replace(addressed.last, '').replace(addressed.first, '')
 
 /** "No no" is one. */
@@ -54,12 +54,13 @@ export function optionIn(said: string) {
   return number || undefined
 }
 
-/** What answers a message of the page. */
+/** Words that answer a message of the page. */
 const answers = {
   other: listed('hold, hold only, only hold, without kot, no kot, just hold, draft only'),
   yes: listed('print, print kot, kot, yes print, confirm, clear, clear all, ok'),
   no: listed('cancel, close, no thanks'),
 }
+/** Which of a message's answers was said. Undefined: none. */
 export function answerIn(said: string) {
   const forms = [bare(said), bare(isLatin(said) ? said : translit(said))].map(unaddressed)
   if (forms.some(words => answers.other.has(words))) return 'other'
@@ -76,12 +77,12 @@ export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*
 /** Said to somebody who has just done something. */
 export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())
 
-/** Said to each other all day, though many a product has the word: "one minute". */
+/** True for what people say to each other all day, though many a product has the word: "one minute". */
 export const isTalk = (said: string) =>
   /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(
     unaddressed(bare(said)),
   )
 
-/** "Customer is waiting" names nobody. */
+/** True when people talk about somebody, and name nobody: "customer is waiting". */
 export const isOfSomebody = (said: string) =>
   /\b(?:are|is|was|were|will|coming|came|come|today|tomorrow|here|there|waiting|has|have|had|not|no|ready|gone|went)\b/.test(said)

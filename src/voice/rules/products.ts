@@ -1,4 +1,4 @@
-// "Parle G 5", "2 kg sugar at 45": a product with its quantity and its price.
+// Understands a product with its quantity and price: "Parle G 5", "2 kg sugar at 45".
 import { inEnglishToo, spelling } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
 import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, isWorth, phraseOf, type Word, wordMeans } from './judge.ts'
@@ -7,7 +7,7 @@ import { norm, score } from './names.ts'
 import { isRunTogether } from './numbers.ts'
 import { measureOf, unitWords } from './units.ts'
 
-/** For patterns. */
+/** All words for units, for patterns. */
 export const units = [...unitWords].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
@@ -15,7 +15,7 @@ type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
 export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && unitWords.has(unit) && { target: unit }) })
 
 const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
-/** A quantity without anything else. */
+/** The quantity in a clause that says nothing else: "2 kg". */
 export function quantityIn(said: string): Quantity | undefined {
   const [, count, unit] = bareQuantity.exec(said) ?? []
   return Number(count) > 0 ? quantity(Number(count), unit) : undefined
@@ -47,7 +47,10 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
   if (bare.filter(at => phrase[at]!.isNumber && !isUnit(at + 1)).length > 1) yield { name: words.map(at => phrase[at]!.text).join(' '), isPart: true }
 }
 
-/** "Saath" is also seven or "with", and "tin" a can; "two fifty" is plain of grams alone, and for "pachas sau" people say five thousand. */
+/**
+ * True when the number may have been meant otherwise. "Saath" is also seven or "with", and "tin" a can; "two fifty" is plain of grams alone, and for "pachas
+ * sau" people say five thousand.
+ */
 export function isDoubtful({ qty, target }: Quantity, numbers: Known['numbers']) {
   const said = numbers?.get(String(qty)) ?? ''
   return /^(?:saa?th|tin)$/.test(said) || (isRunTogether(said) && (measureOf(target)?.[1] ?? 1) > 0.01) || (/. sau$/.test(said) && qty! % 1000 === 0)
@@ -115,7 +118,7 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
 /** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */
 const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? '') && phrase.at(-1)!.said === 'do'
 
-/** One product. `strict`: it must be clear which one is meant. */
+/** Understands a clause as one product. `strict`: only when it is clear which one is meant. */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const withPrice = priced.exec(said)
   const [, before, price] = withPrice && !(await isCalled(said, known)) ? withPrice : [] // "amlokind AT 1"
@@ -135,7 +138,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   }
 }
 
-/** Whether a product's name begins so: "note book" is no note, and "sugar free" nothing that is free. */
+/** True when a product's name begins so: "note book" is no note, and "sugar free" nothing that is free. */
 export async function isCalled(said: string, known: Known) {
   const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
   if (words.length < 2) return false
@@ -149,7 +152,7 @@ const numberAfter = (text: string, words: string) => {
   const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
   return number === undefined ? undefined : Number(number)
 }
-/** What is said of a new product after its name. */
+/** The prices, GST rate and HSN code that are said after the name of a new product. */
 export const pricesIn = (said: string) => ({
   price: numberAfter(said, 'price|rate'),
   mrp: numberAfter(said, 'm ?r ?p'),

@@ -1,4 +1,4 @@
-// Sentences come in Indian scripts. They share one layout, so one reader writes them all in Latin letters; what it writes for whom are its facts.
+// Writes Indian scripts in Latin letters. They share one layout, so that one function reads them all; `Facts` say what it writes.
 
 const [devanagari, bengali, gurmukhi, gujarati, tamil, telugu, kannada, malayalam] = [0x900, 0x980, 0xa00, 0xa80, 0xb80, 0xc00, 0xc80, 0xd00]
 const blockOf = (code: number) => code & ~0x7f
@@ -94,4 +94,5 @@ export const isLatin = (text: string) => ![...text].some(letter => isIndian(lett
 
 /** The text with every Indian part in Latin letters. */
 export const translit = (text: string) => write(text, asWritten).toLowerCase()
+/** The same in the spelling of an English speech model, which the offline rules expect. */
 export const romanize = (text: string) => write(text, asHeard)

@@ -1,9 +1,9 @@
-// A sentence is cut into clauses, and each is understood by itself. One clause that isn't understood leaves the whole sentence to others.
+// Cuts a sentence into clauses, and understands each by itself. If one isn't understood, the whole sentence is left to others.
 import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
-import { inDigits, joined, moneyIn } from './numbers.ts'
+import { inDigits, moneyIn, withoutCommas } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
 import { isCalled, isDoubtful, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
@@ -16,7 +16,7 @@ const between = String.raw`(?:\s*,)?\s*`
 const along = String.raw`${between}(?:(?:and|&|n|plus|then)\b)? ?`
 const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm|udhaa?r)'
 const sum = String.raw`\d+(?:\.\d+)?`
-/** What is said in many ways, made one; in this order. */
+/** Makes one wording of what is said in many ways. The rows apply in this order. */
 const rewrites: [RegExp, string][] = [
   [/\b(alt|ctrl|control|shift|option)\s*(?:\+|plus\b)\s*/g, '$1 '],
   [new RegExp(String.raw`\badd ${article}${eway}`, 'g'), 'addeway'],
@@ -60,7 +60,10 @@ const corrected = new RegExp(
   String.raw`\b${count}[ ,]+(?:(?:no|nahi|sorry|actually|i mean)\b[ ,]+)+${count}(?=$|[ ,]*(?:$|[,;]|(?:and|then|aur|at|price|rate|discount|only|kar ?(?:o|do)|de do)\b))`,
   'g',
 )
-/** `isAgain`: it stands on the bill already, and isn't bought once more. */
+/**
+ * Replaces a corrected number by the one that was said last. `isAgain`: the product is on the bill already, and gets this quantity instead of being bought once
+ * more.
+ */
 const lastSaid = (text: string, isAgain: boolean) =>
   text.replace(corrected, (all, _first, unit, last, own = unit, at: number) => {
     const isEnd = /^[ ,]*(?:$|[,;]|and\b|aur\b)/.test(text.slice(at + all.length))
@@ -79,7 +82,7 @@ const plain = (text: string) =>
 const ofCustomer = /^(?:select |change |set |new )?(?:the )?(?:customer|party|bill (?:to|for))\b/
 const interjections = 'ok|okay|um|uh|aa|ac+ha|phir|uske baad|next item|please|now'
 const beside = new RegExp(`^(?:(?:${interjections}) )+|(?: please)+$`, 'g')
-/** Without whom it is said to, unless somebody or something is called so: "Lakshmi Akka", "Anna Idli Rice". */
+/** The clause without the person that it is said to, unless a customer or a product is called so: "Lakshmi Akka", "Anna Idli Rice". */
 async function ordered(clause: string, known: Known) {
   const said = clause.replace(beside, '')
   const order = said.replace(addressed.first, '')
@@ -87,7 +90,7 @@ async function ordered(clause: string, known: Known) {
   const begun = name && ((await isCalled(name, known)) || (await known.isCustomer?.(name))) ? said : order
   return ofCustomer.test(begun) ? begun : begun.replace(addressed.last, '')
 }
-/** What is ordered, clause by clause: a full stop at the end is none. */
+/** The clauses with orders, withoutCommas by commas. Empty ones, as after the last full stop, are left out. */
 async function ordersIn(spoken: string, known: Known) {
   const clauses: string[] = []
   for (const clause of spoken.split(/ ?[,;](?!\d) ?/)) clauses.push(await ordered(clause, known))
@@ -186,7 +189,7 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === found!.more)
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
-/** Whoever has understood a sentence has chosen one of them. */
+/** Has the user asked when two numbers were said, as in "two three kilo", and the service has taken one of them. */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
   const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
   return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
@@ -214,7 +217,7 @@ async function walkingIn(clause: string, known: Known): Promise<Commands> {
   return goods && [{ action: 'walkin_customer' }, ...goods]
 }
 
-/** "Remove salt and sugar" takes both away. */
+/** Understands the next clause. After a removal a clause with only a name removes, too: "remove salt and sugar". */
 async function nextCommands(said: string, last: VoiceCommand | undefined, known: Known): Promise<Commands> {
   const clause = await ordered(said, known)
   const commands =
@@ -228,7 +231,7 @@ async function nextCommands(said: string, last: VoiceCommand | undefined, known:
 
 const gives = /\b(?:add|put|give|de|den[ae]|do|dijiye|chahiye|kar|lagao)\b/
 const does = new RegExp(`. (${takenOut}|${sum}(?: (?:${units}))? kar ?(?:o|do)|(?:k[aei] )?(?:rate|price) ${sum}(?: kar ?(?:o|do))?)$`)
-/** In Indian languages the verb comes last, and holds for all before it: "salt aur sugar hatao". */
+/** Adds the last clause's verb to those before it: in Indian languages it comes last, and holds for all. "Salt aur sugar hatao" removes both. */
 async function shareVerb(clauses: string[], known: Known) {
   const [, verb] = does.exec(clauses.at(-1) ?? '') ?? []
   for (let at = clauses.length - 2; verb && at >= 0; at--) {
@@ -246,14 +249,14 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
   return sums.length > 0 ? { ...command, ...Object.fromEntries(sums) } : command
 }
 
-/** A sentence in Latin letters. */
+/** Understands a sentence in Latin letters, English or Hindi. Undefined when a clause isn't understood. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
   const spoken = await ordersIn(plain(said), known)
   if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
-  const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: joined(spoken) } : inDigits(spoken)
+  const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: withoutCommas(spoken) } : inDigits(spoken)
   const last = known.lines[known.lastLine ?? known.lines.length - 1]
   const isAgain = known.justAdded && last !== undefined && isNamed(last, spoken)
   const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted, isAgain))
@@ -276,7 +279,7 @@ const fillers = new Set(
   'packet paket pyaket paiket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
 
-/** Products and quantities in an Indian script; all else there is for the service. */
+/** Understands products and quantities in an Indian script. Undefined for all else, which the service understands. */
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return
   const sentence = plain(

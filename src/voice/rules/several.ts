@@ -1,4 +1,4 @@
-// Several products that are said in one go, without an "and": "lizol 1 harpic 2".
+// Understands several products that are said in one go, without an "and": "lizol 1 harpic 2".
 import type { VoiceCommand } from './command.ts'
 import { isDimension } from './judge.ts'
 import type { Known } from './known.ts'
@@ -36,10 +36,7 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
   }
 }
 
-/**
- * Of products that are said in one go it must be plain which number is whose: each has one, all of them before their names or all behind. Else the user
- * is asked.
- */
+/** True when it is plain which number belongs to which product: each has one, and all stand before the names or all behind them. Else the user is asked. */
 export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
   const ends = parts.map(({ words, qty }) => numberOf(words.findLast(word => !unitWords.has(word)) ?? '') === qty)

@@ -1,5 +1,5 @@
-// Which customer or product a spoken name means. The service only proposes: what isn't in the shop's own list is nothing, and what isn't clear is a
-// choice for the user.
+// Finds the customer or product that a spoken name means. The service only proposes: a name that isn't in the shop's own list means nothing, and an unclear one
+// is a choice for the user.
 import type { Named } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { closest, type Hit, type Lexicon, type NameList, norm, piece, score } from './names.ts'
@@ -24,7 +24,7 @@ export interface Shelf<Item extends Listed> {
   found: Map<string, Hit[]>
 }
 
-/** `read` says what a record is found by. */
+/** Makes a shelf of records. `read` returns the name, phone and codes by which a record is found. */
 export function* openShelf<Item extends Listed, From = Item>(
   records: readonly From[],
   words: Lexicon,
@@ -43,13 +43,13 @@ export function* openShelf<Item extends Listed, From = Item>(
   return { items, names, words, byId, found: new Map() }
 }
 
-/** One that is surely meant, or some to choose from; with neither there is none. */
+/** What a name means: `item` if that is sure, else `choices`. With neither, the list has nothing of that name. */
 export interface Found<Item> {
   item?: Item
   choices: Item[]
   /** All whose names are close, best first. */
   near?: Item[]
-  /** The user himself has once picked it for this name. */
+  /** The user has once picked this item for this name. */
   isLearned?: true
 }
 
@@ -79,7 +79,7 @@ function* near<Item extends Listed>(said: string, { names, words, found }: Shelf
   return hits
 }
 
-/** `learned`: the id that the user once picked for this name. */
+/** Finds what a command means: by phone or code, by the user's earlier choice, else by name. `learned`: the id that the user once picked for this name. */
 export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shelf<Item>, learned?: string): Generator<void, Found<Item>> {
   const { items, byId } = shelf
   const sure = command.isSure && byId.get(command.candidate_ids![0]!)
@@ -110,7 +110,10 @@ export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shel
 /** Longer lists are cut to what the sentence may mean. */
 const whole = { latin: 800, any: 2000 }
 
-/** The names that the service may choose from. Short lists go whole and in their order, so that it knows them again. */
+/**
+ * The names that the service may choose from. Short lists are sent whole and in their order, so that the service knows them again. Of a long one only those are
+ * sent that fit the sentence best: `near` of them.
+ */
 export function* catalogue(shelf: Shelf<Listed>, said: string, near: number): Generator<void, Named[]> {
   const { items, names, words } = shelf
   const entry = ({ id, name }: Listed) => ({ id, name })

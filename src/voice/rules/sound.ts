@@ -8,7 +8,7 @@ export function loudness(samples: Float32Array) {
   return Math.sqrt(sum / (samples.length || 1))
 }
 
-/** Samples of 16 bits, 24,000 a second, low byte first. */
+/** Converts samples for the live line: 16 bits, 24,000 a second, low byte first. `rate`: how many of the given samples make a second. */
 export function toPcm16(samples: Float32Array, rate = liveRate) {
   const ratio = rate / liveRate
   const bytes = new DataView(new ArrayBuffer(Math.floor(samples.length / ratio) * 2))

@@ -47,7 +47,7 @@ export function spokenDate(said: string, now: Date): Day | undefined {
 }
 
 const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?|\d{1,2}[ /-]\d{1,2})$/i
-/** In January "31 December" is that of last year, where this year's can't be. */
+/** The day that was said. In January "31 December" is last year's, where this year's isn't allowed. */
 export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
   const day = spokenDate(said, now)
   if (!day || isAllowed(day) || !ofSomeYear.test(said.trim())) return day

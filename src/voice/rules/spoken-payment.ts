@@ -6,8 +6,8 @@ import type { PayMode } from './command.ts'
 const ways: PayMode[] = ['cash', 'bank', 'credit']
 
 /**
- * What voice has said so far, with this way added; without an amount it takes what the others leave of what is `needed`, and so does the second half. One
- * that takes nothing isn't there.
+ * Adds one way to what was said of a payment so far. Without an amount, and as the second half, it gets what the others leave of `needed`. A way that gets
+ * nothing is undefined.
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)

@@ -125,7 +125,7 @@ function answer(kind: Kind, { tag, greets, asks, ...plain }: Answers, part: Part
   return `${greets[part === 'morning' ? 0 : part === 'afternoon' ? 1 : 2]} ${asks}`
 }
 
-/** Not while something is asked: then "thank you" is no answer. */
+/** The assistant's answer to a greeting, thanks and the like. Undefined for other sentences, and while a question is open: there "thank you" is no answer. */
 export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pick<Known, 'question' | 'timeOfDay'>): VoiceCommand[] | undefined {
   if (question) return
   const latin = inLatin(said)
@@ -158,7 +158,7 @@ interface Reply {
   english?: string
 }
 
-/** What is answered. `elsewhere`: it was said to somebody else by name, and the answer only says the name again. */
+/** The reply to show and say. 'elsewhere': the sentence was said to somebody else by name, and the reply only repeats that name. */
 export function replyTo({ text, lang = 'en-IN', reply_en }: VoiceCommand, heard: string): Reply | 'elsewhere' | undefined {
   const isEnglish = heard !== '' && isLatin(heard) && langOf(heard) === 'en'
   const reply: Reply =

@@ -1,4 +1,5 @@
-// Commands as they are done, whoever understood the sentence: one way to save, and what was said of a product that is just being added goes with it.
+// Tidies the commands of a sentence, whoever understood it: only one way to save is left, and changes of a product that is just being added go into the command
+// that adds it.
 import type { Action, VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { score } from './names.ts'
@@ -6,7 +7,7 @@ import { score } from './names.ts'
 const ofWholeBill = /\b(?:bill|total|overall|invoice|poora|pura|ellakku|motha)\b/i
 const saves: Action[] = ['print_bill', 'share_bill', 'save_eway']
 
-/** What a change of a line means for a product that is added. */
+/** The fields that a change of a line gives to a product that is being added. */
 const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
   set_qty: ['qty', 'target', 'asks'],
   set_price: ['price'],

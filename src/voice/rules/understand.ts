@@ -1,4 +1,4 @@
-// From a sentence to commands. The stages are asked in their order, the cheapest first; the first that understands the whole sentence has it.
+// Turns a sentence into commands. The stages are asked in their order, the cheapest first, until one understands the whole sentence.
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { afterOpening, inForm } from './form.ts'
@@ -12,7 +12,7 @@ import { tidied } from './tidy.ts'
 import { unitWords } from './units.ts'
 
 export interface Asked extends Known {
-  /** The service, which costs time and money. */
+  /** Asks the service, which costs time and money. */
   parse(said: string): Promise<ParseAnswer>
 }
 
@@ -60,7 +60,7 @@ const stages: Stage[] = [quick, byOption, smallTalk, inForm, openingForm, inEngl
 type Understood =
   | {
       commands: VoiceCommand[]
-      /** Nobody else was asked. */
+      /** True when the page has understood the sentence without the service. */
       atOnce: boolean
     }
   | { failed: string }
@@ -74,7 +74,7 @@ export async function understand(said: string, known: Asked): Promise<Understood
   return answer.success ? { commands: tidied(withEither(answer.commands, said), said, known), atOnce: false } : { failed: answer.message }
 }
 
-/** Whether an unclear sentence was meant for the bill. */
+/** True when an unclear sentence was probably meant for the bill. */
 export async function looksLikeBilling(said: string, known: Known) {
   const text = inLatin(said)
   if (isYes(bare(said)) || isNo(bare(said)) || isTalk(said)) return false // to somebody else

@@ -1,4 +1,4 @@
-// How many of a product are meant by "500 gram", "24 bottles" or "a dozen": its own unit, or what its name says of its packs, decides.
+// Works out how many of a product are meant by "500 gram", "24 bottles" or "a dozen". Its own unit decides, or what its name says of its packs.
 import { uqcCode } from '../../books/portal-units.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { VoiceCommand } from './command.ts'
@@ -26,15 +26,16 @@ const measures: Record<string, [of: 'kg' | 'l' | 'm', size: number]> = {
 }
 const measured = listed(`kg kgs kilo kilos keji g gm gms gram grams quintal ml l ltr litre litres liter liters meter meters metre metres mtr`)
 const quarters = listed('pav paav pao')
+/** What a unit measures, and how much of a kilo, litre or metre it is: "gram" → kg, 0.001. Undefined for pieces and packs. */
 export const measureOf = (unit: string | undefined) => (quarters.includes(unit ?? '') ? (['kg', 0.25] as const) : measures[uqcCode(unit)])
 
-/** All that may stand behind a number. */
+/** All units that are said after a number. */
 export const unitWords = new Set([...pieces, ...pills, ...packs, ...large, ...servings, ...dozens, ...measured, ...quarters, 'feet', 'foot'])
 
 const size = /(\d+(?:\.\d+)?)\s*(kgs?|g|gms?|grams?|l|ltrs?|litres?|ml|m|mtrs?|meters?|metres?)\b/i
 /** "Box of 12", "2 pcs", "10 tabs". */
 const inside = /\b(box|pack|strip|set|case|carton|bottle|jar) of (\d+)\b|\b(\d+)\s*(?:pcs|pieces|nos|tab(?:let)?s?|cap(?:sule)?s?)\b/i
-/** What a product is called in each of its sizes; nothing where its name has none. */
+/** A product's name without its size; undefined where it has none. */
 export const withoutSize = (name: string) => (size.test(name) ? name.replace(size, ' ') : undefined)
 const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 1e-6
 
@@ -43,7 +44,7 @@ export interface Sold {
   unit: string
 }
 
-/** It is kept without a unit, or only in pieces. */
+/** True for a product that has no unit, or is only counted in pieces. */
 export const isPlain = (unit: string) => !unit || /^(?:NOS|PCS|UNT)$/.test(uqcCode(unit))
 
 function byMeasure(amount: number, of: string, { name, unit }: Sold) {
@@ -64,7 +65,7 @@ const stem = (unit: string) =>
     .toLowerCase()
     .replace(/[^a-z]/g, '')
     .replace(/e?s$/, '')
-/** Whether a spoken unit is the one that something is sold by. */
+/** True when the spoken unit is the one that something is sold by. */
 export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
 /** What a word says of a pack; "packet" may be any. */
@@ -75,7 +76,7 @@ const packKinds: [words: string[], codes: string][] = [
   [listed('pouch pouches'), 'PAC'],
   [listed('bottle bottles jar jars'), 'BTL'],
 ]
-/** "1 carton" of what is sold by the packet, "10 sachets" of a bottle: rather other goods, or many more. */
+/** True when the spoken pack is rather one of other goods, or holds many more: "1 carton" of what is sold by the packet, "10 sachets" of a bottle. */
 export function isOtherPack(said: string, { name, unit }: Sold) {
   const [words, codes] = packKinds.find(([words]) => words.includes(said)) ?? []
   const code = uqcCode(unit)
@@ -86,7 +87,7 @@ export function isOtherPack(said: string, { name, unit }: Sold) {
   return codes !== 'BAG' || !of || Number(number) * measureOf(of)![1] < 5 // large packs are called bags
 }
 
-/** Grams, of what is sold by the kilo. */
+/** True when the spoken unit measures a part of the product's own: grams of what is sold by the kilo. */
 export const isWeighed = (said: string, unit: string) => measureOf(said) !== undefined && measureOf(said)![0] === measureOf(unit)?.[0]
 
 function byPiece(qty: number, said: string, { name, unit }: Sold) {
@@ -103,7 +104,10 @@ function byPiece(qty: number, said: string, { name, unit }: Sold) {
   return pills.includes(said) && !isPlain(unit) ? undefined : qty
 }
 
-/** Nothing where it isn't sold in such portions: 2 kg of what comes in bags of 5. */
+/**
+ * Converts a spoken quantity into the product's own unit: 500 "gram" of what is sold by the kilo → 0.5. Undefined where it isn't sold in such portions: 2 kg of
+ * what comes in bags of 5.
+ */
 export function countOf(qty: number, said: string | undefined, sold: Sold): number | undefined {
   const unit = said?.toLowerCase() ?? ''
   const measure = measureOf(unit)
@@ -119,7 +123,7 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
   return rounded && rounded >= 0.005 ? rounded : undefined
 }
 
-/** What stands on the bill after a command; `was`: what stood there. Nothing where it isn't sold so. */
+/** The quantity on the bill after a command; `was`: the one before. Undefined where the product isn't sold so. */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined
   return count === undefined || !change ? count : toThousandths(change === 'more' ? was + count : was - count)

@@ -21,7 +21,7 @@ export async function openByVoice(given: Parameters<typeof openTill>[1] = {}) {
     await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
   }
   await start()
-  /** Ends when the sentence has been done; answers what the bar says of it, newest last. */
+  /** Says a sentence, and returns what the bar has shown of it, newest last. */
   async function say(text: string) {
     await page.evaluate(() => document.querySelector('#vbLog')!.replaceChildren())
     await page.evaluate(text => window.hear(text), text)

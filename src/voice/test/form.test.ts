@@ -34,7 +34,7 @@ function filled(form: FormBox[], said: string) {
   })
 }
 
-test('What is said to an open form stands in its boxes as it belongs there', () => {
+test('What is said to an open form is written into each box as that needs it', () => {
   const cases: [FormBox[], string, unknown[][] | undefined][] = [
     [product, 'unit pcs, category snacks, tax 12 percent', [['UOM', 'Pcs'], ['Category', 'Snacks'], ['Tax', 'GST 12%']]], // biome-ignore format: a line each
     [product, 'low stock 10, stock 100', [['Low Stock Limit', '10'], ['Opening quantity', '100']]], // biome-ignore format: a line each

@@ -84,7 +84,7 @@ test('A sentence becomes commands without the internet', () => {
   }
 })
 
-test('Words are compared as an English ear spells them', () => {
+test('Without the internet words are compared in the spelling of an English speech model', () => {
   expect(romanize('ಎರಡು இரண்டு రెండు नमक हां')).toBe('eradu irantu rendu namak haan')
   expect(['customer', 'discount', 'quantity', 'price', 'cash', 'cache'].map(fold)).toEqual(['kustomer', 'tiskount', 'kuantity', 'prike', 'kas', 'kaje'])
   expect(tokenize('Customers: Rs.50, 2kg 10-20 12.5%.')).toEqual(['custome', '50', '2', 'kg', '10', '20', '12.5', 'percent'])
@@ -149,7 +149,7 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
   expect((await ordersIn('price 45', shop, { ...known, lines: [] })).commands).toEqual([])
 })
 
-test('A sentence that was heard on this PC is made ready', () => {
+test('A sentence that was heard on this PC is mended before it is understood', () => {
   const cases = {
     'Sorry, please say it again. Rice 5': 'Rice 5',
     ' . ': '',
@@ -162,7 +162,7 @@ test('A sentence that was heard on this PC is made ready', () => {
   for (const [said, meant] of Object.entries(cases)) expect(prepared(said, { lines: ['Lemon Tea'] })).toBe(meant)
 })
 
-test('What was heard for a form is parted box by box', () => {
+test('Commas are put between the boxes in what was heard for a form', () => {
   const box = (id: string, label: string, kind: 'text' | 'choice' = 'text', choices: string[] = []) => ({ id, label, kind, choices })
   const party = [box('q_cus_name', 'Name'), box('q_gst_num', 'GSTIN'), box('q_cus_email', 'Email'), box('q_cus_phone', 'Phone')]
   const product = [

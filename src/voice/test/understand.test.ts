@@ -30,7 +30,7 @@ const usual: Known = {
   justAdded: false,
   product: async name => atOnce(resolve({ action: 'add_item', name }, shelf)),
 }
-/** What the service is asked for has no commands here. */
+/** The commands of a sentence. Undefined when the service had to be asked, unless `answer` has what it returns. */
 const commandsFor = async (said: string, known: Partial<Known> = {}, answer: VoiceCommand[] = []) => {
   let asked = false
   const parse = async (): Promise<ParseAnswer> => {
@@ -38,7 +38,7 @@ const commandsFor = async (said: string, known: Partial<Known> = {}, answer: Voi
     return { success: true, commands: answer }
   }
   const understood = await understand(said, { ...usual, ...known, parse })
-  // Which product it is, the table of what stands on the bill says.
+  // Which product is meant is tested by what is on the bill, in `said.test.ts`.
   const commands = 'commands' in understood ? understood.commands.map(({ candidate_ids, confident, isSure, ...meant }) => meant) : undefined
   return !asked || answer.length > 0 ? commands : undefined
 }
@@ -240,7 +240,7 @@ test('An open question takes short answers in any language, numbers, and the nam
   for (const [said, known, command] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, command && [command]])
 })
 
-test('Whoever understood the sentence, it saves once, and what belongs to a product goes with it', async () => {
+test('A sentence saves once, and adds a product with all that was said of it, whoever understood the sentence', async () => {
   const heard = (said: string, ...commands: object[]) => commandsFor(said, onBill, commands as VoiceCommand[])
   expect(await heard('do all that now bro', does('save_bill'), does('print_bill'), does('share_bill'))).toEqual([does('print_bill')])
   expect(await heard('challan bana do', does('generate_invoice'), does('generate_dc'))).toEqual([does('generate_dc')])

@@ -1,4 +1,5 @@
-// What the matcher understood, as orders for the bill. What is close but not sure becomes a choice; a remark that only mentions a product becomes nothing.
+// Turns what was understood without the internet into commands for the bill. What is close but not sure becomes a choice; a remark that only mentions a product
+// becomes nothing.
 import type { VoiceCommand } from '../command.ts'
 import { isNamedSo } from '../judge.ts'
 import { type Known, lineNamed } from '../known.ts'
@@ -35,7 +36,7 @@ function customerIn({ id, name, candidates, confident, spoken }: Named, text: st
   return { name: isHe ? name! : said.join(' ') || spoken || name!, candidate_ids: ids, confident: isHe && ids.length === 1 }
 }
 
-/** Its whole name is asked for and learned, not the one word that was found. */
+/** All that was said of the name. This is asked about and learned, not the one word that was found. */
 const wholeName = ({ said }: ItemCommand) => said.filter(token => !isNumber(token) && !isAny(token, 'unit', 'filler')).join(' ')
 
 interface Shop {
@@ -44,11 +45,11 @@ interface Shop {
 }
 export interface Order {
   commands: VoiceCommand[]
-  /** What was heard of items that are to be said again. */
+  /** The names of items that weren't understood and must be said again. */
   lost: string[]
 }
 
-/** Nothing where the command can't be done on this bill. */
+/** The command for the bill. Undefined where it can't be done on this one. */
 function orderOf(command: MatchCommand, text: string, shop: Shop, known: Known): VoiceCommand | undefined {
   const hasLines = known.lines.length > 0
   const { action } = command
@@ -106,7 +107,10 @@ const isOther =
 
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
-/** The matcher finds products; whether one of them is surely meant is judged as it is with the internet. `run` lets keys pass meanwhile. */
+/**
+ * Understands a sentence without the internet. Whether a product is surely meant is judged as with the internet. `run` does the search in pieces, so that keys
+ * are heard meanwhile.
+ */
 export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())
   if (isOther.test(text) || isTalk(text) || (known.question && quantityIn(text))) return { commands: [], lost: [] }

@@ -1,4 +1,4 @@
-// A new customer, a new product, or one to be edited: the form opens with what was said, and the user saves it.
+// Understands orders for a new customer or product, or to edit a product: the form opens with what was said, and the user saves it.
 import { titleCase } from '../form.ts'
 import { isOfSomebody } from '../phrases.ts'
 import { pricesIn } from '../products.ts'
@@ -6,7 +6,7 @@ import { isWord } from './words.ts'
 
 const opening = /^(?:(?:please|ok|okay) )?(?:(?:add|create|make|open) )?(?:(?:a|one) )?(?:new )?$/
 
-/** Whether the word at this place opens a command; later in a sentence somebody only speaks of a customer. */
+/** True when the word at this place opens a command. Later in a sentence somebody only speaks of a customer. */
 const opens = (tokens: readonly string[], at: number) =>
   at >= 1 && at <= 4 && opening.test(`${tokens.slice(0, at).join(' ')} `) && (tokens[at - 1] === 'new' || tokens.slice(0, 2).includes('create'))
 
@@ -17,7 +17,7 @@ const plain = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** Nothing where people talk; an empty name where there is none, or one that is too long. */
+/** The name in a text. '' where there is none, or one that is too long; undefined where people only talk. */
 function nameIn(text: string, other: RegExp, most: number) {
   const name = text
     .replace(other, ' ')
@@ -52,6 +52,7 @@ function product(text: string) {
 const edits = /^(?:please )?(?:edit|change|modify) (?:the )?(?:(?:product|item)\b)?(.*)$/
 const others = /\b(?:customer|qty|quantity|price|rate|discount|date|serial|note)\b/
 
+/** The command that opens a form. Undefined for all other sentences. */
 export function creates(said: string, tokens: readonly string[]) {
   const text = plain(said)
   if (

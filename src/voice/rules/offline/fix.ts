@@ -1,4 +1,4 @@
-// What an English ear often writes in place of a counter's words.
+// Mends what the English speech model often writes in place of a counter's words: "in voice" → "invoice".
 
 const proforma = 'pro[ -]?forma|pro[ -]?former|performa|perfoma|performer|performance'
 const amount = String.raw`(?:rs\.?|₹)?\s*[\d.]+\s*(?:%|percent|per cent|rupees?|rs)?`

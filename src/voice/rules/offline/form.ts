@@ -1,4 +1,4 @@
-// What was heard while a form is open: an English ear writes it without the marks that part one box from the next.
+// Puts commas between the boxes of a form in a sentence that was heard offline: the speech model writes none.
 import type { FormBox } from '../../../toolkit/rules/record-fields.ts'
 import { namesOf, unitIn } from '../form.ts'
 import { norm } from '../names.ts'
@@ -22,7 +22,7 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
   return clause
 }
 
-/** `focused`: the box with the cursor; a value alone is its. */
+/** `focused`: the id of the box with the cursor, which gets a value that is said alone. */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said
     .replace(/\.(?!\d|com\b|in\b)/gi, ',')

@@ -1,4 +1,4 @@
-// One heard sentence becomes commands by the shop's own lists alone. What isn't clear says so: the page then asks again, or offers a choice.
+// Turns a sentence into commands by the shop's own lists alone. Where a command isn't `confident`, the page asks again or offers a choice.
 import type { Named } from '../../operations.ts'
 import { fold } from '../alike.ts'
 import type { PayMode } from '../command.ts'
@@ -32,7 +32,7 @@ export type ItemCommand = Heard & {
   qty?: number
   /** The unit that was said with it. */
   target?: string
-  /** So many words nothing explains. */
+  /** How many words are left that mean nothing. */
   extra: number
   /** All that was said of it. */
   said: string[]
@@ -71,7 +71,7 @@ const heard = ({ top, candidates }: Search, tokens: Tokens): Heard => ({
 
 // ---- items
 
-/** What "two", "four" and "one" are written as behind a name. */
+/** How "two", "four" and "one" are written when they are said after a name. */
 const afterName: Record<string, number> = { too: 2, to: 2, for: 4, fore: 4, won: 1 }
 const mostPieces = 1000
 
@@ -128,7 +128,7 @@ function* segments(run: string[], products: readonly Named[]): Finding<string[][
   return [run]
 }
 
-/** A quantity that was said before or after a pause goes to its item. */
+/** Cuts a sentence into items at its pauses. A quantity that was said before or after a pause goes to its item. */
 function runsIn(text: string) {
   const pieces = text
     .split(/[,;]|\.(?!\d)/)

@@ -1,4 +1,4 @@
-// A sentence that was heard on this PC, made ready for those who understand it.
+// Prepares a sentence that was heard on this PC: mends what was misheard, and applies what the user has corrected while speaking.
 import { type Known, lineNamed } from '../known.ts'
 import { fix } from './fix.ts'
 import { forForm } from './form.ts'
@@ -11,7 +11,7 @@ const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|p
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
-/** Empty: nothing was said. `focused`: the box with the cursor. */
+/** Returns the mended sentence, or '' when nothing was said. `focused`: the id of the box with the cursor. */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
   const text = fix(said.trim()).trim().replace(ownVoice, '').trim()
   if (/^[\s.,!?]*$/.test(text)) return ''

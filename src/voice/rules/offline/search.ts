@@ -64,6 +64,7 @@ const runsOf = (tokens: readonly string[]): Run[] =>
     }),
   )
 
+/** Finds the names that are most like some words of the sentence. `confident`: the best one is clearly better than the next. */
 export function* search(tokens: readonly string[], entries: readonly Named[]): Generator<void, Search> {
   const runs = runsOf(tokens)
   const keys = tokens.map(nameKey)

@@ -1,10 +1,10 @@
-// The shop's lists as the matcher takes them: each name stands there once, and the page still knows everybody who has it.
+// Lists each name of the shop's customers or products once, with the ids of all that have it.
 import type { Named } from '../../operations.ts'
 import { norm, piece } from '../names.ts'
 
 export interface Names {
   entries: readonly Named[]
-  /** Ids of all that have the name of this one. */
+  /** The ids of all that share a name, by the id that is listed. */
   same: ReadonlyMap<string, readonly string[]>
 }
 

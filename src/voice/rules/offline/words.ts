@@ -1,15 +1,15 @@
-// What an English ear writes when a shop speaks any of six languages: words are compared by a key that sounds alike have in common.
+// Recognises words of six languages in what an English speech model writes: by a key that words share which sound alike.
 import { fold, inEnglishToo } from '../alike.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { romanize } from '../script.ts'
 
-/** Its first letter and its consonants. */
+/** The key of a word without its vowels, but for the first letter. */
 const skeleton = (word: string) => fold(word).replace(/(?<!^)[aeiou]/g, '')
 
 // ---- words
 
-/** Lower-case words and numbers. */
+/** Cuts a text into numbers and words in small letters. */
 export const tokenize = (text: string) =>
   romanize(text)
     .toLowerCase()
@@ -26,7 +26,7 @@ export const isNumber = (token: string) => numberOf(token) !== undefined
 export const numbersIn = (tokens: readonly string[]) => tokens.flatMap(token => numberOf(token) ?? [])
 const beginsWithDigit = (token: string) => /^\d/.test(token)
 
-/** "moodu nooru" is 300, "twenty five" 25. */
+/** Joins numbers that are said in two words: "moodu nooru" → "300", "twenty five" → "25". */
 export function combineNumbers(tokens: readonly string[]) {
   const joined: string[] = []
   for (let at = 0; at < tokens.length; at++) {
@@ -86,6 +86,7 @@ const longUnits = groups.unit
   .filter(word => word.length >= 4)
   .map(fold)
 
+/** True when the word belongs to this group, or sounds like one that does. */
 export function isWord(token: string, group: Group) {
   const key = fold(token)
   if (members[group].has(key)) return true
@@ -93,7 +94,7 @@ export function isWord(token: string, group: Group) {
   return word !== undefined && key.length >= 4 && (skeleton(token) === skeleton(word) || sim(key, fold(word)) >= 0.75)
 }
 export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(token, group))
-/** "packets" passes by "packet". */
+/** True for a unit, or a word that is much like one: "packets". */
 export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
 
 /** The key by which a word is looked for among names. */
