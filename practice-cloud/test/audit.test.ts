@@ -97,3 +97,18 @@ test('what a user saves is no system step, whatever it is: opening stock, invest
   await must('saveOpeningStockBulk_desk', { rows: [{ prod_id: 1, qty: 7 }] })
   expect(await newest()).toMatchObject({ mod: 'Product', act: 'Updated', chg: [expect.stringMatching(/^Opening stock: .* → 7.00$/)] })
 })
+
+test('a challan of fixed assets is found by their names, and uses no product of the same id', async () => {
+  const { db, must } = await openTill({ onBoth: true })
+  const id = await db.insert('prod_mas', { prod_name: 'Umbrella' })
+  await db.insert('block_sub', { id, block_id: 2, item_name: 'Scanner' })
+  const totals = { discount: 0, subtotal: 500, cgst: 0, sgst: 0, grandTotal: 500 }
+  const challan = { customerId: 1001, invDate: today(new Date()), items: [{ prod_id: id, qty: 1, price: 500, totalPrice: 500 }], totals }
+  const found = async (search: string) => (await must('getAuditTrail_desk', { search })).data.total
+  const isUsed = async () => (await must('checkProductForDel', { prod_id: id })).data
+  const { data: saved } = await must('saveDC', { data: { ...challan, salesType: 1 } })
+  const { rows } = await must('getDeepFilterData_desk', { module: 'dc', ids: [saved.invoiceId] }).then(({ data }) => data)
+  expect([rows[saved.invoiceId].items, await found('scanner'), await found('umbrella'), await isUsed()]).toEqual([['Scanner'], 1, 0, false])
+  await must('saveDC', { data: { ...challan, salesType: 0 } })
+  expect([await found('scanner'), await found('umbrella'), await isUsed()]).toEqual([1, 1, true])
+})

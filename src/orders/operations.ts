@@ -32,7 +32,7 @@ export interface PaperFilter {
 }
 
 type Sent = 'driver_name' | 'vehicle_no' | 'shippingAddress' | 'shippingPin'
-type PaperLine = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'price' | 'productDiscount' | 'mrp' | 'serial_num' | 'part' | 'part_wdv'> & Partial<SavedLine>
+type PaperLine = SavedLine & Required<Pick<SavedLine, 'mrp' | 'serial_num' | 'part' | 'part_wdv'>>
 /** A saved document with its lines. Not every server sends its party, what the products are called, and what the lines came to. */
 export interface SavedPaper
   extends Pick<Transport, Sent>,
@@ -53,7 +53,7 @@ export interface SavedChallan extends SavedPaper {
   src_page: string
   /** Goods that travel under an e-way bill are those of the challan as it is. */
   eway_bill_no?: string | null
-  items: (PaperLine & Pick<SavedLine, 'disc_percentage'>)[]
+  items: (PaperLine & Required<Pick<SavedLine, 'disc_percentage'>>)[]
 }
 export interface SavedProforma extends SavedPaper {
   /** Null on those of long ago. */

@@ -43,7 +43,7 @@ const lines = (table: string, head = 'bill_mas_id', more: object = { price: 'd.p
   amount: 'd.tot_price',
   ...more,
 })
-/** Of bills for assets the lines name these. */
+/** The lines of documents that can be about fixed assets, and then name these. */
 const linesOf = (table: string, bills: string, type: string) =>
   lines(table, 'bill_mas_id', {
     price: 'd.price',
@@ -86,7 +86,7 @@ const goods = (table: string, head: string, assets?: string): Particular => ({
 })
 
 const paper = (table: string) => [
-  goods(table, 'bill_mas_id'),
+  goods(table, 'bill_mas_id', 'sales_type'),
   text('spec_note', 'Special note'),
   sum('discount_amt', 'Discount'),
   text('vehicle_no', 'Vehicle'),
@@ -164,7 +164,7 @@ export const kinds: Record<string, Kind> = {
     name: 'Delivery Challan',
     title: 'r.inv_num',
     shown: [...bill('Customer'), total],
-    lines: lines('dup_det'),
+    lines: linesOf('dup_det', 'dup_mas', 'sales_type'),
     table: 'dup_mas',
     made: 'created_at',
     particulars: paper('dup_det'),
@@ -173,7 +173,7 @@ export const kinds: Record<string, Kind> = {
     name: 'Proforma',
     title: 'r.inv_num',
     shown: [...bill('Customer'), total],
-    lines: lines('performa_det'),
+    lines: linesOf('performa_det', 'performa_mas', 'sales_type'),
     table: 'performa_mas',
     made: 'created_at',
     particulars: paper('performa_det'),

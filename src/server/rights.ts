@@ -356,7 +356,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getpurchaseCustomerDetails_desk: 'purchaseorder',
   getpurchaseReport_desk: ['purchaseorder', 'purchase_return'],
   getCustomerpurchaseAdvancesForBilling_desk: 'purchaseorder',
-  getActiveBlockSubs_desk: 'purchaseorder',
+  getActiveBlockSubs_desk: [...trades, 'dc'],
   checkDuplicatePurchaseInvoice: 'purchaseorder',
   checkPurchaseAccAdjusted: 'purchaseorder',
   checkPurchaseReturnExists: 'purchaseorder',

@@ -1,6 +1,8 @@
 // The tables of the practice cloud. What must be known of a table elsewhere stands with its columns: which records its rows keep from being deleted,
 // and whether people enter them.
 import type { Database } from '../books/database.ts'
+import { trades } from '../books/documents.ts'
+import { paperTables } from '../books/papers.ts'
 
 /** Columns that name a record of a master, and the master's table. */
 const masters = {
@@ -68,11 +70,17 @@ export async function hasDocuments(db: Database) {
   return false
 }
 
+/** Leaves out lines of fixed assets, whose ids are none of products. */
+function ofGoods(table: string) {
+  const of = [...Object.values(trades), ...Object.values(paperTables)].find(({ lines, type }) => type && lines === table)
+  return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
+}
+
 /** What uses a record, in words; null when nothing does. */
 export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]
   if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'
   for (const { table, column, rows } of keepersOf(master))
-    if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0) return rows
+    if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 ${ofGoods(table)} LIMIT 1`, id)).length > 0) return rows
   return null
 }

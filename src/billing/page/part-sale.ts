@@ -19,8 +19,9 @@ function askWorth(bill: SaleBill) {
     if (!isWanted || bill.now.savedId !== null || sold.length === 0) return isWanted
     const items = await must('getActiveBlockSubssalesdrop', { date_d: bill.now.date }).catch((error: Error) => ui.alert('Not Saved', error.message, 'error'))
     if (!items) return false // what can't be read is not worth something
-    const worthless = new Set(items.flatMap(({ id, prod_price }) => (prod_price > 0 ? [] : id)))
-    const names = sold.flatMap(({ id, prod_name }) => (worthless.has(id) ? prod_name : [])).join(', ')
+    // Those of an empty block aren't listed.
+    const valued = new Set(items.flatMap(({ id, prod_price }) => (prod_price > 0 ? id : [])))
+    const names = sold.flatMap(({ id, prod_name }) => (valued.has(id) ? [] : prod_name)).join(', ')
     const text = `The books have no value for ${names}, so the whole price becomes profit. Was it sold before? If not, enter its purchase first, or its amount under Masters, Fixed Assets.`
     const isMeant = names === '' || (await ui.ask({ title: 'Sell it as worth nothing?', text, yes: 'Yes, sell it', no: 'No, go back' }))
     if (isMeant) for (const { id } of sold) judged.add(id)

@@ -16,7 +16,7 @@ function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,
   ...withArea(billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)), saved),
-  held: quantities(saved.items),
+  held: quantities(saved.salesType === 1 ? [] : saved.items), // assets lie in no stock
   estimate: saved.est_stat === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),

@@ -14,6 +14,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
+import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { allThere, NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
@@ -95,7 +96,7 @@ openers.push(
       const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
       const read = async () => {
         const saved = await must('getDCById', { invoiceId: id })
-        return saved && asBill(saved, id, challanMode(saved, await usual()))
+        return saved && withNamedAssets(asBill(saved, id, challanMode(saved, await usual())))
       }
       if (await openSaved(bill, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
     },
@@ -108,7 +109,7 @@ openers.push(
     async open(bill, id) {
       const read = async () => {
         const saved = await must('getPerformaById', { invoiceId: id, ...(bill.side.fees && { checktable: seriesOf(bill) }) })
-        return saved && asBill(saved, id, !bill.side.fees && proformaMode(saved, await usual()))
+        return saved && withNamedAssets(asBill(saved, id, !bill.side.fees && proformaMode(saved, await usual())))
       }
       await openSaved(bill, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
     },

@@ -18,9 +18,11 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
+import { withNamedAssets } from '../../trade/page/named-assets.ts'
+import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { SavedChallan } from '../operations.ts'
 import { type ChallanLine, figuresOf, groupsOf, lineOf, type OldChallan, paperOf, recordOf, savedLine, totalsOf } from '../rules/old-challan.ts'
-import { challanMode } from '../rules/saved-paper.ts'
+import { asBill, challanMode } from '../rules/saved-paper.ts'
 import '../../trade/page/trade.css'
 import './orders.css'
 
@@ -165,15 +167,9 @@ async function reopen(asked: number) {
   const customer = customers.find(one => one.id === found.customer_id)
   if (customer) setParty(customer)
   const inclusive = challanMode(found, settingsOf(settings).gstPriceMode)
-  change(
-    found.items.map(item =>
-      savedLine(
-        item,
-        inclusive,
-        products.find(one => one.id === item.prod_id),
-      ),
-    ),
-  )
+  const { salesType, items } = await withNamedAssets(asBill(found, asked, inclusive))
+  const known = productsOfKind({ salesType }, products)
+  change(items.map(item => savedLine(item, inclusive, known.get(item.prod_id))))
 }
 
 the('#billingTableBody').addEventListener('click', ({ target }) => {

@@ -16,13 +16,14 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
 import { asBill, isWhole, type Made, printedAs } from '../rules/saved-paper.ts'
 
 /** As it was saved. What the server doesn't tell of it, the company's lists know. */
 async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean, fees?: true): Promise<InvoiceData | null> {
-  const bill = asBill(saved, id, inclusive)
+  const bill = await withNamedAssets(asBill(saved, id, inclusive))
   const lists = isWhole(saved)
     ? undefined
     : await Promise.all([

@@ -110,6 +110,33 @@ test('a proforma prints with the quotation terms; the bill that is made from it 
   expect(sent('generateInvoice_desk')[0].existingPerformaId).toBeGreaterThan(0)
 })
 
+test('fixed assets on a challan and a proforma keep their names, GST and parts; billed, they leave their blocks', async () => {
+  const { page, db, origin, party, add, text, generate, pay, wrong } = await openTill()
+  const worth = async () => (await db.query<{ blk_amt: number }>('SELECT blk_amt FROM block_mas ORDER BY id LIMIT 2')).map(({ blk_amt }) => blk_amt)
+  const [furniture, computers] = (await worth()) as [number, number]
+  await party('Ganesh')
+  await page.click('#salesTypeToggle')
+  await add('Laptop', 1)
+  await page.type('#partWdvInput', '1500')
+  await add('Steel Shelf', 1)
+  await page.keyboard.press('F6')
+  await page.waitForSelector('#addQuataion ::-p-text(Update Proforma)')
+  await press(page, 'Alt+d')
+  await page.waitForSelector('#addGenDc ::-p-text(Update DC)')
+
+  for (const [asked, table] of Object.entries({ dcEdit: 'dup_mas', performaEdit: 'performa_mas' })) {
+    const [{ id }] = (await db.query(`SELECT MAX(id) AS id FROM ${table}`)) as [{ id: number }]
+    await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+    await page.goto(`${origin}/billing?${asked}=${id}`)
+    await page.waitForSelector('#billingTableBody tr')
+    const names = await page.$$eval('.prod-name-text', found => found.map(({ textContent }) => textContent))
+    expect([asked, names, await text('#roundedGrandTotal')]).toEqual([asked, ['Laptop', 'Steel Shelf'], '54870.00'])
+  }
+  await generate()
+  await pay({ bank: 54_870 })
+  expect([await worth(), await wrong()]).toEqual([[furniture - 1_500, computers - 42_000], []])
+})
+
 test('whether the lists must help out', () => {
   const items = [{ prod_id: 1, qty: 1, price: 5, prod_name: 'Tea', tot_price: 0 }]
   const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isWhole>[0]

@@ -66,7 +66,6 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
   return {
     ...bill,
     lines,
-    gone: saved.salesType === 1 ? [] : bill.gone, // assets aren't among the products
     overallDiscount: Math.max(toPaise(bill.overallDiscount - given), 0),
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',

@@ -5,6 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
 import { inArea } from '../rules/area-price.ts'
+import { asProduct } from '../rules/assets.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
@@ -61,7 +62,9 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
-  const shown = () => bill.side.fromSaved(saved, bill)
+  /** A new bill can only have assets that are on sale; a saved one says itself what it has. */
+  const assets = saved.salesType === 1 && { products: copied ? (await bill.side.catalogue.assets!(bill.now.date)).map(asProduct) : [], batches: [] }
+  const shown = () => bill.side.fromSaved(saved, { ...bill, catalogue: { ...bill.catalogue, ...assets } })
   /** A copy has none of what makes a saved one that very document. */
   function content() {
     const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = shown()

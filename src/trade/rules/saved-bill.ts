@@ -3,10 +3,9 @@
 import type { Product } from '../../masters/operations.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
+import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, withFigures } from './line.ts'
 import type { BillTotals } from './trade-math.ts'
-
-export const noSellingPrices = { disc_ret: 0, disc_dis: 0, disc_wh: 0, ret_sel_price: 0, dis_sel_price: 0, wh_sel_price: 0 }
 
 /** A product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
@@ -53,7 +52,7 @@ export interface Reopened {
 
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
   const inclusive = bill.gst_price_mode === 1
-  const known = new Map(bill.salesType === 1 ? [] : products.map(product => [product.id, product]))
+  const known = productsOfKind(bill, products)
   const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
   const ofBatch = new Map<number | null, BatchRow>()
   // One that has a product code comes twice: with its barcode, then with the code in its place.
