@@ -1,4 +1,4 @@
-// Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
+// Prints documents, opens them as PDFs, mails them and copies them to the clipboard. None of these changes the books, so kept answers stay.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, both, document, local, read, refused, type Tells, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData, ToldMeta } from './rules/document.ts'
@@ -11,46 +11,46 @@ import type { StatementModel, TableModel } from './rules/statement-model.ts'
 import type { TableRow } from './rules/table-row.ts'
 import type { KotRequest } from './rules/ticket.ts'
 
-/** `direct`: it went to the printer; otherwise its PDF has opened. */
+/** `direct`: the document went to the printer; otherwise its PDF has opened. */
 export interface PrintReply {
   success: boolean
   direct?: boolean
   error?: string
 }
 
-/** How a kitchen ticket came out. */
+/** Says how a kitchen ticket was printed, or why it wasn't. */
 export interface KotReply {
   success: boolean
   method?: 'tspl-text' | 'escpos-text' | 'driver' | 'pdf'
   printer?: string
   filePath?: string
   error?: string
-  /** It may still come out: printed again, its dishes could be cooked twice. */
+  /** The ticket may still be printed. Sent again, its dishes could be cooked twice. */
   mayCome?: boolean
 }
 
 export interface ShareReply {
   success: boolean
   filePath?: string
-  /** The file can be pasted into a chat or a mail. */
+  /** True when the file is on the clipboard, to be pasted into a chat or a mail. */
   clipboardCopied?: boolean
   error?: string
 }
 
-/** A list or a statement that leaves as a workbook ("xlsx") or as a PDF; shared, it goes to the clipboard instead of a folder. */
+/** A list or a statement to save as a workbook ("xlsx") or as a PDF. With `share` it is copied to the clipboard instead. */
 export interface StatementToExport {
   format: string
-  /** A list without its rows: they were sent ahead. */
+  /** A list comes without its rows when `exportRows` has sent them ahead. */
   model: StatementModel | (Omit<TableModel, 'rows'> & { rows?: undefined })
   share?: boolean
 }
 export interface ExportReply extends ShareReply {
-  /** The user thought better of it. */
+  /** The user has cancelled. */
   canceled?: boolean
   message?: string
 }
 
-/** An order on its way to its supplier. */
+/** A purchase order that goes to its supplier by mail. */
 export interface OrderMail {
   order: OrderPaper
   po_no: string
@@ -70,7 +70,7 @@ export interface LabelPages {
   pageWidthMm?: number
   pageHeightMm?: number
 }
-/** Every character of the stream is one byte. */
+/** A stream of a label printer's own commands. Every character is one byte. */
 export interface LabelStream {
   tsplContent: string
   printerName?: string
@@ -85,16 +85,16 @@ export interface LabelReply {
   filePath?: string
 }
 
-/** What the server must know of a document to tell about it; without a kind it is a bill. */
+/** Names the document whose print data the server is asked for. Without `doc_type` it is a bill. */
 export interface PrintedRecord {
   created_usr: number | null
   inv_pass_num: string
-  /** 1: a school's. */
+  /** 1: a fee document of a school. */
   org_new_stat?: number
   doc_type?: string
   purInvoiceId?: number
 }
-/** A record by its number or id; none: who is logged in. */
+/** Names a record by its number or id. Without either the server names only the user who is logged in. */
 export interface StampedRecord {
   doc_type?: string
   ref_num?: string
@@ -136,12 +136,12 @@ export const print = {
   'print-purchase-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
   'print-warranty-return-template5': document<PrintReply, WarrantyPaper>(notMade),
-  /** An order's PDF: on the clipboard, where the user says, and by mail. */
+  /** An order's PDF: copied to the clipboard, saved where the user says, or sent by mail. */
   poSharePdf: document<ShareReply, OrderPaper>(notMade),
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
   poMailPdf: document<Accepted, OrderMail>(refused),
   'print-kot': document<KotReply, KotRequest>((error, { mayCome }) => ({ ...notMade(error), ...(mayCome === true && { mayCome }) })),
-  /** The same in the background: when it doesn't come out, every page says so until the user has decided. */
+  /** Prints a kitchen ticket in the background. If that fails, every page says so until the user has decided what to do. */
   kitchenTicket: local<boolean, KotRequest>('aside', false),
   settleTicket: local<boolean, { id: string; again: boolean }>('aside', false),
   'send-invoice-mail_other': mailing,
@@ -150,22 +150,22 @@ export const print = {
   'send-invoice-mail_template9': mailing,
   'send-invoice-mail_template10': mailing,
   'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
-  /** The rows of a long list, part by part, before it is exported: the counter doesn't wait while they are read. */
+  /** Sends the rows of a long list ahead, part by part, so that the counter doesn't wait while they are read. */
   exportRows: local<boolean, { rows: TableRow[]; first: boolean }>('read', false),
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
-  /** A report that the page has written itself, for spreadsheet programs. */
+  /** Copies a report for spreadsheet programs to the clipboard. The page has written it itself. */
   shareExcelReport: document<ShareReply, { html: string; fileName?: string }>(notMade),
   sendBalanceSheetTallyAlert: write<boolean, { fromDate: Day; toDate: Day; leftTotal: number; rightTotal: number }>('sendBalanceSheetTallyAlert_desk', {
     answer: () => true,
     otherwise: false,
   }),
-  /** Shows a file that was shared before. */
+  /** Shows a shared or saved file in its folder. */
   'open-invoice-folder': local<boolean, string>('read', false),
   'open-external-app': local<boolean, OutsideApp>('read', false),
 
-  /** Asks the printers how they are, and starts what lays out documents, while the bill is still being made. */
+  /** Gets the printers and the browser that lays out documents ready, while the bill is still being made. */
   'warm-bill-printer': local<boolean>('read', false),
-  /** The queue's own name, and the one to show. */
+  /** The printers: the name of each queue, and the name to show. */
   'get-printer-list': local<{ name: string; displayName: string }[]>('read', []),
   /** How this PC prints. */
   'get-print-settings': local<PrintSettings | null>('read', null),
@@ -174,7 +174,7 @@ export const print = {
   'set-invoice-thermal-printer-mode': setting,
   'set-invoice-thermal-paper-size': setting,
   'set-invoice-thermal-font': setting,
-  /** The company's template; nothing else of its settings changes. */
+  /** Saves the company's template and leaves its other settings as they are. */
   saveTemplateSetting: write<Accepted, string>('saveTemplateSetting_desk', {
     send: template => ({ template }),
     done: both,
@@ -187,11 +187,11 @@ export const print = {
   'print-barcode-labels': labels<LabelPages>(),
   'print-barcode-labels-direct': labels<LabelPages>(),
   'download-barcode-labels-pdf': labels<LabelPages>(),
-  /** This PC's label printer. */
+  /** The name of this PC's label printer. */
   'get-barcode-printer-name': local<string>('read', ''),
   'set-barcode-printer-name': local<boolean, string>('aside', false),
 
-  /** For documents that a screen prints itself. */
+  /** The stamp, and the name of the user in it, for documents that a screen prints itself. */
   'docStamp:text': local<string, Hint | undefined>('read', ''),
   'docStamp:me': local<string>('read', ''),
 }

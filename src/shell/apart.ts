@@ -1,21 +1,23 @@
-// Work that could hold the host up, or end it, is done by a thread of its own.
+// Runs work in a thread of its own when it could hold the host up, or end it.
 import { Worker } from 'node:worker_threads'
 import type { Served } from './browser.ts'
 
-/** More than any honest file takes; without limits the thread would take the host with it, or a core for hours. */
+/** More memory than any honest file takes. Without limits the thread could end the host, or keep a core busy for hours. */
 const MEMORY_MB = 2000
 const LONGEST_MS = 60_000
-/** A thread whose work hasn't come by then was expected in vain. */
+/** A thread that was started ahead ends after this time when no work has come for it. */
 const EXPECTED_MS = 120_000
+/** The work took too much memory or time. */
 export class Exhausted extends Error {}
 
 export type Apart = ReturnType<typeof openApart>
 
+/** Returns the function that runs a script in a thread. `file` reads the scripts that Nivra ships, `longest` is how many milliseconds the work may take. */
 export function openApart(file: (path: string) => Served | undefined, longest = LONGEST_MS) {
   const expected = new Map<string, Worker>()
   const begin = (script: string) => new Worker(String(file(`/${script}.js`)?.body), { eval: true, resourceLimits: { maxOldGenerationSizeMb: MEMORY_MB } })
 
-  /** Runs one of the scripts that Nivra ships; it gets a message, and posts its answer. */
+  /** Gives the script a message, and returns the one that it posts back. Fails with `Exhausted` when it takes too much memory or time. */
   const run = <Answer>(script: string, given: unknown) =>
     new Promise<Answer>((done, fail) => {
       const thread = expected.get(script) ?? begin(script)
@@ -35,7 +37,7 @@ export function openApart(file: (path: string) => Served | undefined, longest = 
     })
 
   return Object.assign(run, {
-    /** Its work comes soon: the thread begins, and waits for it. */
+    /** Starts the script's thread ahead, for work that comes soon. */
     expect(script: string) {
       if (expected.has(script)) return
       const thread = begin(script)

@@ -1,4 +1,4 @@
-// What printers get as dots is drawn in a hidden page, whose canvas tells its pixels.
+// Draws pages, pictures and texts as the black and white dots that printers get. A hidden page does it, for its canvas gives the pixels.
 import type { Page as Tab } from 'puppeteer-core'
 import type { Drawing } from '../toolkit/rules/drawing.ts'
 import type { Ink, PackedBitmap } from '../toolkit/rules/one-bit.ts'
@@ -14,12 +14,12 @@ const SCALE = 4
 /** The browser takes no picture of more than 16,000 pixels. */
 const STRIP = 2000
 
-/** `script` is the code that draws. */
+/** `use` lays out a document in a hidden page and hands that over, `script` returns the code that draws in it. */
 export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>) => Promise<T>, script: () => string) {
   const draw = <T>(page: Tab, what: 'picture' | 'texts', how: object) => page.evaluate(`${script()};nivraDots.${what}(${JSON.stringify(how)})`) as Promise<T>
 
   return {
-    /** A page of so many millimetres as it looks, down to the end of what stands on it. */
+    /** Returns a document as it looks on paper of this `width` in millimetres, down to the end of its content. */
     page: (html: string, width: number, ink: Ink = {}) =>
       use(html, async page => {
         const wide = Math.round((width * 96) / 25.4)
@@ -35,7 +35,7 @@ export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>)
         return { width: wide * SCALE, height: tall * SCALE, rowBytes, packed: Buffer.concat(strips.map(({ packed }) => packed)) } as PackedBitmap
       }),
 
-    /** A picture brought to a height, and to a width of whole steps. Fails when it is none. */
+    /** Returns a picture scaled to a height; its width is rounded to whole steps. Fails when `source` is no picture. */
     picture: (source: string, how: Ink & { height: number; step?: number }) =>
       use('', async page => unpacked(await draw<Packed>(page, 'picture', { source, ...how }))),
 

@@ -1,4 +1,4 @@
-// Files that another program holds. On Windows a virus scanner or the search index looks into whatever is new, and meanwhile nobody renames or deletes it.
+// Renames and deletes files that another program may hold. On Windows a virus scanner or the search index looks into each new file, and meanwhile nobody can.
 import { renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -7,7 +7,7 @@ const isHeld = ({ code = '' }: NodeJS.ErrnoException) => ['EPERM', 'EACCES', 'EB
 
 const still = new Int32Array(new SharedArrayBuffer(4))
 
-/** For a small file, which is held for a moment: the program stands still until then. */
+/** Does `work` with a small file, and again for a moment while another program holds it. The whole program stands still meanwhile. */
 export function whenFree<T>(work: () => T): T {
   for (const wait of [5, 10, 20, 40, 80])
     try {
@@ -19,7 +19,7 @@ export function whenFree<T>(work: () => T): T {
   return work()
 }
 
-/** Renames a whole folder or a large file, which may be held for seconds: the program works on meanwhile. */
+/** Renames a folder or a large file, and tries again for seconds while another program holds it. The program works on meanwhile. */
 export async function moveWhole(from: string, to: string) {
   for (let wait = 50; ; wait *= 2)
     try {
@@ -31,8 +31,8 @@ export async function moveWhole(from: string, to: string) {
 }
 
 /**
- * Deletes what nobody needs any more: a file at once, a folder piece by piece. What is held is tried again for a moment and then stays, which is nobody's
- * trouble: this never fails.
+ * Deletes a file or a folder that nobody needs any more: a file at once, a folder piece by piece. Never fails: what another program holds is tried again for a
+ * moment, and then stays.
  */
 export async function tidy(path: string) {
   try {

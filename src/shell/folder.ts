@@ -1,3 +1,4 @@
+// Finds and prepares the user-data folder, and says why when the program can't start.
 import { chmodSync, mkdirSync, statfsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -7,7 +8,7 @@ import { tidy } from './files.ts'
 import { fullDisk, isFull } from './full-disk.ts'
 import { plainPage } from './plain-page.ts'
 
-/** Where Nivra keeps what belongs to this user on this PC. */
+/** Returns the folder where Nivra keeps what belongs to this user on this PC. */
 export function userFolder({ env, platform } = process) {
   if (env.NIVRA_FOLDER) return env.NIVRA_FOLDER
   if (platform === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Nivra')
@@ -15,10 +16,13 @@ export function userFolder({ env, platform } = process) {
   return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'nivra')
 }
 
-/** In bytes: with less the browser can't open a window, or a bill not be noted down. */
+/** In bytes. With less free space the browser can't open a window, or a bill can't be noted down. */
 const ROOM = 100_000_000
 
-/** Makes the folder this user's alone, for it holds the login, and sees whether anything can be kept there. Else the error says why, to the user. */
+/**
+ * Makes the folder, for this user alone, as it holds the login. Fails with words for the user when nothing can be kept there, or less than `room` bytes are
+ * free.
+ */
 export function prepareFolder(folder: string, room = ROOM) {
   const trial = join(folder, 'trial')
   try {
@@ -41,11 +45,11 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/** The program can't start. Whoever opens it from the desktop sees no terminal: a window says why, or the system's own message box. */
+/** Shows the user why the program can't start, in a window or the system's own message box, and ends it. Who opens it from the desktop sees no terminal. */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {
-    const browser = await openBrowser({ headless: false, args: [plainPage(message, 18)] }) // with a profile of its own, that goes again
+    const browser = await openBrowser({ headless: false, args: [plainPage(message, 18)] }) // with a profile of its own, which is deleted afterwards
     const [tab] = await browser.pages()
     await new Promise(closed => tab!.once('close', closed))
     await browser.close().catch(console.error)
@@ -55,7 +59,7 @@ export async function endWith({ message }: Error): Promise<never> {
   return process.exit(1)
 }
 
-/** The program ends here when the folder is of no use. */
+/** Prepares the user-data folder and returns it. When it can't be used, the user reads why, and the program ends. */
 export async function openFolder(folder: string) {
   try {
     prepareFolder(folder)

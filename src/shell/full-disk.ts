@@ -1,13 +1,15 @@
-// A disk fills up while Nivra runs: users hear why something fails, and a small reserve keeps what must not get lost.
+// For a disk that fills up while Nivra runs: tells users why something fails, and keeps a small reserve for what must not get lost.
 import { randomBytes } from 'node:crypto'
 import { appendFileSync, existsSync, statfsSync, statSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 
+/** True when an error says that the disk, or the user's share of it, is full. */
 export const isFull = ({ code = '' }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === 'EDQUOT'
 
+/** Returns the beginning of a message to the user; the caller says what to do afterwards. */
 export const fullDisk = (folder: string) => `The disk of this PC is full. Nivra needs some room in ${folder}: delete what you don't need`
 
-/** In bytes: with less the browser can't lay out a document, and says only that it failed. */
+/** In bytes. With less free space the browser can't lay out a document, and says only that it failed. */
 const LITTLE = 1_000_000
 
 function hasLittle(folder: string) {
@@ -15,11 +17,11 @@ function hasLittle(folder: string) {
     const { bavail, bsize } = statfsSync(folder)
     return bavail * bsize < LITTLE
   } catch {
-    return false // it tells nothing
+    return false // the system doesn't say
   }
 }
 
-/** What to say of a failure that nobody expected, when the disk is behind it. */
+/** Returns what to tell the user of an unexpected failure when a full disk is the reason, else undefined. */
 export const diskBehind = (error: Error) =>
   isFull(error) || hasLittle(tmpdir()) ? "The disk of this PC is full. Delete what you don't need, and try again." : undefined
 
@@ -28,7 +30,7 @@ const PIECE = 2 ** 14
 
 export type Reserve = ReturnType<typeof openReserve>
 
-/** A file that takes up room until it is needed. `tell` hears of each write that had no other. */
+/** Keeps a file of 1 MB that gives up its space when a write finds the disk full. `tell` is called each time that happens. */
 export function openReserve(file: string, tell: () => void) {
   const size = () => (existsSync(file) ? statSync(file).size : 0)
   let isWhole = false
@@ -43,9 +45,9 @@ export function openReserve(file: string, tell: () => void) {
   }
   fill()
   return {
-    /** Takes back what was given up, as far as there is room again. */
+    /** Makes the reserve whole again, as far as there is space. */
     fill,
-    /** Does a write of so many bytes; it may be begun several times. */
+    /** Does a write of so many bytes. `work` runs again after each try that found the disk full. */
     write(bytes: number, work: () => void) {
       for (;;)
         try {

@@ -1,4 +1,4 @@
-// Documents are laid out where nobody sees them: in a second browser, started when first needed and closed when idle.
+// Lays out documents where nobody sees them: in a second browser, which starts when it is first needed and closes when idle.
 import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,16 +10,16 @@ import { mediaAt, mediaPath } from './media.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
 const IDLE_MS = 5 * 60_000
-/** For any document; a long list has a millisecond more for every 20 characters. */
+/** How long a document may take; each 20 characters add a millisecond. */
 const PATIENCE_MS = 30_000
 
 /** Documents may use styles, pictures and fonts of their own and of Nivra's; their scripts don't run. */
 const policy = "default-src 'none'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:"
 
 export interface How {
-  /** The address of a server, whose photos the document shows. */
+  /** The address of the server that has the document's photos. */
   media?: string
-  /** Others don't wait: the page that is ready is left to the next bill. */
+  /** Leaves the page that is ready to the next bill, and opens another one. */
   aside?: boolean
 }
 
@@ -28,10 +28,13 @@ export type Hidden = ReturnType<typeof openHidden>
 /** The browser has ended the page. */
 class Died extends Error {}
 
-/** `file` gives the styles, pictures and fonts that Nivra ships. The browser has its own files in `folder`, anew for each start. */
+/**
+ * Returns what lays out documents. `file` reads the styles, pictures and fonts that Nivra ships. In `folder` the browser has its own files, anew for each
+ * start.
+ */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined
-  /** An empty page for the next document: opening one takes as long as printing it. */
+  /** An empty page, ready for the next document: opening one takes as long as printing it. */
   let spare: ReturnType<typeof openPage> | undefined
   let idle: NodeJS.Timeout | undefined
   let inUse = 0
@@ -39,7 +42,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
   const servers = new Map<string, string>()
 
   async function start() {
-    if (existsSync(folder)) for (const left of readdirSync(folder)) void tidy(join(folder, left)) // Windows has held it until now
+    if (existsSync(folder)) for (const left of readdirSync(folder)) void tidy(join(folder, left)) // left by a browser that still held its files on Windows
     mkdirSync(folder, { recursive: true })
     const profile = mkdtempSync(join(folder, 'browser-'))
     const started = await openBrowser({ headless: true, profile })
@@ -78,13 +81,13 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     const { browser } = await (running ??= begin())
     const page = await browser.newPage()
     const died = new Promise<never>((_, fail) => page.once('error', ({ message }) => fail(new Died(message))))
-    died.catch(() => {}) // while it was spare
+    died.catch(() => {}) // a page that dies while nobody uses it is no fault
     await atHomeInIndia(await page.createCDPSession())
     await page.goto(`${home}/document`)
     return { page, died }
   }
 
-  /** Has a page ready, and the browser gone when no document comes for long. */
+  /** Opens a page for the next document, and closes the browser when none comes for five minutes. */
   function warm() {
     spare ??= openPage()
     spare.catch(() => (spare = undefined))
@@ -92,7 +95,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     idle = setTimeout(() => inUse === 0 && close(), IDLE_MS).unref()
   }
 
-  /** Lays out a document and hands its page over; the page goes when the work ends, however it ends. */
+  /** Lays out a document and hands its page to `work`. The page closes when that ends, however it ends. */
   async function layOut<T>(html: string, work: (page: Tab) => Promise<T>, { media, aside }: How): Promise<T> {
     const ready = aside ? undefined : spare
     if (!aside) spare = undefined
@@ -119,7 +122,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     }
   }
 
-  /** What was begun in a page that has died is done once more, in a fresh one. */
+  /** Lays out a document, hands its page to `work` and returns what that returns. If the page dies, all is done once more in a fresh one. */
   const use = <T>(html: string, work: (page: Tab) => Promise<T>, how: How = {}) =>
     layOut(html, work, how).catch(error => {
       if (!(error instanceof Died)) throw error
@@ -129,9 +132,9 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
   return {
     use,
     warm,
-    /** Code of Nivra's that runs in a document's page. */
+    /** Returns a script that Nivra ships, to run in a document's page. */
     script: (name: string) => String(file(`/${name}.js`)?.body),
-    /** On A4 with its backgrounds, unless the document has a page rule of its own. */
+    /** Returns the document as a PDF: on A4, unless it has a page rule of its own. */
     pdf: (html: string) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false })),
     dots: openDots(use, () => String(file('/dots.js')?.body)),
     close,

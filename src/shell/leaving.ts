@@ -1,15 +1,15 @@
-// A page may refuse to be left because something in it isn't saved. What the user was doing is then asked about in the page, and repeated on Yes.
+// Asks the user before a page with unsaved entries is left. On Yes, what the user was doing (closing, going back, following a link) is done again.
 import type { CDPSession } from 'puppeteer-core'
 import { run } from './run.ts'
 
-/** Asks a page whether it may be left; true at once when nothing in it refuses. Fails when it is left meanwhile. */
+/** Returns whether the page may be left: true at once when nothing in it is unsaved, else what the user answers. Fails when it is left meanwhile. */
 export const mayLeave = (window: CDPSession, closing = false) =>
   run<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
 
-/** The browser tells of a refused navigation first that it began. A refusal without one before it: the user was closing the window. */
+/** For so long a refusal belongs to the navigation that began before it. A refusal without one means that the user was closing the window. */
 const NOTED_MS = 5000
 
-/** `saved`: a save that is under way is waited for, and then there may be nothing left to ask. */
+/** Asks the user each time that the page refuses to be left. `saved` ends when no save is under way: afterwards there may be nothing left to ask. */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined
   const note = (again: () => Promise<unknown>) => (begun = { at: Date.now(), again })
@@ -29,7 +29,7 @@ export async function guardLeaving(window: CDPSession, frame: string, saved: () 
     begun = undefined
     await window.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
     await saved()
-    const isLeft = () => !action // by itself, for the next page: that is asked as it closes
+    const isLeft = () => !action // the page went on by itself; the next one is asked as it closes
     if (await mayLeave(window, !action).catch(isLeft)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
   })
   await window.send('Page.enable')

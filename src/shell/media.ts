@@ -1,9 +1,9 @@
-// The server's photos and videos, at an address of Nivra's own: pages may not only show them there, but also draw and keep them.
+// Gives the server's photos and videos an address of Nivra's own. So pages may not only show them, but also draw and keep them.
 import type { From } from './browser.ts'
 
 export const mediaPath = '/media/'
 
-/** Where something asked for at this path comes from: below the server's address, and from nowhere else. */
+/** Returns the server's address for a photo or video that a page requests by `path`; undefined when that would lead out of `base`. */
 export function mediaAt(base: string, path: string): From | undefined {
   const address = base + path.slice(mediaPath.length)
   const from = URL.canParse(address) ? new URL(address).href : ''

@@ -1,6 +1,6 @@
 import { html } from '../toolkit/rules/html.ts'
 
-/** How a browser is told to open with a few words, before there is a Nivra that could answer it. */
+/** Returns the argument that opens the browser with a few words, before there is a Nivra that could answer it. `size` is that of the letters. */
 export const plainPage = (words: string, size: number) =>
   `--app=data:text/html;charset=utf-8,${encodeURIComponent(
     html`<title>Nivra</title><style>

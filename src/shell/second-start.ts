@@ -1,5 +1,5 @@
-// One Nivra for each user-data folder: a second start brings the first to the front, or waits until one that is closing has ended. They meet at a socket in
-// that folder, not at a network port.
+// Lets one Nivra run for each user-data folder. A second start brings the first to the front, or waits until one that is closing has ended. They meet at a
+// socket in that folder, not at a network port.
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
@@ -10,7 +10,7 @@ const meetingPlace = (folder: string) =>
 
 const here = 'here'
 
-/** Ends when the first has said that it is here, or has ended. */
+/** Asks the Nivra at this place whether it runs: `here`. `ended` when it closed without saying so, `nobody` when none was there. */
 const call = (place: string) =>
   new Promise<'here' | 'ended' | 'nobody'>(done => {
     let isThere = false
@@ -32,13 +32,14 @@ const listen = (place: string, answer: (call: Socket) => void) =>
     server.listen(place, () => done(server))
   })
 
+/** The only Nivra that runs for a user-data folder. */
 export interface First {
-  /** Its windows are closed, and it still has work: whoever starts Nivra now waits for that. */
+  /** The windows are closed, but there is still work: a Nivra that starts now waits until `close`. */
   closing(): void
   close(): Promise<void>
 }
 
-/** Nothing when another Nivra is running already: it has been told. */
+/** Makes this Nivra the only one for the folder. Returns undefined when another one is running: its `secondStart` has been called, and this one should end. */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)
   const waiting = new Set<Socket>()
@@ -64,7 +65,7 @@ export async function comeFirst(folder: string, secondStart: () => void): Promis
     server && {
       closing: () => void (isClosing = true),
       async close() {
-        const closed = new Promise(done => server.close(done)) // its place is free from here on
+        const closed = new Promise(done => server.close(done)) // the place is free from here on
         for (const call of waiting) call.destroy()
         await closed
       },

@@ -1,4 +1,4 @@
-// A window shows Nivra's pages or the one outside site that it was opened for. Everything else belongs into the default browser.
+// Keeps outside sites apart: a window shows Nivra's pages or the one site that it was opened for. The default browser opens everything else.
 import type { Markup } from '../toolkit/rules/html.ts'
 import type { Answered } from './browser.ts'
 import { run } from './run.ts'
@@ -7,13 +7,13 @@ import { bringForward, type Window } from './window.ts'
 export interface Shown {
   width: number
   height: number
-  /** Stays, whatever the site calls itself. */
+  /** The window's title, whatever the site calls itself. */
   title?: string
-  /** What shows when the site can't be reached, and why it can't. */
+  /** Returns what the window shows when the site can't be reached; `why` is the browser's error. */
   unreachable?: (why: string) => Markup
 }
 
-/** Runs in the site's pages. */
+/** Returns a script for the site's pages that keeps the window's title. */
 const keepTitle = (title: string) => `(() => {
   const keep = () => document.title !== ${JSON.stringify(title)} && (document.title = ${JSON.stringify(title)})
   new MutationObserver(keep).observe(document, { childList: true, subtree: true, characterData: true })
@@ -36,11 +36,12 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
+/** Returns what opens sites in windows of their own. `browse` opens an address in the default browser. */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
-  /** By their hosts. */
+  /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()
   const visited = new Set<string>()
-  /** Those whose windows are about to open, by address. */
+  /** What waits for the windows that are about to open, by address. */
   const awaited = new Map<string, (window: Window) => void>()
 
   async function openSite({ href, host }: URL, shown: Shown) {
@@ -58,7 +59,7 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
   }
 
   return {
-    /** Shows an outside site, https only and nothing but its exact host; ends when the user closes the window. There is one window for each site. */
+    /** Shows a site in its own window, https only and nothing but its exact host. Ends when the user closes the window. */
     async visit(address: string, shown: Shown) {
       const site = new URL(address)
       if (site.protocol !== 'https:') throw new Error(`Not a safe address: ${address}`)
@@ -72,13 +73,13 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
       await (await window).closed
     },
 
-    /** What the sites keep in the browser goes. */
+    /** Deletes what the visited sites keep in the browser, logins too. */
     async forget() {
       for (const origin of visited) await main.control.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' }).catch(() => {}) // the window closes
       visited.clear()
     },
 
-    /** What becomes of a window that heads for an address outside Nivra. */
+    /** Decides what becomes of a window that heads for an address outside Nivra. */
     leads(url: URL, window: Window): Answered {
       const allowed = ({ site }: Window) => url.protocol === 'https:' && url.host === site
       const opened = awaited.get(url.href)

@@ -1,4 +1,5 @@
-// A file that a page has made may be large. The browser itself writes it to the disk: a request that carries it takes ten times as long, and can end the page.
+// Writes a file that a page has made to the disk. The browser itself does it, for the file may be large: a request that carries it takes ten times as long, and
+// can end the page.
 import { join } from 'node:path'
 import type { CDPSession } from 'puppeteer-core'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
@@ -12,9 +13,12 @@ interface Coming {
 
 const BEGINS_MS = 10_000
 
-/** `arrived`: meanwhile the user has downloaded something elsewhere, and it must still get to where he wants it. */
+/**
+ * Returns the function that writes a page's blob into a folder and returns the file's path. `arrived` gets a file that the user has downloaded elsewhere
+ * meanwhile, and its name: it must still get to where the user wants it.
+ */
 export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
-  /** By the addresses of their blobs until they begin, then by the browser's ids. */
+  /** The files that are awaited, by the address of their blob until they begin, then by the browser's id. */
   const coming = new Map<string, Coming>()
   let folderNow = ''
   root.on('Browser.downloadWillBegin', ({ url, guid, suggestedFilename }) => {
@@ -33,7 +37,7 @@ export function openTaking(root: CDPSession, arrived: (file: string, name: strin
     ended.fail(new Error('The file could not be written'))
   })
 
-  // How the browser saves files holds for all its windows: only for as long as one is taken.
+  // The browser has one such setting for all its windows, so it changes only while a file is taken.
   const oneByOne = inTurn()
   return (window: CDPSession, blob: string, folder: string) =>
     oneByOne(async () => {

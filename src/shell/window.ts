@@ -1,12 +1,12 @@
-// One window of the browser, as the shell holds it.
+// A window of the browser, as the shell knows it.
 import type { CDPSession } from 'puppeteer-core'
 import { run } from './run.ts'
 
-/** The page of a window, as the host sees it. Frames inside a page count as their window; the same window is always the same object. */
+/** The page of a window, as the host knows it. What frames inside it ask counts as asked by their window; the same window is always the same object. */
 export interface Page {
-  /** Sends the page the event `nivra:NAME`. */
+  /** Sends the page a notice, as the event `nivra:NAME`. */
   tell(event: string, detail?: unknown): void
-  /** The user has closed it. */
+  /** Set when the window has been closed. */
   closed?: true
 }
 
@@ -15,9 +15,9 @@ export interface Window {
   page: Page
   /** The window that opened this pop-up. */
   opener: Window | undefined
-  /** It has shown one of Nivra's pages. */
+  /** Set when the window has shown one of Nivra's pages. */
   used?: boolean
-  /** The outside host that it shows instead. */
+  /** The host of the outside site that the window was opened for. */
   site?: string
   closed: Promise<void>
 }
@@ -39,6 +39,7 @@ export const newWindow = (root: CDPSession, control: CDPSession, opener: Window 
   }),
 })
 
+/** Brings a window to the front, also a minimised one. */
 export async function bringForward({ control }: Window) {
   const { windowId, bounds } = await control.send('Browser.getWindowForTarget')
   if (bounds.windowState === 'minimized') await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })

@@ -1,4 +1,5 @@
-// The windows of the desktop: one main window that every screen loads into, the pop-ups that pages open, and outside sites in windows of their own.
+// Opens and closes the windows of the desktop: one main window that every screen loads into, the pop-ups that pages open, and outside sites in windows of their
+// own.
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Browser, CDPSession, Page as Tab } from 'puppeteer-core'
@@ -14,37 +15,42 @@ import { bringForward, newWindow, type Page, type Window } from './window.ts'
 
 export type { Page }
 
+/** What the host answers to the windows. */
 export interface Answers {
+  /** Returns a file that Nivra ships. */
   file(path: string): Served | undefined
-  /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. A window that loads a page leaves its former one. */
+  /**
+   * Returns the reply for a path: the file that Nivra ships, with today's data put into a page, or a file of the user's own. A `window` is given when it loads
+   * a page, and so leaves its former one.
+   */
   serve(path: string, shipped: Served | undefined, window: Page | undefined): Promise<Served | number> | Served | undefined
-  /** Where a photo or video of the server's is, by its path here. */
+  /** Returns the server's address of a photo or video, by its path here. */
   media(path: string): From | undefined
-  /** Where a frame may lead that one of Nivra's own windows holds; undefined when this is nobody's business. */
+  /** Decides whether a frame may load an address; undefined when no rule is about this one. `holds` says whether the frame is in the given window. */
   framed?(url: URL, isRedirect: boolean, holds: (window: Page) => Promise<boolean>): Promise<Answered | undefined>
-  /** Ends when no save is under way, or takes too long. */
+  /** Ends when no save is under way, or the save takes too long. */
   saved(): Promise<unknown>
-  /** Where whoever is logged in begins. */
+  /** Returns the address of the first screen for the user who is logged in. */
   first(): string
-  /** The answer as it travels to the page: a text, or one that was squeezed. */
+  /** Returns an operation's answer as it travels to the page: a text, or gzip. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
   browse(address: string): unknown
-  /** The user has downloaded something at an outside site, which lies in this file under no name of its own. */
+  /** Gets a file that the user has downloaded at an outside site: where it lies, and the name that it should have. */
   arrived?(file: string, name: string): unknown
 }
 
 export type Windows = Awaited<ReturnType<typeof openWindows>>
 
-/** `tab` becomes the main window. */
+/** Makes `tab` the main window, and returns what handles all windows. */
 export async function openWindows(browser: Browser, tab: Tab, answers: Answers, origin = home) {
-  /** By the id of the window's own frame. */
+  /** All windows, by the id of their own frame. */
   const windows = new Map<string, Window>()
   const root = await browser.target().createCDPSession()
   const mainId = (await (await tab.createCDPSession()).send('Target.getTargetInfo')).targetInfo.targetId
   const everyWindow = `(() => {${answers.file('/every-window.js')?.body}\n})()`
 
-  /** Every new window stands still until it wears what all of them wear. */
+  /** A new window waits until it has what every window needs: dates as in India, and Nivra's script. */
   root.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, openerId } }) => {
     const control = root.connection()!.session(sessionId)!
     const opener = windows.get(openerId ?? '')
@@ -66,7 +72,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   const main = windows.get(mainId)!
   await guardLeaving(main.control, mainId, answers.saved)
   const sites = outsideSites(main, answers.browse)
-  /** PDFs that have a window of their own, by their addresses there. */
+  /** The PDF files that windows show, by their paths there. */
   const papers = new Map<string, string>()
 
   async function windowOf(frame: string): Promise<Window | undefined> {
@@ -77,7 +83,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
   }
 
-  /** A frame right in the page of a window, whatever process draws it. */
+  /** True when the frame is right in this page, not in another frame, whatever process draws it. */
   async function isHeldBy(page: Page, frameId: string) {
     const window = [...windows.values()].find(window => window.page === page)
     return (await window?.control.send('DOM.getFrameOwner', { frameId }).catch(() => undefined)) !== undefined
@@ -115,14 +121,14 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
   const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone
 
-  /** The window that the user is working in. */
+  /** Returns the window that the user is working in. */
   async function inFront() {
     const open = [...windows.values()]
     const focused = await Promise.all(open.map(({ control }) => run(control, 'document.hasFocus() && !!window.nivraWarn').catch(() => false)))
     return open[focused.indexOf(true)] ?? main
   }
 
-  /** Shows a warning in the page that the user is looking at, and in the next one when that page is left before it was read. */
+  /** Shows a warning in the page that the user is looking at. When that page is left before it was read, the next one shows it. */
   async function warn(title: string, message: string, detail = '') {
     const texts = JSON.stringify([title, message, detail])
     while (windows.size > 0) {
@@ -132,7 +138,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   }
 
   let isTelling = false
-  /** Loads a dead page again, or another one in its place, and says so. What it was saving comes first. */
+  /** Returns what loads a dead page again, or the page that `instead` names, and tells the user. It first waits for a save that is under way. */
   function openAgain(control: CDPSession, instead?: () => string) {
     return async () => {
       await answers.saved()
@@ -147,10 +153,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   return {
     main: main.page,
 
-    /** Asks whether the page in the main window may be left; entries that the user gives up no longer hold it. */
+    /** Asks the user whether the page in the main window may be left, if it has unsaved entries. After a yes these no longer hold it. */
     mayLeave: mainMayBeLeft,
 
-    /** Loads one of Nivra's own pages into the main window; false when the user chose to stay. From there no way leads back, neither to the first picture nor to another user's pages. */
+    /**
+     * Loads one of Nivra's own pages into the main window; false when the user chose to stay. "Back" doesn't lead from there to the first picture or to another
+     * user's pages.
+     */
     async show(address: string) {
       if (!(await mainMayBeLeft())) return false
       await tab.goto(`${origin}/${address}`)
@@ -160,7 +169,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     bringForward: () => bringForward(main),
 
-    /** Another company's books open: the windows beside the main one close, and the logins at outside sites end. */
+    /** Closes the windows beside the main one and ends the logins at outside sites, when another company's books open. */
     async alone() {
       const others = [...windows].filter(([, window]) => window !== main)
       for (const [targetId] of others) root.send('Target.closeTarget', { targetId }).catch(() => {})
@@ -169,7 +178,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     warn,
 
-    /** Asks the user something in the page that they are looking at, by a name that the page has published; null when it is left unanswered. */
+    /** Asks the user a question in the page that they are looking at, through the function that the page has published as `name`. Null when nobody answers. */
     async consult<T>(name: string, question: object) {
       const asked = `window[${JSON.stringify(name)}]?.(${JSON.stringify(question)})`
       return ((await run<T | undefined>((await inFront()).control, asked).catch(() => null)) ?? null) as T | null
@@ -177,14 +186,17 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     visit: sites.visit,
 
-    /** Takes over what a page has made, by its blob's address, into a folder; answers the file. Fails when the page has gone. */
+    /** Writes a blob of the page into a folder, and returns the file's path. Fails when the page has gone. */
     async take(blob: string, folder: string, from: Page) {
       const window = [...windows.values()].find(({ page }) => page === from)
       if (!window) throw new Error('The page has gone')
       return take(window.control, blob, folder)
     },
 
-    /** Where the files are that the user has dropped on a page, which has published them as `nivraDropped`. No page is told that by the browser. */
+    /**
+     * Returns the paths of the files that the user has dropped on a page. The page has published them as `nivraDropped`: the browser doesn't tell it their
+     * paths.
+     */
     async dropped(from: Page) {
       const window = [...windows.values()].find(({ page }) => page === from)
       const count = window ? await run<number>(window.control, 'window.nivraDropped?.length ?? 0') : 0
@@ -196,7 +208,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       return paths.filter(Boolean)
     },
 
-    /** One of Nivra's own pages in a window beside the others; there is one of each. `from` opens it. */
+    /** Opens one of Nivra's own pages in a window beside the others, or brings it to the front if it is open. `from` is the page that asks. */
     async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {
       const shows = ({ control }: Window) => run(control, `location.pathname === '/${address}'`).catch(() => false)
       const others = [...windows.values()].filter(window => window !== main)
@@ -206,7 +218,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       await run(opener.control, `void open('/${address}', '', 'popup,width=${width},height=${height}')`)
     },
 
-    /** Shows a PDF in a window of its own, from where it can be printed. */
+    /** Shows a PDF in a window of its own, where the user can print it. */
     async showPdf(file: string) {
       const address = `/${basename(file)}`
       papers.set(address, file)

@@ -1,14 +1,14 @@
-// The one printer of this PC that bills go to: the one that the user chose for good, else the system's default, else the only one there is.
-// A bill never moves on to another printer by itself; the user is asked.
+// Finds the printer of this PC for bills: the one that the user chose for good, else the system's default, else the only one there is. A bill never moves on to
+// another printer by itself; the user is asked.
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import type { Printer } from '../../shell/desktop/printers.ts'
 
-/** These make files, not paper. */
+/** True for a printer that makes files, not paper. */
 export const isVirtualPrinterName = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 
-/** Which printers there are changes less often than how they are. */
+/** How long the list of printers' names is good: new printers are rarer than a change in their state. */
 const NAMES_MS = 2 * 60_000
 const READY_MS = 3000
 const AGAIN_MS = 700
@@ -19,7 +19,7 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
 
-  /** Queues without a driver take `streams` and nothing else. */
+  /** Returns the printers that print on paper. With `streams` also queues without a driver, which take only a printer's own commands. */
   const realPrinters = async (streams: boolean, age?: number) =>
     ((await printers.list(age)) ?? []).filter(({ name, takesOnlyStreams }) => !isVirtualPrinterName(name) && (streams || !takesOnlyStreams))
 
@@ -28,10 +28,10 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     const chosen = real.find(({ name }) => name === saved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
     return chosen?.name
   }
-  /** One may have been plugged in just now. */
+  /** Returns the bill printer's name. If none is found, the list is read anew: a printer may have been plugged in just now. */
   const target = async (streams: boolean) => resolveBillPrinter(await realPrinters(streams, NAMES_MS)) ?? resolveBillPrinter(await realPrinters(streams))
 
-  /** What the system doesn't tell is simply tried. */
+  /** True when the printer is ready, or the system can't say: then printing is simply tried. */
   const billPrinterReadyNow = async (name: string, age?: number) => {
     const listed = await printers.list(age)
     return !listed || listed.some(printer => printer.name === name && printer.isReady)
@@ -46,9 +46,9 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     }
   }
 
-  /** Nothing when the user would rather have the PDF. */
+  /** Asks the user for a printer; undefined when they would rather have the PDF. `failed` is the printer that didn't respond. */
   async function chooseBillPrinter(streams: boolean, failed = '') {
-    const names = (await realPrinters(streams)).map(({ name }) => name) // the one that failed may have a new name by now
+    const names = (await realPrinters(streams)).map(({ name }) => name) // read anew, for the printer that failed may have a new name by now
     if (names.length === 0) return
     const preselect = [failed, getSavedBillPrinterName()].find(name => names.includes(name)) ?? names[0]!
     const answer = await windows.consult<{ printerName: string; remember: boolean }>('askBillPrinter', { printers: names, failed, preselect })
@@ -63,7 +63,7 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     return answer.printerName
   }
 
-  /** A printer that the user chose for good is trusted, whatever it reports. */
+  /** Returns a printer that is ready, or the one that the user picks. A printer that was chosen for good is trusted, whatever it reports. */
   async function pickReadyBillPrinter(streams = false) {
     const name = await target(streams)
     if (name && (name === getSavedBillPrinterName() || (await waitBillPrinterReady(name)))) return name
@@ -72,9 +72,12 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
 
   return {
     pickReadyBillPrinter,
-    /** The same without a question. */
+    /** Returns the bill printer without asking whether it is ready. */
     target,
-    /** Prints without a question where that is possible, and answers on which printer. Nothing: there is none, or the user wants to see the PDF instead. */
+    /**
+     * Prints and returns the printer's name, without a question where that is possible. Undefined when there is no printer, or the user wants to see the PDF
+     * instead.
+     */
     async printDirectWithFallback(print: (printer: string) => Promise<boolean>) {
       const first = await pickReadyBillPrinter()
       if (!first) return

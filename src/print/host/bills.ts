@@ -1,4 +1,4 @@
-// A bill's own road: what the server adds to it, the company's layout, and the mail to the customer.
+// Prints, mails and shares bills: reads what the server adds, and draws them in the company's layout.
 import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
@@ -15,10 +15,10 @@ import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
 class NoPrintMeta extends Refusal {}
 
-/** Nobody pays the company for what it bought itself, or for what came back: there its account has no place. */
+/** True when somebody pays the company for this document. Purchases and returns don't show its account. */
 const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
-/** What the server must know of a document to tell about it. */
+/** Names the document whose print data the server is asked for. */
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
@@ -47,7 +47,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     const { name, phone } = resolveWalkinAwareCustomerFields(data)
     const fields = {
       invoice_no: data.invoiceNo,
-      secure_code: '', // with the login
+      secure_code: '', // the cloud client adds it with the login
       cus_mail: data.customer.cus_email,
       cus_name: name,
       inv_date: data.invoiceDate,
@@ -56,7 +56,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       pending_amount: data.pending_amount || 0,
     }
     try {
-      const user = cloud.asNow() // the company whose bill it is, whichever is open when it is drawn
+      const user = cloud.asNow() // the bill's company, though another one may be open when the PDF is ready
       const bytes = await documents.pdf(await drawn(template, data))
       const pdf = new Upload(`Invoice_${data.invoiceNo}.pdf`, 'application/pdf', bytes)
       const { success, message } = await user.userForm('sendInvoiceMail', { pdf, ...fields })
@@ -73,12 +73,12 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
-    /** In the layout of earlier days, which no company chooses. */
+    /** Prints in the earlier layout, which no company can choose. */
     printOld: (name: string) => async (data: InvoiceData) =>
       documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true }),
-    /** Never straight to a printer. */
+    /** Opens the PDF, never goes straight to a printer. */
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
-    /** It names how it was refunded. */
+    /** Prints a credit or debit note, with how it was refunded. */
     printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
       const data = noteOf(copy, docType)
       const known = await printMeta(data)
@@ -86,7 +86,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       const meta = { ...known, user, payment: copy.payment ?? undefined }
       return documents.print(layouts['5'](data, meta), name, { direct: false })
     },
-    /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */
+    /** Mails the bill while the user makes the next one, so a failure is shown on whatever page is open then. */
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)
       if (!reply.success && reply.message !== noMailServer)

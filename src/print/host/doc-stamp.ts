@@ -1,5 +1,4 @@
-// Knows, for each document that is being made, which record it prints, and so what its stamp says. What one learns never reaches another,
-// however many are made at once.
+// Writes each document's stamp: it learns which record the document prints while that is being made. Several can be made at once without mixing up.
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Cloud } from '../../core/host/cloud.ts'
 import type { AroundDocument } from '../../core/host/dispatcher.ts'
@@ -10,22 +9,23 @@ import { type DocumentMade, print, type StampedRecord } from '../operations.ts'
 import type { PrintMeta } from '../rules/document.ts'
 import { type Dine, dineLine, dineOf, type Hint, type Made, stampLine } from '../rules/stamp.ts'
 
-/** The kitchen waits for its ticket, whoever has sent it. */
+/** How long the user's name may take: the kitchen waits for its ticket, whoever has sent it. */
 const NAME_MS = 2000
 
 interface Context {
   hint?: Hint
   meta?: PrintMeta
   dine?: Dine
-  /** Worked out once, until the context learns more. */
+  /** The stamp, worked out once and anew when the context changes. */
   stamp?: Promise<string>
 }
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
+/** Returns what writes stamps. It reads along when the server answers print data. */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
-  /** By company and user. */
+  /** The names of users, by company and id. */
   const names = new Map<string, string>()
 
   cloud.addStep((endpoint, _payload, { data }: ApiReply) => {
@@ -40,7 +40,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     return (success && (data as DocumentMade | null)) || {}
   }
 
-  /** Empty when nobody is logged in, or the server doesn't say. */
+  /** Returns the name of the user who is logged in; empty when nobody is, or the server doesn't say. */
   async function currentUserName() {
     const user = session.getUserDetails()
     if (!user) return ''
@@ -67,7 +67,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     const isNamed = user || (at && by)
     return stampLine({ at, by, user: isNamed ? user : await currentUserName() }, new Date())
   }
-  /** A document without its stamp is better than none. */
+  /** Returns the stamp, or an empty text when it can't be had: a document without its stamp is better than none. */
   const stampOf = (context: Context) =>
     (context.stamp ??= resolveStamp(context).catch(error => {
       console.error('Stamp:', error)
@@ -75,9 +75,9 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     }))
 
   return {
-    /** Gives each operation that makes a document a context of its own. */
+    /** Runs each operation that makes a document in a context of its own. */
     around: ((args, work) => contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work)) as AroundDocument,
-    /** Names the record that is printed, where its print data doesn't. */
+    /** Says which record the document prints, where its print data doesn't. */
     setHint(hint: Hint) {
       const context = contexts.getStore()
       if (!context) return
@@ -85,7 +85,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
       context.stamp = undefined
     },
     currentUserName,
-    /** Empty outside a document. */
+    /** Returns the stamp of the document that is being made; empty outside of one. */
     async currentStampText() {
       const context = contexts.getStore()
       return context ? stampOf(context) : ''
@@ -94,7 +94,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
       const context = contexts.getStore()
       return context ? dineLine(context.dine, dineOf(context.meta?.dine_info)) : ''
     },
-    /** For a document that no operation makes: one that a screen prints itself. */
+    /** Returns the stamp for a document that a screen prints itself. */
     stampTextFor: (hint?: Hint) => stampOf(hint?.type ? { hint } : {}),
   }
 }

@@ -1,4 +1,4 @@
-// How every document leaves: laid out unseen, with its stamp and pictures, and then to the printer, the PDF viewer, the mail or the clipboard.
+// Lays out every document unseen, with its stamp and pictures, and sends it to the printer, the PDF viewer or the clipboard, or saves it.
 import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import { tidy } from '../../shell/files.ts'
@@ -16,13 +16,14 @@ const isOneSheet = (pdf: Uint8Array) => /\/Type \/Pages\s+\/Count 1\b/.test(Buff
 
 export type Documents = ReturnType<typeof openDocuments>
 
+/** Returns what prints, shows, shares and saves documents. */
 export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocStamp) {
   const billPrinter = openBillPrinter(host)
   const printHalfPageDirect = openHalfPrint(host, billPrinter)
-  /** Pages may ask to see these, and no other files. */
+  /** The files that pages may ask to show in their folder, and no others. */
   const shared = new Set<string>()
 
-  /** With its pictures, its stamp and the table that it is for. */
+  /** Returns the document's HTML with its pictures, its stamp and the restaurant's table. */
   async function whole(document: Markup) {
     const [html, stamp] = await Promise.all([withPictures(document.text), docStamp.currentStampText()])
     return addToHtml(html, stamp, docStamp.currentDineText())
@@ -39,7 +40,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     return file
   }
 
-  /** Puts a file on the clipboard itself, not what is in it. `folder`: one of its own in the temporary folder. */
+  /** Makes a file and copies it to the clipboard, as a file, not its content. `folder`: one of its own in the temporary folder. */
   async function shareFile(name: string, make: (file: string) => unknown, folder?: string): Promise<ShareReply> {
     const filePath = placeInTemp(fileName(name), folder)
     await make(filePath)
@@ -50,10 +51,13 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
   return {
     whole,
     pdf,
-    /** Opens a PDF, whose file begins with the name. */
+    /** Opens a PDF. `name` is the beginning of its file's name. */
     show: (name: string, bytes: Uint8Array) => view(writeNew(name, 'pdf', bytes)),
 
-    /** `direct`: to the bill printer without a question. Otherwise, and when there is none, it opens as a PDF, whose file begins with the name. */
+    /**
+     * Prints a document or opens it as a PDF. `direct`: on the bill printer without a question; if there is none, the PDF opens. `name` is the beginning of its
+     * file's name.
+     */
     async print(document: Markup, name: string, { direct }: { direct: boolean }): Promise<PrintReply> {
       const bytes = await pdf(document)
       const file = writeNew(name, 'pdf', bytes)
@@ -66,11 +70,11 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
       return { success: true }
     },
 
-    /** Puts the PDF on the clipboard as a file, to be pasted into a chat or a mail. */
+    /** Copies the document's PDF to the clipboard as a file, to be pasted into a chat or a mail. */
     share: async (document: Markup, name: string) => shareFile(`${name}.pdf`, write(await pdf(document))),
     shareFile,
 
-    /** Saves a file where the user says, and opens it, or what `shown` does. Nothing when they thought better of it. */
+    /** Saves a file where the user says, and opens it, or does what `shown` does. Returns its path; undefined when the user cancels. */
     async save(proposal: Proposal, make: (file: string) => unknown, shown = desktop.open) {
       let isAsked = true
       const filePath = await desktop.saveAs(proposal, () => (isAsked = false))

@@ -1,4 +1,4 @@
-// The files that documents become.
+// Writes the files that documents become.
 import { accessSync, constants, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
@@ -6,12 +6,13 @@ import { tidy, whenFree } from '../../shell/files.ts'
 import { isFull } from '../../shell/full-disk.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
-/** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
+/** A file in the temporary folder, which may be everybody's, is this user's alone, and never replaces one that is there already. */
 const own = { flag: 'wx', mode: 0o600 }
 
+/** Returns the function that writes this content into a new file. */
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
-/** The old file stays until the new one is whole. */
+/** Makes a file and puts it in place of an old one, which stays until the new one is whole. Fails with words for the user. */
 export async function replace(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`
   try {
@@ -30,9 +31,13 @@ export async function replace(file: string, make: (part: string) => unknown) {
   }
 }
 
+/** Returns the name with "_" for each character that file names can't have. */
 export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
 
-/** Another user of this PC may have a file of this name in the temporary folder, or another program this one: then it gets a folder of its own. */
+/**
+ * Returns a free path in the temporary folder. When a file of this name is there that can't be deleted, as another user's, the new one gets a folder of its
+ * own.
+ */
 export function placeInTemp(name: string, folder = '') {
   const usual = join(tmpdir(), folder, name)
   try {
@@ -45,7 +50,7 @@ export function placeInTemp(name: string, folder = '') {
   }
 }
 
-/** `kind` is the extension. */
+/** Writes a new file into the temporary folder and returns its path. `name` is the beginning of its name, `kind` the extension. */
 export function writeNew(name: string, kind: string, bytes: Uint8Array) {
   for (let stamp = Date.now(); ; stamp++) {
     const file = join(tmpdir(), `${fileName(name)}_${stamp}.${kind}`)
@@ -58,7 +63,7 @@ export function writeNew(name: string, kind: string, bytes: Uint8Array) {
   }
 }
 
-/** A file for as long as a printer's queue needs it. */
+/** Writes a temporary file, hands its path to `work`, and deletes it afterwards. */
 export async function withFile<T>(name: string, kind: string, bytes: Uint8Array, work: (file: string) => Promise<T>) {
   const file = writeNew(name, kind, bytes)
   try {

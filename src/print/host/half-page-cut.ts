@@ -15,11 +15,12 @@ const times = ([a, b, c, d, e, f]: Matrix, [A, B, C, D, E, F]: Matrix): Matrix =
 ]
 const heightOf = (x: number, y: number, [, b, , d, , f]: Matrix) => b * x + d * y + f
 
-/** The heights that one piece of text or one picture covers. */
+/** The lower and upper edge of a text or picture. */
 type Band = [low: number, high: number]
 
 const token = /<<|>>|<[0-9A-Fa-f\s]*>|\((?:\\.|[^()\\])*\)|[[\]]|\/[^\s()<>[\]{}/%]*|%[^\r\n]*|([+-]?(?:\d+\.?\d*|\.\d+))|([A-Za-z'"*][A-Za-z0-9'"*]*)/gs
 
+/** Returns the heights on the page that texts and pictures cover. `content` holds the drawing commands of a PDF's page. */
 export function contentBands(content: string, pageHeight: number) {
   const bands: Band[] = []
   const saved: Matrix[] = []
@@ -108,7 +109,7 @@ export function contentBands(content: string, pageHeight: number) {
   return bands
 }
 
-/** `read` gives what the page draws; where that can't be read, the cut is the middle. */
+/** Returns the height at which to cut the page. `read` returns the page's drawing commands; when they can't be read, the cut is in the middle. */
 export function findCutY({ box: [, y0, , y1] }: PdfPage, read: () => string | undefined) {
   const height = y1 - y0
   const middle = y0 + height / 2

@@ -1,5 +1,5 @@
-// Saves paper: a document's PDF becomes one for the upper halves of its pages and one for the lower ones, each on the upper half of a sheet. Nothing is laid
-// out again; the pages' own content is clipped and moved. What is not as the browser writes it is left alone, and prints as it is.
+// Saves paper: makes two PDFs of a document, one with the upper halves of its pages and one with the lower halves, each on the upper half of a sheet. The
+// pages' content is only clipped and moved. A PDF that isn't as the browser writes it is printed as it is.
 import { inflateSync } from 'node:zlib'
 import { findCutY } from './half-page-cut.ts'
 
@@ -17,7 +17,7 @@ export interface PdfPage {
   box: [x0: number, y0: number, x1: number, y1: number]
 }
 interface Pdf {
-  /** One character for each byte. */
+  /** The file's bytes, one character for each. */
   text: string
   size: number
   root: string
@@ -31,7 +31,7 @@ type Part = 'top' | 'bottom' | 'fit' | 'blank'
 
 const isLandscape = ({ box: [x0, y0, x1, y1] }: PdfPage) => x1 - x0 >= y1 - y0
 
-/** One job where every page already fits half a sheet, else two with all pages in their order; nothing when the PDF can't be cut. */
+/** Returns one PDF when every page fits half a sheet already, else two, for the upper and the lower halves. Undefined when the document can't be cut. */
 export function makeHalfPageJobs(bytes: Uint8Array): Buffer[] | undefined {
   try {
     const pdf = readPdf(Buffer.from(bytes).toString('latin1'))
@@ -85,7 +85,7 @@ function readTable(table: string) {
   return offsets
 }
 
-/** Nothing when one of them is turned, or has its size or content elsewhere. */
+/** Returns the pages; undefined when one of them is turned, or has its size or content elsewhere. */
 function readPages(text: string, offsets: Map<number, number>) {
   const pages: PdfPage[] = []
   for (const [number, offset] of [...offsets].toSorted(([one], [other]) => one - other)) {
@@ -105,7 +105,7 @@ function readPages(text: string, offsets: Map<number, number>) {
 
 const references = (text: string) => [...text.matchAll(/(\d+)\s+\d+\s+R/g)].map(([, number]) => Number(number))
 
-/** What the page draws; nothing when part of it can't be read. */
+/** Returns the page's drawing commands; undefined when part of them can't be read. */
 function streamsOf(pdf: Pdf, { contents }: PdfPage) {
   const streams = references(contents).map(number => readStream(pdf, number))
   return streams.includes(undefined) ? undefined : streams.map(stream => `${stream}\n`).join('')
@@ -125,7 +125,7 @@ function readStream({ text, offsets }: Pdf, number: number) {
   return dictionary.includes('/Filter') ? undefined : data
 }
 
-/** How the page moves and shrinks, and what of it shows. */
+/** Returns how the page moves and shrinks, and which part of it shows. */
 function placement([x0, y0, x1, y1]: PdfPage['box'], part: Exclude<Part, 'blank'>, cut: number) {
   const width = x1 - x0
   const [from, to] = part === 'fit' ? [y0, y1] : part === 'top' ? [cut, y1] : [y0, cut]
@@ -138,7 +138,7 @@ function placement([x0, y0, x1, y1]: PdfPage['box'], part: Exclude<Part, 'blank'
 
 const written = (numbers: number[]) => numbers.map(number => String(Number(number.toFixed(4)) + 0)).join(' ')
 
-/** The PDF with an update behind it, in which every page has a new size and its content stands between two short streams. */
+/** Returns the PDF with an update at its end, which gives every page a new size and puts its content between two short streams. */
 function buildJob({ text, size, root, info, id, table, pages }: Pdf, partOf: (page: PdfPage) => [Part, cut: number]) {
   const end = text.endsWith('\n') ? text.length : text.length + 1
   let update = ''

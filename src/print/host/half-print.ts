@@ -5,7 +5,7 @@ import type { BillPrinter } from './bill-printer.ts'
 import { withFile } from './files.ts'
 import { makeHalfPageJobs } from './half-page.ts'
 
-/** The page has read the settings just before it prints. */
+/** How long the settings are good: the page has read them just before it prints. */
 const KEPT_MS = 60_000
 
 export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' | 'printers' | 'windows'>, { printDirectWithFallback }: BillPrinter) {
@@ -24,7 +24,10 @@ export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' |
   const print = (job: Buffer, work: (print: (printer: string) => Promise<boolean>) => Promise<string | undefined>) =>
     withFile('HalfPagePrint', 'pdf', job, file => work(printer => printers.print(file, printer, 'its own')))
 
-  /** Whether it was done, or stopped by the user after the first half. Nothing: the document is to be printed as it is. */
+  /**
+   * Prints on half sheets. True when it was done, or the user stopped after the first half; false when the printer failed. Undefined: the document is to be
+   * printed as it is.
+   */
   return async function printHalfPageDirect(pdf: Uint8Array) {
     const [first, second] = ((await isHalfPagePrintEnabled()) && makeHalfPageJobs(pdf)) || []
     if (!first) return

@@ -1,5 +1,5 @@
-// Tickets for the kitchen, which print while the counter goes on. One that didn't come out stays here until the user has decided: every page tells of
-// it, and it can be sent once more as it was, for nobody else knows what to cook.
+// Prints kitchen tickets while the counter goes on. A ticket that wasn't printed is kept until the user has decided: every page shows it, and it can be sent
+// again as it was, for nobody else knows what to cook.
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
@@ -9,7 +9,7 @@ import type { FailedTicket } from '../../toolkit/rules/told.ts'
 import type { KotReply } from '../operations.ts'
 import type { KotRequest } from '../rules/ticket.ts'
 
-/** Of a ticket that was on its way then. */
+/** Why a ticket failed that was on its way when Nivra ended. */
 export const CLOSED = 'Nivra was closed before it came out'
 
 interface Kept extends FailedTicket {
@@ -19,10 +19,10 @@ interface Kept extends FailedTicket {
 
 export type Kitchen = ReturnType<typeof openKitchen>
 
-/** `print` makes a document of it, with its stamp. */
+/** Returns what takes tickets. `print` prints one, with its stamp. */
 export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
   const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)
-  /** With those that a power cut has left: they may have come out or not. */
+  /** Also has the tickets that a power cut has left: they may have been printed or not. */
   let kept: Kept[] = (file.read() ?? []).map(ticket => (ticket.why === undefined ? { ...ticket, why: CLOSED, mayCome: true } : ticket))
 
   function show() {
@@ -35,7 +35,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
     try {
       file.write(kept)
     } catch (error) {
-      console.error('kitchen-tickets.json', error) // a disk that is full doesn't keep it from the printer
+      console.error('kitchen-tickets.json', error) // the ticket is printed all the same, also with a full disk
     }
   }
   session.onChange(show)
@@ -50,7 +50,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
   }
 
   return {
-    /** Ends when it is kept; the printer has its own time. `why`: the user is asked first, for it may have come out. */
+    /** Keeps a ticket and starts to print it, without waiting for the printer. With `why` the user is asked first, because it may have been printed already. */
     take(request: KotRequest, why?: string) {
       const { kotNo, heading, items } = request
       const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why, mayCome: why !== undefined }
@@ -59,7 +59,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
       else show()
       return true
     },
-    /** The user has read that it failed: it is sent once more, or let go. */
+    /** Does what the user has decided about a failed ticket: sends it again, or lets it go. */
     settle({ id, again }: { id: string; again: boolean }) {
       const ticket = kept.find(ticket => ticket.id === id)
       if (!ticket) return false

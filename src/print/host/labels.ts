@@ -1,4 +1,4 @@
-// Barcode labels: the printer's own commands go to it as they are; pages of labels become PDFs with a page for each row, or open in the print dialog.
+// Prints barcode labels. The printer's own commands go to it as they are; pages of labels become PDFs with a page for each row, or open in the print dialog.
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
@@ -10,7 +10,7 @@ import type { Documents } from './documents.ts'
 import { withFile, write } from './files.ts'
 import { imagePdf } from './one-bit-files.ts'
 
-/** Of a label alone on its row, in millimetres. */
+/** The size of a label that is alone in its row, in millimetres. */
 const usual = { width: 50, height: 25 }
 const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: Number(pageWidthMm) || usual.width, height: Number(pageHeightMm) || usual.height })
 
@@ -22,7 +22,7 @@ function needPages({ html }: LabelPages) {
 export function openLabels({ folder, printers, hidden, windows }: Host, documents: Documents) {
   const kept = jsonFile<{ printerName: string }>(join(folder, 'barcode-printer.json'), ({ printerName }) => typeof printerName === 'string')
   const savedPrinter = () => kept.read()?.printerName ?? ''
-  /** The system's default printer, or the first one where that is off. While it lacks paper, labels go to no other: the user is asked. */
+  /** Returns the default printer, or the first one where that is off. While it lacks paper, labels go to no other: undefined, and the user is asked. */
   async function usualPrinter() {
     const real = ((await printers.list()) ?? []).filter(({ name, isOff }) => !isOff && !isVirtualPrinterName(name))
     const printer = real.find(({ isDefault }) => isDefault) ?? real[0]
@@ -33,7 +33,7 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
     savedPrinter,
     savePrinter: (printerName: string) => kept.write({ printerName }),
 
-    /** What has reached the queue may still come out: `queued` says so. */
+    /** Sends commands to the label printer. `queued` in the answer: the labels are in the queue and may still be printed. */
     async raw({ tsplContent, printerName }: LabelStream): Promise<LabelReply> {
       if (!tsplContent) throw new Refusal('No label content supplied')
       const printer = printerName || savedPrinter() || (await usualPrinter())
@@ -44,7 +44,7 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
       return { success: false, error: sent.why, queued: sent.outcome === 'waits' }
     },
 
-    /** Opens as a PDF in which bars are as sharp as the printer's dots. */
+    /** Opens the labels as a PDF in which bars are as sharp as the printer's dots. */
     async show(pages: LabelPages): Promise<LabelReply> {
       const html = needPages(pages)
       const size = sizeOf(pages)
@@ -67,7 +67,7 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
 
-    /** The user picks the printer in the system's own dialog. */
+    /** Opens the system's print dialog, where the user picks the printer. */
     async dialog(pages: LabelPages): Promise<LabelReply> {
       await windows.consult('openPrintDialog', { html: needPages(pages) })
       return { success: true }

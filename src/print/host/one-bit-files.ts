@@ -1,4 +1,4 @@
-// Dots as files: the PNG in which a picture reaches a printer's driver, and PDFs whose pages are one picture each.
+// Writes black and white pictures as files: PNGs for a printer's driver, and PDFs with one picture on each page.
 import { crc32, deflateSync } from 'node:zlib'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 
@@ -20,7 +20,7 @@ export function oneBitPng({ width, height, rowBytes, packed }: PackedBitmap) {
   return Buffer.concat([Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]), chunk('IHDR', head), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))])
 }
 
-/** Its picture fills the page, whose size is in millimetres. */
+/** A page that its picture fills, with its size in millimetres. */
 export interface ImagePage {
   picture: PackedBitmap
   width: number

@@ -1,4 +1,4 @@
-// Orders as PDFs: to share, to keep, and by mail to whom they are for.
+// Shares, saves and mails orders as PDFs.
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Upload } from '../../core/host/cloud.ts'
@@ -27,7 +27,7 @@ export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, 
     },
     async mail({ order, ...fields }: OrderMail) {
       if (!fields.sup_mail) return { success: false, message: 'Supplier has no email' }
-      const user = cloud.asNow() // whichever company is open when it is drawn
+      const user = cloud.asNow() // the order's company, though another one may be open when the PDF is ready
       const pdf = new Upload(`${fileName(nameOf(order))}.pdf`, 'application/pdf', await documents.pdf(drawn(order)))
       const { success, message } = await user.userForm('sendPoMail', { pdf, secure_code: '', ...fields })
       return { success: success === true, message }

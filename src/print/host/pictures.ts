@@ -1,19 +1,19 @@
-// Documents can't reach the network: pictures that the company keeps at a web address are put into them before.
+// Puts the company's pictures into documents, which can't load them from a web address themselves.
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { jsonFile, writeWhole } from '../../core/host/json-file.ts'
 
 const stored = /\bsrc="(https?:\/\/[^"]+)"/g
-/** What stands for a picture that can't be had. */
+/** An empty picture, in place of one that can't be loaded. */
 export const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 const LIMIT_MS = 3000
-/** The next bill has the same logo, and doesn't wait for it; one that is missing is soon looked for again. */
+/** How long a picture is kept, so that the next bill doesn't wait for the same logo. A missing one is soon looked for again. */
 const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
 const known = new Map<string, Promise<string>>()
 
 let copies: string | undefined
-/** Where the last copies stay, on a PC that works on while the internet is down. */
+/** Sets the folder for copies of the pictures, on a PC that works on while the internet is down. */
 export const keepCopies = (folder: string | undefined) => void (copies = folder)
 
 function copyOf(address: string) {
@@ -34,6 +34,7 @@ function writeCopy(url: string, ctype: string, bytes: Buffer) {
   copy.about.write({ url, ctype, at: new Date().toISOString() })
 }
 
+/** Returns the document with each picture from a web address written into it. */
 export async function withPictures(document: string) {
   if (!document.includes('src="http')) return document // which is known at once, even of a long list
   const addresses = [...new Set([...document.matchAll(stored)].map(([, address]) => address!))]
@@ -41,7 +42,7 @@ export async function withPictures(document: string) {
   return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
 }
 
-/** What isn't kept at a web address is the picture itself. */
+/** Returns the picture at a web address as text that a document can hold. Any other text is the picture itself, and returned as it is. */
 export function pictureAt(address: string) {
   if (!/^https?:/.test(address)) return Promise.resolve(address)
   const picture = known.get(address) ?? kept(address.replaceAll('&amp;', '&'))
@@ -52,14 +53,14 @@ export function pictureAt(address: string) {
   return picture
 }
 
-/** The copy at once, where there is one: the next document has what is there now. */
+/** Returns the saved copy at once, where there is one, and loads the picture for the next document. */
 function kept(address: string) {
   const copy = readCopy(address)
   const now = fetched(address)
   return copy ? Promise.resolve(copy) : now
 }
 
-/** A document without its picture is better than none. */
+/** Loads the picture. Returns an empty one when that fails, for a document without its picture is better than none. */
 async function fetched(address: string) {
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(LIMIT_MS) })

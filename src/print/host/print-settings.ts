@@ -1,4 +1,4 @@
-// How this PC prints: a small file for each choice.
+// Reads and saves how this PC prints: a small file for each choice.
 import { join } from 'node:path'
 import { jsonFile } from '../../core/host/json-file.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -7,9 +7,9 @@ import { type PrintSettings, THERMAL_PAPER_SIZES } from '../rules/roll.ts'
 type Name = keyof PrintSettings
 type Row<Value> = {
   file: string
-  /** What holds until something is chosen. */
+  /** The value until something is chosen. */
   start: Value
-  /** What becomes of a value that isn't offered. */
+  /** Returns the value to use, also for one that isn't offered. */
   fit(value: unknown): Value
 }
 

@@ -1,4 +1,4 @@
-// Slips in a printer's own commands. What its font lacks is drawn, and everything is where this PC wants the modern font.
+// Writes slips in a printer's own commands. Letters that its font lacks are drawn; all are where this PC wants the modern font.
 import type { Host } from '../../core/host/host.ts'
 import { isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
@@ -11,15 +11,16 @@ export interface Slip {
   rows: Row[]
   sheet: Sheet
   styling: Styling
-  /** As the company keeps them. */
+  /** The company's pictures, as data addresses or bare base64. */
   pictures?: { logo?: string; signature?: string }
 }
 
-/** In dots. */
+/** The pictures' heights in dots. */
 const heights = { logo: 80, signature: 64 }
 
+/** Returns the function that writes a slip's bytes for a printer. */
 export function openSlipStreams({ dots }: Host['hidden']) {
-  /** The next receipt has the same logo. */
+  /** Pictures that were drawn before: the next receipt has the same logo. */
   const known = new Map<string, Promise<PackedBitmap | undefined>>()
 
   function picture(kind: keyof typeof heights, source: string | undefined, step: number) {
@@ -35,7 +36,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
     return found
   }
 
-  /** Rows that need it become pictures, one for each run of them. */
+  /** Returns the rows with those that must be drawn as pictures, one for each run of them. */
   async function drawn(rows: Laid[], needs: (row: Laid) => boolean, area: Sheet['escPos']) {
     const runs: Laid[][] = []
     const out: (Laid | number)[] = []
@@ -68,7 +69,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
       const rows = laid(false)
       const written = await drawn(rows, needsDrawing, { cols, usable: cols * 12 }).catch(error => {
         console.error('Lines that the printer has no letters for:', error.message)
-        return rows // with what it has
+        return rows // the printer prints the letters that it has
       })
       return isEscPos ? escPos(written, cols, styling) : tspl(written, sheet.tspl)
     }

@@ -1,5 +1,5 @@
-// Receipts and kitchen tickets: as the printer's own commands, else as a picture through its driver, else as a PDF. What may still come out never goes
-// another way too.
+// Prints receipts and kitchen tickets: by the printer's own commands, else as a picture through its driver, else as a PDF. One that may still be printed is
+// never sent another way too.
 import type { Host } from '../../core/host/host.ts'
 import type { Sent } from '../../shell/desktop/printers.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
@@ -35,7 +35,10 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
   const { pickReadyBillPrinter, target } = openBillPrinter(host)
   const streamOf = openSlipStreams(hidden)
 
-  /** Whether it came out. What waits is taken back; when that fails, the user hears of it, and nothing else is printed. */
+  /**
+   * Sends a slip in the printer's own commands; true when it was printed. A job that waits is taken back. If that fails, the user is told, and nothing else is
+   * printed.
+   */
   async function stream({ name, slip, printer, settings, isTrusted }: Wanted) {
     const { printerMode, font } = settings
     if (printerMode === 'gdi') return false
@@ -55,7 +58,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     return outcome === 'printed'
   }
 
-  /** The page as it looks, and its length in millimetres. */
+  /** Returns the page as a picture, with its length in millimetres. */
   async function pictured(html: Markup, paper: number): Promise<ImagePage> {
     const picture = await hidden.dots.page(await documents.whole(html), paper)
     return { picture, width: paper, height: (picture.height / picture.width) * paper }
@@ -107,7 +110,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
   return {
     receipt,
     ticket,
-    /** Asks how the bill printer is while the bill is still being made. */
+    /** Gets the bill printer ready while the bill is still being made. */
     async warm({ printerMode }: PrintSettings) {
       printers.warm() // on Windows what takes the job needs seconds to begin, and so does the question which printer it is
       printers.warm(await target(printerMode !== 'gdi'))
@@ -115,7 +118,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
   }
 }
 
-/** The same page with white paper below it. */
+/** Returns the page with white paper added below, up to this height. */
 function longer({ picture, width }: ImagePage, height: number): ImagePage {
   const rows = Math.round((picture.width / width) * height)
   const packed = new Uint8Array(picture.rowBytes * rows).fill(0xff)

@@ -1,4 +1,4 @@
-// Draws a sheet as a workbook.
+// Draws a statement or a list as a workbook.
 import { type CellStyle, type Rules, sheetName, type WorkbookCell, type WorkbookRow, type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
 import { type Cell, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
@@ -13,13 +13,13 @@ const looks: Record<Look, CellStyle> = {
   difference: { bold: true, colour: 'C00000' },
 }
 
-/** The look of a cell from one column up to, not with, another; the box around the report closes it at the edges. */
+/** Returns the style of a cell from column `at` up to, but without, `end`. At the edges it closes the box around the report. */
 const edged = ({ columns, divider }: Sheet, at: number, end: number, { rules, ...look }: CellStyle): CellStyle => ({
   ...look,
   rules: { ...rules, ...(at === 0 && { left: 'medium' }), ...((end === columns.length || end === divider) && { right: 'medium' }) },
 })
 
-/** Puts a cell into its row, over as many columns as it covers. */
+/** Adds a cell to its row, over as many columns as it covers. */
 function put(row: WorkbookRow['cells'], sheet: Sheet, { value, span = 1, down }: WorkbookCell, look: (at: number, end: number) => CellStyle) {
   const at = row.length
   const end = Math.min(at + span, sheet.columns.length)
@@ -29,7 +29,7 @@ function put(row: WorkbookRow['cells'], sheet: Sheet, { value, span = 1, down }:
 
 const amountText = /^-?\d[\d,]*(\.\d+)?$/
 
-/** The figures of a list come as texts. */
+/** Returns the value of a cell, with its number format. In lists figures are texts, which are read back. */
 function figure({ text = '', amount, align }: Cell, digitsAsNumbers = false): Pick<WorkbookCell, 'value'> & Pick<CellStyle, 'format'> {
   if (amount !== undefined) return { value: amount ?? undefined, format: amounts }
   const value = text.trim()
@@ -37,7 +37,7 @@ function figure({ text = '', amount, align }: Cell, digitsAsNumbers = false): Pi
   return { value: digitsAsNumbers && /^[1-9]\d{0,14}$/.test(value) ? Number(value) : value }
 }
 
-/** As many lines as the longest text of the row takes. */
+/** Returns the row's height for as many lines as its longest text takes; undefined for one line. */
 function heightOf(cells: Cell[], widths: number[]) {
   let column = 0
   let most = 1
@@ -84,7 +84,7 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
   const { model, columns } = sheet
   const digitsAsNumbers = model.type === 'table' && model.digitsAsNumbers
   const widths = columns.map(({ width }) => width)
-  /** Long lists have few looks: each is made once. */
+  /** Styles that were made before: long lists need only a few. */
   const known = new Map<string, CellStyle>()
   for (const { kind, cells } of sheet.rows()) {
     if (kind === 'gap') {
@@ -109,7 +109,7 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
 
 const everySide: Rules = { top: 'thin', left: 'thin', bottom: 'thin', right: 'thin' }
 
-/** A head cell over several rows leaves its columns to them. */
+/** Returns the columns' headings. A cell over several rows leaves its columns to them. */
 function headRows(sheet: Sheet): WorkbookRow[] {
   const covered = new Set<string>()
   const widths = sheet.columns.map(({ width }) => width)
@@ -125,7 +125,7 @@ function headRows(sheet: Sheet): WorkbookRow[] {
   })
 }
 
-/** Name, address, title and period, each over all columns. */
+/** Returns the rows for name, address, title and period, each over all columns. */
 function titleRows(sheet: Sheet): WorkbookRow[] {
   const { model, title, period, columns } = sheet
   const line = (value: string, look: CellStyle = {}, height?: number): WorkbookRow => {
@@ -145,7 +145,7 @@ function titleRows(sheet: Sheet): WorkbookRow[] {
   ]
 }
 
-/** Draws the line below the last row. */
+/** Returns the rows with a line below the last one. */
 function* closed(rows: Iterable<WorkbookRow>): Iterable<WorkbookRow> {
   let held: WorkbookRow | undefined
   for (const row of rows) {
@@ -170,7 +170,7 @@ function footRow({ layout, columns }: Sheet, stamp: string): WorkbookRow {
 
 const picture = { width: 560, height: 300 }
 
-/** `stamp` says who made it, and when. */
+/** Writes the workbook into `file`. `stamp` says who made it, and when. */
 export function statementWorkbook(file: string, model: StatementModel, stamp: string) {
   const sheet = sheetOf(model)
   const { layout, columns } = sheet

@@ -1,4 +1,4 @@
-// Lists and statements as files: the page says what they hold, the host lays them out.
+// Saves lists and statements as files: the page says what they contain, the host lays them out.
 
 import type { Page } from '../../shell/windows.ts'
 import { unhurried } from '../../toolkit/host/unhurried.ts'
@@ -21,7 +21,7 @@ async function pageOf(model: StatementModel, stamp: string) {
   return asMarkup(parts.join(''))
 }
 
-/** Browsers need minutes for tens of thousands of rows, and give up some time. */
+/** Fails with words for the user when the list was too long: browsers need minutes for tens of thousands of rows, and give up. */
 function tooLong(error: Error): never {
   throw /time(d )?out/i.test(error.message) ? new Refusal('This is too long for a PDF. Choose fewer days, or Excel.') : error
 }
@@ -29,7 +29,7 @@ function tooLong(error: Error): never {
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
 export function openStatements(documents: Documents, docStamp: DocStamp) {
-  /** What pages have sent ahead. */
+  /** The rows that pages have sent ahead. */
   const sent = new WeakMap<Page, TableRow[]>()
   return {
     takeRows({ rows, first }: { rows: TableRow[]; first: boolean }, page: Page) {
@@ -54,7 +54,7 @@ export function openStatements(documents: Documents, docStamp: DocStamp) {
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
 
-    /** A report that the page has written itself, for spreadsheet programs. */
+    /** Copies a report that the page has written itself to the clipboard, as a file for spreadsheet programs. */
     async shareReport({ html, fileName }: { html: string; fileName?: string }) {
       return documents.shareFile(fileName || 'Report.xls', write(addToHtml(html, await docStamp.stampTextFor())))
     },

@@ -1,7 +1,8 @@
-// Between the two halves of a print on half sheets.
+// Asks the user to turn the sheet over, between the two halves of a print on half sheets.
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
+/** True when the user has turned the sheet and wants the other half. */
 export const askFlipSheet = async () =>
   (await ui.form({
     title: 'First half printed',

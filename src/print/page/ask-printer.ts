@@ -10,7 +10,7 @@ export interface PrinterQuestion {
 }
 
 let asked: Promise<unknown> = Promise.resolve()
-/** Nothing when the user wants the PDF instead. Two bills ask one after the other. */
+/** Returns the chosen printer; undefined when the user wants the PDF instead. Two bills ask one after the other. */
 export const askBillPrinter = (question: PrinterQuestion) => {
   const answer = asked.then(() => choose(question))
   asked = answer.catch(() => {})

@@ -1,4 +1,4 @@
-// How a bill leaves its page: on paper, as a shared file, and by mail.
+// Prints, shares and mails the bill on the page.
 
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
@@ -35,7 +35,7 @@ export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'pa
     payloadOf(bill, settings, { ...(isPrinted && !bill.side.fees && { pending: oldBalance }), soldUnits: true })
   offerCopies(payment, { share: 'saveShareInvoiceBtn', print: 'printInvoiceBtn2' }, payload, id => templateFor(bill, id))
 
-  /** Nobody waits for it. When it fails, the host says so on whatever page is open by then. */
+  /** Mails the bill while the user goes on. If that fails, the host says so on whatever page is open by then. */
   async function mail() {
     const settings = settingsOf(await ask('getSettings'))
     if (!settings.send_email) return

@@ -1,10 +1,12 @@
-// What printing a bill must know of the company's settings.
+// Reads the company's settings that a printed bill needs.
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-/** Nothing when they can't be read, which the user was told: the template would be another one, and the terms missing. */
+/**
+ * Returns the company's settings; null when they can't be read, and the user was told. Without them the template would be another one, and the terms missing.
+ */
 export async function readSettings() {
   const settings = await must('getSettings').catch(() => null)
   if (!settings) await ui.alert('Error', 'Unable to load settings', 'error')
@@ -12,6 +14,7 @@ export async function readSettings() {
 }
 
 const clean = async (terms: string) => (terms ? (await richText(terms)).text : '')
+/** Returns the terms below a sales bill, as rich text that was made safe; empty when the company prints none. */
 export const termsOf = (settings: Settings) => clean(settings.use_invoice_terms ? settings.terms_rtf : '')
-/** A proforma's. */
+/** Returns the same for a proforma. */
 export const quotationTermsOf = (settings: Settings) => clean(settings.use_quotation_terms ? settings.quotation_terms_rtf : '')

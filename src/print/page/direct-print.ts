@@ -1,4 +1,4 @@
-// The one road from a screen to paper: the operation of the company's template, straight to the printer unless someone wants to look first.
+// Prints a document from any screen: with the company's template, straight to the printer unless this PC shows a preview first.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,7 +6,7 @@ import type { PrintReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 
-/** `forcePdf` opens the PDF; so does the switch of this PC. */
+/** Prints the document, and tells the user when that fails. With `forcePdf`, or with "preview" on at this PC, the PDF opens instead. */
 async function printInvoice(templateId: string | undefined, invoiceData: InvoiceData, { forcePdf = false } = {}): Promise<PrintReply> {
   const isDirect = !forcePdf && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
@@ -15,6 +15,6 @@ async function printInvoice(templateId: string | undefined, invoiceData: Invoice
   return reply
 }
 
-/** Add-ons put a `printInvoice` of their own here to learn of a print: always call it on this object. */
+/** Prints a document. Add-ons replace `printInvoice` here to learn of a print, so always call it on this object. */
 export const InvoiceDirectPrint = { printInvoice }
 publish({ InvoiceDirectPrint })

@@ -1,4 +1,4 @@
-// Whatever screen prints, the host may have to ask for the printer, or for a sheet to be turned over.
+// Lets every screen ask for the printer or for a sheet to be turned over, as the host may need that whatever is printed.
 
 import { publish } from '../../toolkit/page/publish.ts'
 import { whenTold } from '../../toolkit/page/told.ts'

@@ -1,4 +1,4 @@
-// Tickets for the kitchen, as every screen that sends them does it: which printer, the number of the day, and what is said when one doesn't come out.
+// Does what all screens need that send kitchen tickets: asks for the printer, counts the day's numbers, and tells the user when a ticket wasn't printed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -11,10 +11,10 @@ import { unprinted } from '../rules/ticket.ts'
 const LAST_PRINTER = 'nivra_kot_printer_name'
 const COUNTER = 'nivra_pos_kot_seq'
 
-/** What can be chosen from; who knows that he will ask looks it up before. */
+/** Reads the printers to choose from, and whether this PC shows previews. Start this early when the question will come. */
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
 
-/** The printer that the user chooses; "CANCELLED" when he thinks better of it; null: there is nothing to choose, the host knows where it goes. */
+/** Asks the user for the printer. "CANCELLED" when the user cancels; null when there is nothing to choose, and the host picks the printer. */
 export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerName: string } | 'CANCELLED' | null> {
   const [{ preview }, all] = await found
   const printers = preview ? [] : all.filter(({ name }) => !/pdf|xps|onenote|fax/i.test(name))
@@ -35,7 +35,7 @@ export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerNa
 }
 publish({ pickKotPrinter: () => pickKotPrinter() })
 
-/** What this PC has numbered on a day. */
+/** Returns the last number of today on this PC. */
 function counted(): { date: string; n: number } {
   try {
     const { date, n } = JSON.parse(localStorage.getItem(COUNTER) ?? '{}')
@@ -45,15 +45,15 @@ function counted(): { date: string; n: number } {
 }
 const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date: today(new Date()), n }))
 
-/** The last number that this PC has seen today. */
+/** Returns the last ticket's number that this PC has seen today. */
 export const lastKotNo = () => counted().n
-/** This PC's own number of the day: for who has no other, or can't get one. */
+/** Returns the next number of the day of this PC alone, for screens that get none from the company. */
 export function nextKotNo() {
   const n = counted().n + 1
   count(n)
   return n
 }
-/** The company has given a number: this PC's own ones go on from there. */
+/** Notes a number that the company has given, so that this PC's own numbers go on from there. */
 export const sawKotNo = (n: number) => void (n > counted().n && count(n))
 
 const telling = inTurn()
@@ -73,7 +73,7 @@ async function tell(ticket: FailedTicket) {
   await ask('settleTicket', { id: ticket.id, again })
 }
 
-/** Says of each ticket that didn't come out what the kitchen has missed. */
+/** Tells the user of each ticket that wasn't printed, with its dishes, and asks whether to print it again. Each is told once. */
 export function tellFailed(tickets: FailedTicket[]) {
   for (const ticket of tickets) {
     if (told.has(ticket.id)) continue

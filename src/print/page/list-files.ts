@@ -1,4 +1,4 @@
-// Every list of a screen leaves as a workbook, as a PDF, or as a file for a chat. Under a filter it is what the filter leaves.
+// Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { arranged, filtered, filterText, isFree, settled, shownLists } from '../../toolkit/page/list-filter.ts'
@@ -16,10 +16,10 @@ import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filtered().includes(list)
 
-/** HR's files say whose they are, and of which day. */
+/** True on HR's screens, whose files have the company and the day in their names. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
 
-/** The list as it stands, all its pages. */
+/** Exports the list as it is shown, with all its pages. */
 async function exportList(list: AnyList, way: Way) {
   await settled(list)
   const about = filterText(list)
@@ -49,7 +49,7 @@ async function exportList(list: AnyList, way: Way) {
   })
 }
 
-/** A master's workbook: the records that its search leaves, in columns of their own. */
+/** Saves the workbook of a master's list: the records that its search leaves, in columns of their own. */
 async function exportOwn(list: AnyList) {
   await settled(list)
   const rows = recordsOf(list.found())
@@ -73,7 +73,7 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
 function addButtons(list: AnyList) {
   const { tools } = list
   if (!tools) return
-  /** Some screens make workbook and PDF themselves. */
+  /** True on screens that make their workbook and PDF themselves. */
   const isOwn = !list.file && screenAt(document.body.dataset.screen!)?.ownExport
   tools.insertAdjacentHTML(
     'afterbegin',
@@ -90,10 +90,10 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** The list with a filter on, or with details shown. */
+/** Returns the list with a filter on, or with details shown. */
 const arrangedList = () => (isFree() ? arranged()[0] : undefined)
 
-/** True when there is such a list: what else the key or the button makes is not wanted. */
+/** Exports the filtered list, if there is one. True then: whatever else the key or the button does must not happen. */
 function exportFiltered(way: Way) {
   const list = arrangedList()
   if (!list) return false

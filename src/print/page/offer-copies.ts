@@ -1,4 +1,4 @@
-// The payment popup's ways to go on from a saved document: a copy on paper, or one to share.
+// Adds "Save & Share" and "Save & Print" to the payment popup.
 import type { Settings } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -10,15 +10,16 @@ import { readSettings } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
+/** Adds both buttons. `ids` are those of the buttons, `payloadOf` returns the print data of the saved document. */
 export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string },
   payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData>,
-  /** The one that it is printed with. */
+  /** Returns the template to print with, for the one that the company chose. */
   template = (chosen: string) => chosen,
 ) {
   let settings: Settings | null = null
-  /** Without the settings nothing is saved: nobody would know how to print it. */
+  /** Reads the settings; false when that fails. Then nothing is saved, for nobody would know how to print it. */
   const isReady = async () => {
     settings = await readSettings()
     return settings !== null

@@ -1,4 +1,4 @@
-// An order's copies: on paper, or as a PDF to share. Orders aren't paid, so a fresh page follows as soon as one is saved and has its copy.
+// Prints an order or shares its PDF. Orders aren't paid, so a fresh page follows as soon as one is saved and has its copy.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -12,7 +12,10 @@ import { printPage } from './print-page.ts'
 import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
 
-/** What an order's paper is made of. Nothing when the order or the company can't be read, which the user was told: no order leaves without its sender. */
+/**
+ * Reads the order, the company and the names of its taxes. Undefined when the order or the company can't be read, and the user was told: no order is printed
+ * without its sender.
+ */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {
     if (error instanceof Unanswered) return error
@@ -27,7 +30,7 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
 export const printOrderPaper = (paper: OrderPaper, id: number) =>
   printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })
 
-/** `note` stands above the programs that it can be pasted into. */
+/** Copies the order's PDF to the clipboard and offers programs to paste it into. `note` is shown above them. */
 export async function shareOrderPaper(order: OrderPaper, note?: string) {
   const name = order.title.toLowerCase()
   const answer = await ui.busy('Preparing PDF...', () => ask('poSharePdf', order))
@@ -47,10 +50,11 @@ export const copyButtons = html`${button('saveShareBtn', 'Save & Share', 'CTRL+H
 interface Copies {
   print(id: number): Promise<unknown>
   share(id: number, note: string): Promise<unknown>
-  /** Comes before any copy; what it answers is said with the order's number. */
+  /** Runs before any copy is made. The text that it returns is shown with the order's number. */
   before?(id: number, wasSaved: boolean): Promise<string>
 }
 
+/** Makes the buttons for sharing and printing save the order first, and opens a fresh page after each save. */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, before }: Copies) {
   let next: Copies['share'] | undefined
   const saveAnd = (then: typeof next) =>
@@ -63,7 +67,7 @@ export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close'
     the(button).addEventListener('click', () => void save())
   addKeys([{ key: 'Ctrl+H', label: 'Save & Share', group: 'This order', act: '#saveShareBtn' }])
 
-  // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
+  // A fresh page follows once the order is saved, whatever becomes of its copy: saved again, this page would make a second order.
   bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
     bill.close()
     try {

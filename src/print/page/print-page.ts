@@ -1,17 +1,17 @@
-// What a screen prints itself: vouchers, receipts, registers, or the screen as it stands. Each says when it was made, or who printed it.
+// Prints what a screen draws itself: vouchers, receipts, registers, or the screen as it is. Each says when it was made, or who printed it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import { addToHtml, type Hint, stampLine, stampMarkup } from '../rules/stamp.ts'
 
-/** Who is logged in; empty until the host has said so. */
+/** The name of the user who is logged in; empty until the host has answered. */
 let user = ''
 const printedText = () => stampLine({ at: '', user }, new Date())
 
-/** The line of a saved record, or of this moment. */
+/** Returns the stamp of a saved record, or that of this moment. */
 const stampText = async (hint?: Hint) => (await ask('docStamp:text', hint).catch(() => '')) || printedText()
 
-/** Opens the print dialog with a page of its own: `await printPage(voucherPage(voucher), { type: 'JOURNAL', id })`. */
+/** Opens the print dialog with a page of its own, and its stamp: `await printPage(voucherPage(voucher), { type: 'JOURNAL', id })`. */
 export const printPage = async (page: Markup, hint?: Hint) => openPrintDialog({ html: addToHtml(page.text, await stampText(hint)) })
 
 async function openPrintDialog({ html }: { html: string }) {
@@ -26,7 +26,7 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
-/** The screen itself, printed by Ctrl+P or Alt+P, has the line on paper alone. */
+/** Adds the stamp to the screen itself when it is printed by Ctrl+P or Alt+P, and only on paper. */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me')

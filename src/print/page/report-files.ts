@@ -1,4 +1,4 @@
-// A report's own files: the browser saves a text, the print dialog takes a page.
+// Saves and prints a report's own document: the browser saves a text, the print dialog takes a page.
 import { addKeys } from '../../toolkit/page/keys.ts'
 import type { AnyList } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { mostAcross, type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
-/** Offers a text, or what is a file already, to be saved. */
+/** Lets the user save a text or a file under this name. */
 export function download(text: string | Blob, name: string, type = 'text/csv') {
   const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(new Blob([text], { type })), download: name })
   link.click()
@@ -14,8 +14,8 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 }
 
 /**
- * Alt+E saves the report's own document for spreadsheet programs, Alt+D prints it. `name` is that of the file, without extension.
- * `tools`: two buttons there do the same. Pressed ahead of the list they wait for it.
+ * Makes Alt+E save the report's own document for spreadsheet programs, and Alt+D print it. `make` returns the document, and the file's name without extension.
+ * In `tools` two buttons do the same. Pressed before the list is read, they wait for it.
  */
 export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({

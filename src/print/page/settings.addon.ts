@@ -15,7 +15,7 @@ const setters = {
   font: 'set-invoice-thermal-font',
 } as const
 
-/** Answers what holds now. */
+/** Saves a setting of this PC and returns its value, which may differ from the one asked for. */
 async function keep<Name extends keyof PrintSettings>(name: Name, value: unknown) {
   const { success, error, ...kept }: PrintReply & Partial<PrintSettings> = await ask(setters[name as 'font'], value)
   if (!success) throw new Error(error)

@@ -1,4 +1,4 @@
-// Settings in their older form: how bills are laid out, sent and worded, one section at a time. It saves its own nine and leaves all others alone.
+// The older settings screen: how bills are laid out, sent and worded, one section at a time. It saves its own nine settings and leaves all others alone.
 import { type SettingName, settings, settingsSavedAt } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -11,7 +11,7 @@ import { lookAt, templateCards } from './template-cards.ts'
 import '../../organisation/page/settings.css'
 import './settings-old.css'
 
-/** What a text holds that was never written. */
+/** The text that an editor starts with, until the company has written its own. */
 const texts = {
   whatsapp_rtf: 'Hello {name}, your invoice is ready.',
   terms_rtf: 'Please read and accept the terms and conditions.',
@@ -30,7 +30,7 @@ const choice = (name: Switch, label = settings[name].label) =>
 const editor = (name: Text) =>
   html`<div class="setting rich" data-under="${settings[name].under}">${richBox(name, settings[name].label!, settings[name].hint, held[name])}</div>`
 
-// Without knowing the settings nobody can change them: a save would write the usual ones over the company's.
+// The screen needs the company's settings first: a save without them would write the usual ones over the company's.
 const [{ data }, cards] = await Promise.all([needed(must('getSettings')), templateCards('template')])
 const held = Object.fromEntries(await Promise.all(textNames.map(async name => [name, await richText(data[name] || texts[name])] as const)))
 const sections = {

@@ -1,4 +1,4 @@
-// A document as a file on the clipboard, and the programs that it may be pasted into.
+// Copies a document to the clipboard as a file, and opens the program to paste it into.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -16,7 +16,9 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
   ['folder', 'Folder', 'bi-folder2-open'],
 ]
 
-/** A file that is on the clipboard: says so, and opens the program that it is for; or shows the file where it could not be put there. */
+/**
+ * Tells the user that the file is on the clipboard, and opens the program that they pick. If it could not be copied, its folder opens, with the text `drag`.
+ */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,
   { title, says, drag, among = apps }: { title: string; says: string | Markup; drag: string; among?: typeof apps },
@@ -37,10 +39,10 @@ export async function offerToPaste(
   else if (chosen) void ask('open-external-app', chosen)
 }
 
-/** Where the people of a company write to each other. */
+/** The programs in which the people of a company write to each other. */
 export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
 
-/** Answers whether there is a file to share; the user knows why not. */
+/** Copies the document's PDF to the clipboard and offers programs to paste it into. False when there is no PDF, and the user was told why. */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
   const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'

@@ -1,4 +1,4 @@
-/** Beside an entry of a row's menu that prints: changes the company's template. */
+/** A button beside a menu entry that prints: it changes the company's template. */
 export const templateAside = {
   icon: 'bi-info-circle',
   title: 'Invoice template — click to view / change',

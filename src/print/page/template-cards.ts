@@ -1,4 +1,4 @@
-// The templates to choose from, each as a sheet that shows what it really prints.
+// Shows the templates to choose from, each as a sheet that is really printed so.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -7,7 +7,7 @@ import { layouts } from '../rules/layouts.ts'
 import { sampleBill, sampleMeta } from '../rules/sample.ts'
 import { templates } from '../rules/templates.ts'
 
-/** `name` is that of the radios. */
+/** Returns a card with a radio button for each template. `name` is that of the radio buttons, `current` the template now. */
 export async function templateCards(name: string, current?: string) {
   const meta = sampleMeta(await ask('getOrganisation'))
   const sheet = (id: (typeof templates)[number]['id']) => {
@@ -25,7 +25,7 @@ export async function templateCards(name: string, current?: string) {
   )}</div>`
 }
 
-/** The whole sheet, to be read before it is chosen. */
+/** Shows a template's sheet large, to be read before it is chosen. */
 export function lookAt(sheet: HTMLElement) {
   const title = the('b', sheet.parentElement!).textContent
   void ui.form({ title, content: html`<div class="template-look">${asMarkup(sheet.outerHTML)}</div>`, read: () => false })

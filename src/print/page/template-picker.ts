@@ -1,4 +1,4 @@
-// Changes the company's template right where a bill is about to be printed.
+// Lets the user change the company's template where a bill is about to be printed.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'

@@ -1,4 +1,4 @@
-// A bill as its customer gets it: alone on a sheet, or beside the shop's own copy.
+// Draws a bill as its customer gets it: alone on a sheet, or beside the shop's own copy.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, plainNumber, rupees } from '../../toolkit/rules/inr.ts'
@@ -74,7 +74,10 @@ ${bankDetails(meta)}${compositionDeclarationHtml(meta, data)}${remarks(data)}${c
 ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 
-/** `rows` at the least, so that a short bill keeps its shape. Answers the title and the copy, which may say whose it is. */
+/**
+ * Returns the page's title, and `copy`, which draws the bill; its argument marks the copy, as "ORIGINAL". The table has at least so many `rows`, so that a
+ * short bill keeps its shape.
+ */
 export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)
   const head = letterhead(meta)

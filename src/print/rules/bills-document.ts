@@ -1,4 +1,4 @@
-// The own document of a report on bills, of sales or purchases.
+// Makes the document of a report on bills, of sales or purchases.
 import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { ReportDocument } from './report-document.ts'
 
@@ -7,17 +7,17 @@ const amounts = ['av_amt', 'cgst_amt', 'sgst_amt', 'igst_amt', 'grand_tot_amt'] 
 export interface ListedBill extends Record<(typeof amounts)[number], number | string> {
   inv_date: Day
   cus_name: string
-  /** As the document writes it. */
+  /** The bill's number as the report writes it. */
   number: string
 }
 
-/** Empty days: from the beginning, or to the end. */
+/** Both days included. An empty day leaves that end open. */
 export interface Period {
   fromDate: Day
   toDate: Day
 }
 
-/** All bills of the list, and what those that stand add up to. */
+/** Returns the report and its file's name. It lists all bills; `sums` adds up those that aren't cancelled. */
 export function billsDocument(
   { title, party }: { title: string; party: string },
   bills: readonly ListedBill[],

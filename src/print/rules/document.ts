@@ -1,11 +1,11 @@
-// What a printed bill is made from: the payload that a screen sends, and what the server adds about the company and the document.
+// The data of a printed bill: the payload that a screen sends, and what the server adds about the company and the document.
 
 import type { Party } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
-/** The same layouts print all kinds of documents; absent: a sales invoice or a fee receipt. */
+/** The kind of a printed document; absent for a sales invoice or a fee receipt. The same layouts print all kinds. */
 export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE' | 'SALES_RETURN' | 'PURCHASE_RETURN'
 
 export interface PrintedLine {
@@ -18,12 +18,12 @@ export interface PrintedLine {
   qty: number
   free_qty: number
   mrp: number
-  /** As billed: with GST on a bill whose prices include it. */
+  /** The price as billed: with GST on a bill whose prices include it. */
   prod_price: number
-  /** Of the whole line. */
+  /** The discount on the whole line, in rupees. */
   productDiscount: number
   discPercentage: number
-  /** Taxable. */
+  /** The line's taxable amount. */
   amount: number
   cgst: number
   sgst: number
@@ -32,7 +32,7 @@ export interface PrintedLine {
   /** Plain text, or the small markup of its editor. */
   serial_num: string
   ledg_stat: number
-  /** The tax's own name, shown instead of the bare rate. */
+  /** The company's own name for the tax, printed instead of the bare rate. */
   tax_label?: string
 }
 
@@ -40,7 +40,7 @@ export interface InvoiceData {
   docType?: DocType
   invoiceNo: string
   invoiceDate: Day
-  /** The bills whose goods a note takes back. */
+  /** The bills whose goods this credit or debit note takes back. */
   against?: { number: string; date: string }[]
   customer: Party
   walkin_name?: string | null
@@ -87,17 +87,17 @@ export interface InvoiceData {
   salesType?: number
   purInvoiceId?: number
   dine_info?: { table?: string; waiter?: string; waiter_label?: string }
-  /** Straight to the printer, without a look at it first. */
+  /** True: the document goes to the printer without being shown first. */
   directPrint?: boolean
 }
 
-/** What the server tells about the company and this document. */
+/** What the server answers about the company and this document. */
 export interface ToldMeta {
   org: Organisation
   user?: { f_name?: string; l_name?: string }
   bank?: { upi_id_bank?: string; org_account_name?: string; org_bank_name?: string; org_acc_no?: string; org_bank_ifsc?: string; org_bank_branch_name?: string }
   settings?: Record<string, string>
-  /** Nothing where nothing is paid, as on a challan, or not yet. */
+  /** Undefined where nothing is paid, as on a challan, or not yet. */
   payment?: {
     in_cash?: number
     in_bank?: number
@@ -116,15 +116,15 @@ export interface ToldMeta {
   dine_info?: InvoiceData['dine_info']
 }
 
-/** With what the host adds. */
+/** The server's print data, with what the host adds. */
 export interface PrintMeta extends ToldMeta {
-  /** The code that pays this bill, as a picture, where the layout shows it. */
+  /** The QR code that pays this bill, as a picture, where the layout shows it. */
   upi_qr?: string
-  /** The copy that goes to the clipboard. */
+  /** True for the copy that goes to the clipboard. */
   is_shared?: boolean
-  /** When the host asked for all this. */
+  /** When the host read this data. */
   printed_at?: string
 }
 
-/** A layout. It makes a whole page, with a page rule of its own that decides paper and direction. */
+/** Draws a document as a whole page. The layout's own page rule decides paper and direction. */
 export type Template = (data: InvoiceData, meta: PrintMeta) => Markup

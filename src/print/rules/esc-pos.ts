@@ -1,9 +1,9 @@
-// ESC/POS, which most receipt printers speak: rows without places, one after the other.
+// Writes slips in ESC/POS, which most receipt printers speak: rows one after the other, without positions.
 import { type Drawing, footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import { dotsOf, type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { type Laid, type Line, printable } from './slip.ts'
 
-/** `each`: every text sets its style anew. `changes`: only what differs from the row before. `drawn`: there are no texts left. */
+/** How texts get their style. `each`: every text sets it anew. `changes`: only what differs from the row before. `drawn`: there are no texts left. */
 export type Styling = 'each' | 'changes' | 'drawn'
 
 const [ESC, GS] = ['\x1b', '\x1d']
@@ -11,7 +11,7 @@ const byte = String.fromCharCode
 const word = (value: number) => byte(value & 255, value >> 8)
 const END = `\n${GS}VB\0` // to the cutter, which leaves a corner
 
-/** The style of a line, in the order in which it is put on; it comes off the other way round. */
+/** Returns the commands that put on a line's style, in their order; they take it off the other way round. */
 const stylesOf = ({ align, bold, size }: Partial<Line>): [command: string, value: number][] => [
   [`${ESC}a`, align === 'center' ? 1 : 0],
   [`${ESC}E`, bold ? 1 : 0],
@@ -27,6 +27,7 @@ function raster(picture: PackedBitmap, strip = picture.height) {
   return out
 }
 
+/** Returns the bytes as a text, one character for each. */
 export function latin1(bytes: Uint8Array) {
   let text = ''
   for (let at = 0; at < bytes.length; at += 0x8000) text += byte(...bytes.subarray(at, at + 0x8000))
@@ -35,7 +36,7 @@ export function latin1(bytes: Uint8Array) {
 
 const qrCode = (text: string) => ['1A2\0', '1C\x06', '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
 
-/** Every character is one byte. */
+/** Returns the printer's commands for the rows. Every character is one byte. */
 export function escPos(rows: Laid[], cols: number, styling: Styling) {
   let out = `${ESC}@`
   let now: Partial<Line> = {}
@@ -71,7 +72,7 @@ export function escPos(rows: Laid[], cols: number, styling: Styling) {
   return `${out}${styling === 'changes' ? '' : `${ESC}a\0`}${END}`
 }
 
-/** Lines and rules as they are drawn in a font of Nivra's own. */
+/** Returns lines and rules as a drawing in a font of Nivra's own. `usable` is the width in dots that the printer reaches. */
 export function drawingOf(rows: Laid[], { cols, usable }: { cols: number; usable: number }): Drawing {
   const width = Math.floor(usable / 8) * 8
   const items: Drawing['items'] = []

@@ -1,4 +1,4 @@
-// Which function draws which template.
+// Names the function that draws each template.
 import type { Template } from './document.ts'
 import { invoiceTemplate1 } from './template-1.ts'
 import { invoiceTemplate2, invoiceTemplate3, invoiceTemplate4 } from './template-2.ts'

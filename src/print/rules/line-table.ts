@@ -1,4 +1,4 @@
-// The table of a document's lines, from a list of its columns: what each is headed, what decides whether it is there, and what stands under it.
+// Draws the table of a document's lines from a list of columns: each has its heading, a condition, and the text under the lines.
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { serialNumHtml } from '../../trade/rules/serial-text.ts'
 import type { PrintedLine } from './document.ts'
@@ -7,45 +7,48 @@ import { stampPlace } from './stamp.ts'
 
 export interface PrintedColumn {
   head: string
-  /** In percent of the table; what is left goes to the columns without one. */
+  /** In percent of the table. Columns without a width share the rest. */
   width?: number
   align?: 'start' | 'middle' | 'amount'
-  /** Always there unless this says no. */
+  /** False leaves the column out. */
   when?: boolean
   cell: (line: PrintedLine, index: number) => unknown
-  /** The line's serial numbers stand below. */
+  /** Prints the line's serial numbers below this cell. */
   hasSerials?: true
-  /** In the row under the lines, whose label fills the columns before the first of these. */
+  /** The text in the row under the lines. That row's label fills the columns before the first with a sum. */
   sum?: string
 }
 
 const aligned = ({ align }: PrintedColumn) => align && html` class="${align}"`
 const cell = (column: PrintedColumn, content: unknown) => html`<td${aligned(column)}>${content}</td>`
 
-/** Keeps a short bill in shape: the lines of the columns go on to where the sums are. */
+/** Returns empty rows that stretch a short bill: its vertical rules go on down to the sums. */
 export const borderlessFillerRows = (rows: number, columns: number) =>
   Array.from(
     { length: Math.max(rows, 0) },
     () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
   )
 
-/** So much goes along with the sums to another sheet, which would look like a bill for nothing without it. A line with more texts goes on over the page. */
+/**
+ * How many lines, and lines of text in them, go along with the sums to another sheet, which would look like a bill for nothing without them. A line with more
+ * text is split between the sheets.
+ */
 const carried = { lines: 3, texts: 10 }
-/** So does an end that would leave them no room. */
+/** An end with more lines of text than this follows the table instead of sharing its last rows. */
 const longEnd = 20
 
-/** Several numbers without blanks go on in the next line as whole ones. */
+/** Lets a list of serial numbers without blanks wrap after each comma, so that each number stays whole. */
 const serialNumbers = ({ serial_num }: PrintedLine) => asMarkup(serialNumHtml(serial_num).text.replaceAll(',', ',<wbr>'))
 
 export interface LineTable {
   lines: PrintedLine[]
-  /** Of the row under the lines. */
+  /** The label of the row under the lines. */
   label: string
-  /** So many rows at the least. */
+  /** The table has at least so many rows. */
   rows?: number
-  /** What follows in the last column, each with its label across the others. */
+  /** The amounts below the sums, each with its label across the other columns. */
   amounts?: (Amount | false)[]
-  /** Of the document: unless it is long it shares a sheet with the sums, so nobody signs an empty one. */
+  /** The end of the document. Unless it is long it shares a sheet with the sums, so that nobody signs an empty one. */
   end: Markup
 }
 export interface Amount {
@@ -63,7 +66,7 @@ export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amount
   const fillers = borderlessFillerRows(rows - lines.length, columns.length)
 
   const drawn: Markup[] = []
-  /** What goes along with the sums. */
+  /** The rows that stay on one sheet with the sums. */
   const last: Markup[] = []
   let room = carried.texts
   for (const [index, line] of [...lines.entries()].toReversed()) {

@@ -1,4 +1,4 @@
-// A list as a file: what it shows now, or columns of its own.
+// Turns a list into the model of its workbook or PDF: with the columns that it shows, or with columns of its own.
 
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { type Column, cellValue, isFigure, type ListFile, writtenText } from '../../toolkit/rules/columns.ts'
@@ -11,28 +11,29 @@ import type { TableCell, TableRow } from './table-row.ts'
 export interface ListToExport<Row> {
   title: string
   columns: Column<Row>[]
-  /** What the filter leaves, with the lines between the records. */
+  /** The records that the filter leaves, with the lines between them. */
   found: readonly Entry<Row>[]
   sums: Record<string, number>
-  /** Period, filter and the like. */
+  /** What the file says below its title: period, filter and the like. */
   about: readonly string[]
   isFiltered: boolean
-  /** Below which column it is told when a record was made, and what. */
+  /** The column under whose text each record says when it was made, and that line. */
   created?: { column: Column<Row>; line: (row: Row) => string }
-  /** Why a record is listed and not summed. */
+  /** Returns why a record is listed but not summed, as "Cancelled"; false for all others. */
   off?: (row: Row) => string | false
-  /** Details below each row. */
+  /** Returns the details that are printed below a record. */
   notes?: (row: Row) => readonly (readonly [label: string, text: string])[]
 }
 
 const fileBase = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Report'
 const figure = (column: Column<never>, value: number) => (column.kind === 'amount' ? money(value) : grouped(value))
-/** What a line between the records says, as plain text. */
+/** Returns the text of a line between the records, without markup. */
 export const markupText = (value: LineCells[string] = '') => (typeof value === 'object' ? plainText(value) : String(value))
 
-/** Heads with such words stand above long texts. */
+/** Columns with such a heading have long texts, and get more width. */
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i
 
+/** Returns the list as it is shown now, with all its pages, as a table for a workbook or a PDF. */
 export function listModel<Row>({ title, columns, found, sums, about, isFiltered, created, off = () => false, notes }: ListToExport<Row>): TableModel {
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
   const shown = [...columns.filter(({ head }) => head), ...(recordsOf(found).some(off) ? [state] : [])]
@@ -106,7 +107,10 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
   }
 }
 
-/** With columns of its own, and how many records were looked for how. */
+/**
+ * Returns a list's workbook with columns of its own, not those on the screen. Columns without any text are left out. Its head says how many records there are,
+ * and the `searched` text.
+ */
 export function ownModel<Row>({ title, base, columns }: ListFile<Row>, rows: readonly Row[], searched: string, day: Day): TableModel {
   const text = (column: Column<Row>, row: Row) => {
     const value = column.words ? column.words(row) : String(cellValue(column, row) ?? '').trim()

@@ -1,4 +1,4 @@
-// Two copies of an early challan or invoice, side by side on one sheet: the same layout with a few words and rows of its own for each.
+// Draws a challan or invoice in the earlier layout: two copies side by side on one sheet.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -30,7 +30,7 @@ table { width: 100%; margin-top: 5px }
 
 const fixed = (amount: number | undefined) => (amount || 0).toFixed(2)
 
-/** What the lines hold, in the order in which each rate comes first. */
+/** Returns the tax of all lines, added up for each rate, in the order in which the rates first appear. */
 export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>) {
   const rows = new Map<string, number>()
   const add = (label: string, amount: number) => rows.set(label, toPaise((rows.get(label) ?? 0) + amount))

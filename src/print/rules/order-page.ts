@@ -1,4 +1,4 @@
-// An order on paper, for whoever gives it or takes it.
+// Draws a sales order for the customer, or a purchase order for the supplier.
 
 import type { TaxName } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
@@ -15,30 +15,30 @@ export interface OrderPaper {
   number: string
   org: Organisation
   party: { called: string; name: string; address: string; phone: string; gstin: string }
-  /** What the box beside the party says: "SO Date:" and the day. */
+  /** The rows of the box beside the party, as "SO Date:" and the day. */
   facts: [label: string, text: string][]
-  /** Stamped below the title. */
+  /** A mark in red below the title, as "CANCELLED". */
   mark?: string
   lines: OrderPaperLine[]
   totals: [label: string, amount: number][]
   total: number
-  /** Below the words: "Note:" and the note. */
+  /** Printed below the amount in words: "Note:" and the note. */
   note?: [label: string, text: string]
 }
 
 export interface OrderPaperLine {
   prod_name: string
   hsn_code: string
-  /** With its unit. */
+  /** The quantity with its unit. */
   quantity: string
   price: number
   discount: number
-  /** The tax by its name, or its rate. */
+  /** The name of the tax, or its rate. */
   tax: string
   taxable: number
 }
 
-/** An order as the server has it. Amounts may come as text. */
+/** An order as the server answers it. Amounts may be texts. */
 export interface PrintedOrder {
   cus_name: string
   cus_addr: string | null
@@ -65,9 +65,10 @@ export interface PrintedOrder {
   }[]
 }
 
-/** What differs between the two kinds. `discount`: of the whole order. */
+/** What sales and purchase orders say differently. `discount` is that of the whole order. */
 type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { called: string; discount: number }
 
+/** Returns what is printed of a saved order. `names` are the company's own names for its taxes. */
 export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxName[], { called, discount, ...own }: Own): OrderPaper {
   const isSale = own.title === 'SALES ORDER'
   const [cgst, sgst] = [order.tot_cgst || 0, order.tot_sgst || 0]
@@ -126,7 +127,7 @@ header h1 { margin: 0 0 2px; font-size: 18px }
 .sign p { margin: 34px 0 0; padding-top: 4px; border-top: 1px solid #111 }
 `
 
-/** So many lines at the least stand above the totals, also on another sheet. */
+/** At least so many lines share a sheet with the totals. */
 const carried = 3
 
 const figure = (amount: number | string) => (Number(amount) || 0).toFixed(2)
@@ -136,6 +137,7 @@ function seller(org: Organisation) {
   return html`<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div><div>${contact}</div>${org.org_gst && html`<div>GSTIN: ${org.org_gst}</div>`}</div>${picture(org.org_logo, 'logo')}`
 }
 
+/** Returns the order as a page for A4. */
 export function orderPage({ title, number, org, party, facts, mark, lines, totals, total, note }: OrderPaper) {
   const isHidden = isOrgPrintHidden(org)
   const heads = ['#', 'Product', 'HSN', 'Qty', 'Rate', 'Disc', 'GST', 'Taxable']

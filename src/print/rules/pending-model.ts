@@ -1,4 +1,4 @@
-// What is still owed, as a file: the entries of each party together, with its sum.
+// Turns a list of what is still owed into the model of its file: the entries of each party together, with their sum.
 import { type Day, formatDisplayDate, isDay, months } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { TableModel } from './statement-model.ts'
@@ -13,9 +13,9 @@ export interface PendingList<Row> {
   amount: (row: Row) => number | string | null | undefined
   date?: (row: Row) => string | null | undefined
   docLabel?: string
-  /** One party, and several. */
+  /** The word for one party, and for several: "party", "parties". */
   partyNoun?: [one: string, several: string]
-  /** Of the list's date boxes; empty ones are open. */
+  /** The period in the list's date boxes; an empty one is open. */
   from?: Day | ''
   to?: Day | ''
 }
@@ -29,11 +29,12 @@ function periodOf(from: string, to: string, today: Day) {
   return isDay(to) ? `Up to ${periodDay(to)}` : `As on ${periodDay(today)}`
 }
 
-/** A stored day or moment as its day; anything else stays as it is. */
+/** Returns a stored day or moment as the date to show; any other text stays as it is. */
 const shownDate = (value: string) => (isDay(value) || /^\d{4}-\d\d-\d\dT/.test(value) ? formatDisplayDate(isDay(value) ? value : new Date(value)) : value)
 
 const counted = (count: number, [one, several]: [string, string]) => `${count} ${count === 1 ? one : several}`
 
+/** Returns the table for a workbook or a PDF, grouped by party. */
 export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableModel {
   const { title, rows, party, doc, amount, date, docLabel = 'Particulars', partyNoun = ['party', 'parties'], from = '', to = '' } = list
   const dateOf = (row: Row) => shownDate(date?.(row) ?? '')

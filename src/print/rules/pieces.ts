@@ -1,4 +1,4 @@
-// What the layouts have in common: the page itself, and the pieces that more than one of them prints.
+// Draws what the layouts share: the page itself, and the parts that more than one of them prints.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
@@ -48,7 +48,7 @@ tr:not(.end, .long), tbody + .last { break-inside: avoid }
 .composition-declaration { margin: 4px 0; padding: 4px 6px; border-top: 2px solid #000; border-bottom: 1px solid #000; font-size: 12px; font-weight: 700; line-height: 1.4; text-align: left; color: #000 }
 `
 
-/** Each of several sheets says what it belongs to. One that is alone says nothing: as a count of sheets 1 is written as no text. */
+/** Returns the rule that numbers the sheets: "INVOICE 12 | Page 2 of 3". A single sheet gets no number, for the count 1 is written as no text. */
 function sheets(title: string) {
   const text = (words: string) => asMarkup(JSON.stringify(`${title} | ${words}`).replaceAll('<', '\\3c '))
   return html`
@@ -59,19 +59,20 @@ function sheets(title: string) {
 `
 }
 
-/** `own` has the layout's page rule, which decides paper and direction. */
+/** Returns a whole page. `own` is the layout's style with its page rule, which decides paper and direction. */
 export const printedPage = (title: string, own: Markup, body: Markup) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${style}${sheets(title)}${own}</style></head><body>${body}</body></html>`
 
 export const COMPOSITION_DECLARATION_TEXT = 'Composition taxable person, not eligible to collect tax on supplies'
 
-/** What the law asks of a business under the composition scheme. */
+/** Returns the declaration that the law asks of a business under the composition scheme; false for all others. */
 export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData) =>
   isCompositionSaleDoc(org, data) && html`<div class="composition-declaration">Declaration:- "${COMPOSITION_DECLARATION_TEXT}"</div>`
 
+/** Returns the picture with this class; nothing when the company has none. */
 export const picture = (source: string | undefined, kind: string) => source && html`<img class="${kind}" src="${source}" alt="">`
 
-/** Keeps the height of a cell that has nothing to say. */
+/** Fills an empty cell, so that it keeps its height. */
 export const blank = asMarkup('&nbsp;')
 
 export const bannerStyle = html`
@@ -84,7 +85,7 @@ h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoratio
 .logo { display: block; max-width: 95%; max-height: 60px; margin: 0 auto 2px }
 `
 
-/** Who gives out the paper and what it is, white on red. */
+/** Returns a white-on-red head with the company and the document's title. */
 export function banner({ org }: PrintMeta, title: string) {
   const isHidden = isOrgPrintHidden(org)
   const gstin = printOrgGstin(org)
@@ -93,7 +94,7 @@ export function banner({ org }: PrintMeta, title: string) {
 <div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
 }
 
-/** Who sells, unless that stands on the paper already. */
+/** Returns the company's logo, name and address; undefined when its paper has them printed already. */
 export function letterhead({ org }: PrintMeta) {
   if (isOrgPrintHidden(org)) return
   const gstin = printOrgGstin(org)
@@ -103,6 +104,7 @@ export function letterhead({ org }: PrintMeta) {
   return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
 }
 
+/** Returns the customer's or supplier's name, address and state; on a school's bill also the student's class. */
 export function party(data: InvoiceData, meta: PrintMeta, words: Words) {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
@@ -111,10 +113,12 @@ ${billsFees(meta.org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, fathe
 <div>Phone: ${phone}</div><div>${addr}</div><div>${showsGst(data, meta) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${state_code !== undefined && ` (${state_code})`}</div></div>`
 }
 
+/** Returns where the goods go, and the vehicle and driver that bring them. */
 export const delivery = ({ docType, shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
 ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
 ${!returnTypes.has(docType) && !(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
+/** Returns the numbers of the e-invoice and the e-way bill; undefined without an IRN. */
 export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
   if (!irn?.trim()) return
   const numbered = (label: string, number = '', date = '') =>
@@ -122,6 +126,7 @@ export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
   return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate)}${numbered('EWB No', ewbNo, ewbDate)}</div>`
 }
 
+/** Returns the company's bank account, to pay into. */
 export function bankDetails({ bank }: PrintMeta) {
   const { org_account_name, org_bank_name, org_bank_branch_name, org_acc_no, org_bank_ifsc } = bank ?? {}
   const where = [org_bank_name, org_bank_branch_name].filter(Boolean).join(', ')
@@ -129,13 +134,13 @@ export function bankDetails({ bank }: PrintMeta) {
   return org_acc_no && html`<div class="block"><b>Bank Details:</b><div>${parts.filter(Boolean).join(' | ')}</div></div>`
 }
 
-/** Below the number, where the waiter looks for it. */
+/** Returns the restaurant's table and waiter, for the place below the bill's number, where the waiter looks for it. */
 export function served(data: InvoiceData, meta: PrintMeta) {
   const line = dineText(data, meta)
   return line && html`<div class="served" data-nivra-dine>${line}</div>`
 }
 
-/** Only what is sold is paid: challans and proformas come without a payment. */
+/** Returns how the bill was paid; undefined for documents without a payment, as challans and proformas. */
 export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta) {
   if (!payment && docType) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
@@ -150,7 +155,7 @@ export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta)
 <tbody>${shown.map(([label, amount]) => html`<tr><th>${label}</th><td class="amount">${rupees(amount)}</td></tr>`)}</tbody></table>`
 }
 
-/** From the lines to what is paid. */
+/** Returns the rows from the subtotal to the grand total: taxes, discount, total and round-off. */
 export function totalRows(data: InvoiceData, meta: PrintMeta): LineTable['amounts'] {
   const { discount, discountReason, roundedGrandTotal } = data.totals
   const { taxes, total, roundOff } = addedUp(data, meta)
@@ -163,14 +168,14 @@ export function totalRows(data: InvoiceData, meta: PrintMeta): LineTable['amount
   ]
 }
 
-/** What the company writes below its bills, and what it wrote on this one. */
+/** Returns the company's terms, and the note of this bill. */
 export const remarks = ({ terms_rtf, totals }: InvoiceData) => {
   const terms = trimmedTerms(terms_rtf || '')
   return html`${terms && html`<div class="block"><b>Terms &amp; Conditions:</b><div class="rich">${asMarkup(terms)}</div></div>`}
 ${totals.spec_note && html`<div class="block"><b>Note:</b><div class="note">${totals.spec_note}</div></div>`}`
 }
 
-/** How it was paid, how it can be, and who says so. */
+/** Returns the end of the page: how the bill was paid, the code to pay it, and the signature. */
 export const closing = (data: InvoiceData, meta: PrintMeta) => html`<div class="closing">${paymentBreakup(data, meta)}
 ${meta.upi_qr && html`<div class="pay"><b>Scan &amp; Pay</b>${picture(meta.upi_qr, 'qr')}</div>`}
 <div class="sign">${picture(meta.org.org_signature, 'signature')}Authorized Signatory</div></div>`

@@ -1,4 +1,4 @@
-// What layouts and mails read from a bill and its company.
+// Answers what layouts and mails ask about a bill and its company: names, GST, quantities.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { plainNumber, toThousandths } from '../../toolkit/rules/inr.ts'
@@ -9,9 +9,10 @@ import { dineLine, dineOf } from './stamp.ts'
 
 type Org = PrintMeta['org']
 
+/** True for a school, whose bills are fee receipts. */
 export const billsFees = (org: Org) => Number(org.org_type) === orgTypes.education
 
-/** Some companies print on paper that has their name on it already. A school's receipts always carry its name. */
+/** Returns the company without its name and address when it prints on paper that has them already. A school's receipts always carry its name. */
 export function hideOrgDetailsForPrint(org: Org): Org {
   if (billsFees(org)) return { ...org, hide_org_print: 0 }
   if (!isOrgPrintHidden(org)) return org
@@ -22,20 +23,23 @@ export const isOrgPrintHidden = (org: Org) => org.hide_org_print === 1
 
 export const isCompositionOrg = (org: Org) => org.is_composition === 1
 
-/** A bill that charged GST is the tax invoice that it was, though its company is under the composition scheme by now. */
+/**
+ * Returns the company as it was when it made the bill: a bill that charged GST stays a tax invoice, though the company is under the composition scheme by now.
+ */
 export const orgOfBill = (org: Org, { docType, totals }: Partial<Pick<InvoiceData, 'docType' | 'totals'>>): Org =>
   isCompositionOrg(org) && !docType && totals && totals.cgst + totals.sgst > 0 ? { ...org, org_gst: org.org_gst_display ?? '', is_composition: 0 } : org
 
-/** What such a business gives its customers says so; its other documents don't. */
+/** True for a sales bill of a business under the composition scheme: it must say so. Other documents needn't. */
 export const isCompositionSaleDoc = (org: Org, { docType }: InvoiceData) => isCompositionOrg(org) && !docType
 
-/** Whether the paper tells of GST: the company charges it, or its supplier has. */
+/** True when the document shows GST: the company charges it, or its supplier has. */
 export const showsGst = ({ docType, items }: Pick<InvoiceData, 'docType' | 'items'>, { org }: PrintMeta) =>
   hasGst(org.org_gst) || (/^PURCHASE/.test(docType ?? '') && items.some(line => lineRate(line) > 0))
 
+/** Returns the GSTIN to print, also of a company that charges no GST now; an empty text when there is none. */
 export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : org.org_gst_display) || ''
 
-/** Bills know whether their prices include GST; for other documents the company's way of pricing counts, and makers price without. */
+/** True when the document's prices include GST. Bills know it; for other documents the company's setting decides, and manufacturers price without. */
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
   Number(gst_price_mode ?? (Number(org.org_type) === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
@@ -43,7 +47,10 @@ export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) 
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
-/** What a bill tells of each line beside its amount. Prices that come from the MRP are shown beside it, and not twice where they are the same; returns know no MRP. */
+/**
+ * Says which columns a bill shows beside the amount. Prices that come from the MRP are shown beside it, but not twice where both are the same. Returns have no
+ * MRP.
+ */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
   const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta) && items.some(line => line.mrp > 0)
@@ -55,7 +62,7 @@ export function shownFields(data: InvoiceData, meta: PrintMeta) {
   }
 }
 
-/** Whom a walk-in bill names, as far as it does. */
+/** Returns the name, phone and address to print: on a walk-in bill those that were typed, as far as there are any. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {
   const isUnnamed = isWalkIn(customer)
   return {
@@ -65,17 +72,19 @@ export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin
   }
 }
 
-/** The table of a restaurant and who serves it, on the bill just made or as it was saved. */
+/** Returns the restaurant's table and waiter in one line, from the bill just made or as it was saved; an empty text without them. */
 export const dineText = (data: InvoiceData, meta: PrintMeta) => dineLine(dineOf(data.dine_info), dineOf(meta.dine_info))
 
+/** Returns the name of the user who made the bill. */
 export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
 
-/** A charge is no goods: it has no quantity to count. */
+/** True for a charge, as freight: it has no quantity to count. */
 export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => ledg_stat === 1
 const count = (quantity: number) => plainNumber(toThousandths(quantity || 0))
 
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
+/** Returns the quantity of all goods, charges not counted; "-" when there are no goods. */
 export function totalQty(lines: PrintedLine[]) {
   const goods = lines.filter(line => !isQtyDashItem(line))
   return goods.length === 0 ? '-' : count(sumOf(goods, 'qty'))

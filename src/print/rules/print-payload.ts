@@ -1,4 +1,4 @@
-// A sales bill as it is printed, mailed and shared, made from the bill on the screen or from a saved one.
+// Makes the print data of a sales bill, from the bill on the screen or from a saved one. It is printed, mailed and shared from the same.
 
 import { type BillContent, type Billed, figuresOf, namedOn, type Seat } from '../../billing/rules/sales-invoice.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -6,7 +6,7 @@ import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 
-/** A bill without tax shows no rate. */
+/** Returns a line as it is printed; a bill without tax shows no rate. */
 const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   prod_id: line.id,
   prod_name: line.prod_name,
@@ -29,8 +29,12 @@ const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   ledg_stat: line.ledg_stat || 0,
 })
 
-/** What every document says on paper. */
-export const copyOf = (bill: Pick<BillContent, 'number' | 'date' | 'party' | 'lines' | 'discountReason' | 'note'>, userId: number, totals: BillTotals) => ({
+/** Returns the part of the print data that sales and purchases share: number, party, lines and totals. */
+export const commonPayload = (
+  bill: Pick<BillContent, 'number' | 'date' | 'party' | 'lines' | 'discountReason' | 'note'>,
+  userId: number,
+  totals: BillTotals,
+) => ({
   invoiceNo: bill.number,
   invoiceDate: bill.date,
   customer: bill.party,
@@ -47,24 +51,25 @@ export const copyOf = (bill: Pick<BillContent, 'number' | 'date' | 'party' | 'li
 })
 
 export interface Printing {
-  /** Cleaned rich text. */
+  /** The terms as rich text that was made safe. */
   terms: string
   /** What the party owed before this bill. */
   pending?: number
-  /** Names the unit that the customer bought by, instead of the product's own. */
+  /** Prints the unit that the customer bought by, instead of the product's own. */
   soldUnits: boolean
 }
 
-/** The table and its waiter, as they are printed. */
+/** Returns the restaurant's table and waiter as print data. */
 export const dineInfo = ({ tableName, waiterName }: Pick<Seat, 'tableName' | 'waiterName'>) => ({
   table: tableName,
   waiter: waiterName,
   waiter_label: 'Waiter',
 })
 
+/** Returns the whole print data of a sales bill. */
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { transport, registered } = bill
-  const copy = copyOf(bill, userId, totals)
+  const copy = commonPayload(bill, userId, totals)
   const named = namedOn(bill)
   return {
     ...copy,

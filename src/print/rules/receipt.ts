@@ -1,4 +1,4 @@
-// The receipt of a bill, for rolls of two and three inches.
+// Writes a bill as a receipt, for rolls of two and three inches.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { cellsOf } from '../../toolkit/rules/drawing.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -27,10 +27,10 @@ import { addedUp } from './taxes.ts'
 import { upiAddress } from './upi.ts'
 import { wordsOf } from './words.ts'
 
-/** Without commas: each letter counts here. */
+/** Returns an amount without commas, for each letter counts on a narrow roll. */
 const amount = (value: number | undefined) => (value || 0).toFixed(2)
 
-/** Serial, quantity, rate and amount; the name has the rest. */
+/** How many letters serial, quantity, rate and amount take; the name gets the rest. */
 const [SERIAL, QTY, RATE, AMOUNT] = [2, 4, 7, 8]
 
 const fits = ([serial, , ...figures]: string[]) => [serial, ...figures].every((text, index) => clean(text).length <= [SERIAL, QTY, RATE, AMOUNT][index]!)
@@ -67,7 +67,7 @@ function subLines(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
   ].filter((text): text is string => !!text)
 }
 
-/** The printer's small letters are three quarters as wide. */
+/** Returns a row in the printer's small letters, which are three quarters as wide. */
 const small = (text: string): Row => ({
   cells: [text],
   lines: ({ cols }) => wrap(text, Math.floor((cols * 4) / 3) - 2, { splits: true }).map(line => `  ${line}`),
@@ -78,6 +78,7 @@ const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_
 const long = (text: string): Row => ({ text, isLong: true })
 const rule: Row = { rule: true }
 
+/** Returns the receipt row by row, for the writers of printer commands and pages. */
 export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { org } = meta
   const { items, totals, docType, customer } = data
@@ -104,7 +105,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
       cells: [name],
       align: 'center',
       size: 'large',
-      /** Twice as wide, where that fits. */
+      /** The company's name is twice as wide where it fits. */
       lines: ({ cols, isCompact }) =>
         2 * cellsOf(clean(name)) > cols
           ? wrap(name, cols, { splits: isCompact }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
@@ -157,7 +158,7 @@ function termsRows(terms: string): Row[] {
   return lines.length > 0 ? [{ text: 'Terms & Conditions', align: 'center', bold: 'drawn' }, ...lines.map(long)] : []
 }
 
-/** On a page the stamp says this. */
+/** Rows that say who made the bill, and when. Only printers get them: on a page the stamp says it. */
 const stampRows = (created: string, by: string | undefined): Row[] => [
   { rule: true, for: 'printers' },
   { text: `Invoice Created: ${created}`, align: 'center', small: true, for: 'printers' },

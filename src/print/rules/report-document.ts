@@ -1,4 +1,4 @@
-// A report's own document, beside the file that every list makes: for spreadsheet programs (.xls, .csv) and for paper. One record says what it holds:
+// Draws a report's own document for spreadsheet programs (.xls, .csv) and for paper. Every list also makes a file by itself. One record describes the document:
 //
 //   const document: ReportDocument = {
 //     title: 'Invoice Report',
@@ -9,7 +9,7 @@
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Align, cellOf, type TableRow } from './table-row.ts'
 
-/** One table of several, below its heading. */
+/** One of several tables on a page, with its heading. */
 export interface ReportPart extends Pick<ReportDocument, 'columns' | 'rows'> {
   heading: string
   notes?: string[]
@@ -17,14 +17,14 @@ export interface ReportPart extends Pick<ReportDocument, 'columns' | 'rows'> {
 
 export interface ReportDocument {
   title: string
-  /** Above the title. All of it then stands on every page, with the heads. */
+  /** The company above the title. With it, all of this is repeated on every page, with the columns' headings. */
   company?: { name: string; address?: string }
   /** Lines below the title. */
   below?: string[]
   columns: {
     head: string
     align?: Align
-    /** In points; on paper the columns share the page as these do. */
+    /** In points. On paper the columns share the page's width in this proportion. */
     width?: number
   }[]
   rows: TableRow[]
@@ -46,7 +46,7 @@ tr { break-inside: avoid }
 h2 { margin: 18px 0 6px; font-size: 14px }
 .note { margin: 4px 0; color: #555; font-size: 11px }
 `
-/** With the company on top it is a page of a book: thin black lines, and the head on every sheet. */
+/** The style of a report with the company on top, as a page of a book: thin black lines, and the head on every sheet. */
 const bookStyle = html`
 @page { size: A4; margin: 10mm }
 body { font-size: 11pt }
@@ -58,24 +58,27 @@ th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 @media print { body { font-size: 11px } th.company { font-size: 14px } }
 `
 
-/** Beyond so many columns a page lies across, in small letters. */
+/** With more columns than this the page is landscape, in small letters. */
 const upright = 12
-/** And so many have room there: a month, by days. */
+/** A landscape page has room for so many columns: a month, by days. */
 export const mostAcross = 35
 const wideStyle = (columns: number) => html`
 @page { size: A4 landscape; margin: 8mm }
 @media print { body { font-size: ${Math.min(11, Math.floor(260 / columns))}px } th, td { padding: 2px } }
 `
 
-/** How a cell is taken. Excel looks for its format in the style, other spreadsheet programs in attributes, which also name the number itself. */
+/**
+ * Returns the markup that tells spreadsheet programs a cell's number format. Excel reads it from the style, others from attributes, which also hold the number
+ * itself.
+ */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
   style: html`mso-number-format: '${format.replace(/\W/g, '\\$&')}'`,
 })
-/** Names wrap; days, numbers of bills and quantities don't: so many letters stay together. */
+/** Texts up to this length don't wrap: days, numbers of bills and quantities. Names do. */
 const short = 16
 
-/** By the kind of figure. */
+/** The number format of each kind of figure. */
 export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
 const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company']) => {
@@ -102,7 +105,7 @@ ${content}</body></html>`
 
 const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
 
-/** Several tables on one page, each below its heading, with notes. */
+/** Returns a page with several tables, each below its heading, with notes. */
 export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }): Markup =>
   wholePage(
     title,
@@ -115,7 +118,7 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
     )}`,
   )
 
-/** As a page to print, and as the .xls that spreadsheet programs open. */
+/** Returns the report as a page, to be printed or saved as the .xls that spreadsheet programs open. */
 export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
   const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}` : headingOf(title, below)
@@ -132,13 +135,13 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
   )
 }
 
-/** A text that a spreadsheet program would take for a formula stays a text. */
+/** Keeps a text from being changed by a spreadsheet program, as a formula would: "=1+1" → ="=1+1". */
 const asText = (value: string, changes: RegExp) => (changes.test(value) ? `="${value.replaceAll('"', '""')}"` : value)
 const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
 
 /**
- * Comma-separated, each line ended by a line feed; the mark in front tells Excel that it is Unicode. What a spreadsheet program would take for a formula or
- * cut the zeros of stays a text.
+ * Returns comma-separated lines, each ended by a line feed, with the mark in front that tells Excel that it is Unicode. What a spreadsheet program would take
+ * for a formula, or cut the zeros of, stays a text.
  */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
@@ -148,9 +151,9 @@ export function reportCsv(lines: (string | number)[][]) {
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }
 
-/** A text in quotes, and as it is, unless it is a formula. */
+/** Returns the text in quotes, kept from being read as a formula. */
 export const quotedText = (text: string) => inQuotes(asText(text, /^[=+@-]/))
 
-/** The same for other programs than Excel: every text in quotes. */
+/** Returns comma-separated lines for other programs than Excel: every text is in quotes. */
 export const quotedCsv = (lines: readonly (string | number)[][]) =>
   `\ufeff${lines.map(line => line.map(value => (typeof value === 'string' ? quotedText(value) : value)).join(',')).join('\r\n')}`

@@ -1,4 +1,4 @@
-// The copy of a return, as its page sends it: a credit note to a customer, a debit note to a supplier.
+// The print data of a return: a credit note to a customer, a debit note to a supplier.
 import type { Party } from '../../masters/operations.ts'
 import type { DocType, InvoiceData, PrintedLine } from './document.ts'
 
@@ -6,13 +6,14 @@ export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate
   customer: Pick<Party, 'cus_name' | 'gst_num' | 'cus_phone' | 'cus_addr' | 'state_name'> & { tax_type: number }
   items: (Omit<PrintedLine, 'prod_id' | 'uom_id' | 'serial_num' | 'ledg_stat' | 'tax_label'> & { barcode: string })[]
   totals: Omit<InvoiceData['totals'], 'cgst' | 'sgst'>
-  /** How it was refunded; null before. */
+  /** How the return was refunded; null before that. */
   payment: { in_cash: number; in_bank: number; in_credit: number } | null
 }
 
+/** The kinds of document that take goods back. */
 export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN', 'PURCHASE_RETURN'])
 
-/** As the layouts take it. */
+/** Returns a return's copy as the print data that layouts need. */
 export const noteOf = ({ customer, items, totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({
   ...copy,
   docType,

@@ -1,17 +1,17 @@
-// The rolls that receipts and kitchen tickets are printed on, at 8 dots a millimetre.
+// Measures the rolls that receipts and kitchen tickets are printed on, at 8 dots a millimetre.
 import type { Grid } from './slip.ts'
 import type { TsplPage } from './tspl.ts'
 
-/** In millimetres, as they are chosen and kept. */
+/** The widths of paper to choose from, in millimetres. */
 export const THERMAL_PAPER_SIZES = ['58', '76', '80'] as const
 export type PaperSize = (typeof THERMAL_PAPER_SIZES)[number]
 
-/** `gdi`: none; the printer's driver prints a picture. */
+/** The languages that receipt printers speak. With `gdi` Nivra sends no commands: the printer's driver prints a picture. */
 export const languages = { gdi: 'Through its driver', escpos: 'ESC/POS', tspl: 'TSPL' }
 export type PrinterMode = keyof typeof languages
 export type ThermalFont = 'classic' | 'modern'
 
-/** How one PC prints. */
+/** How this PC prints. */
 export interface PrintSettings {
   /** Bills open as a PDF instead of going to the printer. */
   preview: boolean
@@ -21,25 +21,26 @@ export interface PrintSettings {
 }
 
 export interface Roll {
-  /** The paper's width, and that of what the head reaches, in millimetres. */
+  /** The width of the paper, and of the part that the printer reaches, in millimetres. */
   paper: number
   printable: number
 }
 export const rollOf = (size: PaperSize): Roll => ({ paper: Number(size), printable: size === '80' ? 72 : Number(size) - 10 })
 
-/** How a kind of slip uses a roll in each language. */
+/** How many letters and dots a slip has in a line, for each language. */
 export interface Sheet {
   escPos: { cols: number; usable: number }
   tspl: TsplPage
 }
 
-/** The head leaves 3 mm, and a letter is 1.5 mm wide. */
+/** Returns how a receipt fills a roll. The printer leaves 3 mm free, and a letter is 1.5 mm wide. */
 export function receiptSheet({ printable }: Roll): Sheet {
   const usable = Math.max(10, printable - 3)
   const cols = Math.min(48, Math.max(20, Math.floor(usable / 1.5)))
   return { escPos: { cols, usable: Math.round(usable * 8) }, tspl: { cols, width: cols * 12 + 24, paper: printable } }
 }
 
+/** Returns how a kitchen ticket fills a roll. */
 export function ticketSheet({ paper, printable }: Roll): Sheet {
   const share = (cols: number) => (paper === 80 ? cols : Math.floor((cols * printable) / 72))
   const cols = share(40)
@@ -49,5 +50,5 @@ export function ticketSheet({ paper, printable }: Roll): Sheet {
   }
 }
 
-/** A roll of two inches has no room for a table. */
+/** Returns the letters in a line, for layout. `isCompact`: a roll of two inches has no room for a table. */
 export const gridOf = (cols: number, isDrawn: boolean): Grid => ({ cols, paragraph: isDrawn ? Math.round(cols * 1.25) : cols, isCompact: cols < 32, isDrawn })

@@ -1,4 +1,4 @@
-// A small bill that shows what a template looks like, with the company's own name on it.
+// A sample bill that shows what a template looks like, with the company's own name on it.
 import type { Organisation } from '../../organisation/operations.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
 

@@ -1,4 +1,4 @@
-// Papers of the service side: a box under the red banner, and a footer that says what the warranty covers.
+// Draws job sheets and warranty returns: a box under the red banner, and a footer that says what the warranty covers.
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
@@ -6,7 +6,7 @@ import type { PrintMeta } from './document.ts'
 import { banner, bannerStyle, blank, picture, printedPage } from './pieces.ts'
 import { billedBy } from './print-meta.ts'
 
-/** A repair job, as it stands on the screen. */
+/** A repair job, as it is on the screen. */
 export interface JobSheetPaper {
   job_num: string
   /** Either day may be empty. */
@@ -26,7 +26,7 @@ export interface JobSheetPaper {
 /** Goods that went back to their supplier under warranty, as they were saved. */
 export interface WarrantyPaper {
   wr_no: number
-  /** Of the purchase. */
+  /** The number of the purchase invoice. */
   invoiceNo: string
   /** The day of the return. */
   invoiceDate: Day
@@ -81,7 +81,7 @@ const dayOrBlank = (day: string) => (day ? formatDisplayDate(day) : blank)
 
 interface Slip {
   title: string
-  /** Two cells a row. */
+  /** The rows above the body, two cells each. */
   details: [left: Markup, right: Markup | string][]
   body: Markup
   /** What was done with the goods: "Received". */

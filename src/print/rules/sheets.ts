@@ -1,14 +1,14 @@
-// Documents of several sheets: what is long goes on over the page.
+// Splits what is long between the sheets of a document.
 import { asMarkup, type Markup } from '../../toolkit/rules/html.ts'
 
-/** A short bill is stretched over its sheet; one that needs more has its shape from its lines. */
+/** Returns the document without the empty rows that stretch a short bill over its sheet. One that needs several sheets is long enough without them. */
 export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
 
-/** How many lines a text takes, about, with so many letters each. */
+/** Returns about how many lines a text takes, with so many `letters` in each. */
 export const textLines = ({ text }: Markup, letters: number) =>
   text.split(/<br>|<\/(?:p|div|li|tr)>|\n/).reduce((sum, line) => sum + Math.ceil(line.replace(/<[^>]*>/g, '').trim().length / letters), 0)
 
-/** Its last lines, about so many, apart from the others. A list that is parted goes on with its numbers. */
+/** Splits a text before about its `last` lines: returns what comes first, and the rest. In a numbered list the rest goes on counting. */
 export function parted({ text }: Markup, last: number): [Markup, Markup] {
   const end = [...text.matchAll(/<br>|<wbr>|<\/(?:li|div)>/g)].at(-last)
   const at = end ? end.index + end[0].length : text.length

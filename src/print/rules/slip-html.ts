@@ -1,4 +1,4 @@
-// A slip as a page: for printers that only take what their driver draws, and as a PDF.
+// Draws a slip as a page, for printers that take only what their driver draws, and for PDFs.
 import { isForeign } from '../../toolkit/rules/drawing.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { picture } from './pieces.ts'
@@ -8,7 +8,7 @@ import type { Row } from './slip.ts'
 export interface SlipPage extends Roll {
   title: string
   font: ThermalFont
-  /** Of its letters. */
+  /** The size of the letters, in pixels. */
   size?: number
   pictures?: { logo?: string; signature?: string; code?: string }
 }
@@ -18,7 +18,7 @@ const fonts: Record<ThermalFont, string> = {
   modern: 'Bahnschrift, "Segoe UI", "Helvetica Neue", "Noto Sans", Arial, sans-serif; font-stretch: semi-condensed',
 }
 
-/** As wide as the roll, as long as it gets. */
+/** The page is as wide as the roll and as long as its content. */
 const style = ({ paper, printable, font, size = 12 }: SlipPage) => html`
 @page { size: ${paper}mm auto; margin: 0 }
 * { box-sizing: border-box }
@@ -48,7 +48,7 @@ img { display: block; margin: 2px auto }
 ${two(paper < 70 ? '.item' : '.item.two')}
 `
 
-/** Figures that have no room beside the name stand below it. */
+/** Puts the figures below the name where they have no room beside it. */
 const two = (item: string) =>
   asMarkup(`
 ${item} { grid-template-columns: 3ch auto auto 1fr }
@@ -76,5 +76,6 @@ function row(one: Row, { pictures = {} }: SlipPage): Markup | undefined {
   return size === 'large' ? html`<h1>${text}</h1>` : html`<p class="${classes}" ${'marks' in one && one.marks}>${text}</p>\n`
 }
 
+/** Returns the rows of a receipt or ticket as a whole page. */
 export const slipHtml = (rows: Row[], page: SlipPage) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${page.title}</title><style>${style(page)}</style></head><body><main id="kot">${rows.map(one => row(one, page))}</main></body></html>`

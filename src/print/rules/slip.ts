@@ -1,36 +1,36 @@
-// A slip: what a receipt or a kitchen ticket says, row by row. Three writers put it out: ESC/POS and TSPL for printers, HTML for drivers and PDFs.
+// Lays out the rows of a slip: a receipt or a kitchen ticket. Three writers print them: ESC/POS and TSPL for printers, HTML for drivers and PDFs.
 import { cellsOf, isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 
 export interface Style {
   align?: 'center'
-  /** `drawn`: only where Nivra draws the letters itself. */
+  /** `drawn`: bold only where Nivra draws the letters itself. */
   bold?: boolean | 'drawn'
   small?: boolean
   size?: 'tall' | 'large'
 }
 
-/** Paper for letters of one width. */
+/** How much room a line has, counted in letters of one width. */
 export interface Grid {
   cols: number
-  /** For sentences: drawn letters are narrower. */
+  /** How many letters a line of a sentence takes: drawn letters are narrower. */
   paragraph: number
-  /** Too narrow for a table. */
+  /** True when the paper is too narrow for a table. */
   isCompact: boolean
   isDrawn: boolean
 }
 
 interface Text extends Style {
   text: string
-  /** A sentence, not a line. */
+  /** True for a sentence, which may wrap. */
   isLong?: boolean
-  /** What a page has once. */
+  /** Marks what a page may have only once. */
   marks?: 'data-nivra-dine'
 }
 /** Cells side by side; how they share a line depends on the paper. */
 interface Columns extends Style {
   cells: string[]
-  /** How a page shares out its width. */
+  /** How the cells share the width of a page. */
   kind?: 'item' | 'item two' | 'dish' | 'dish head'
   lines(grid: Grid): (string | Line)[]
 }
@@ -41,11 +41,11 @@ interface Rule {
 interface Picture {
   picture: 'logo' | 'signature'
 }
-/** For a phone to scan. */
+/** The text of a QR code, for a phone to scan. */
 interface Code {
   code: string
 }
-/** `for`: the other writers leave it out. The stamp and its like come to a page by themselves. */
+/** A row of a slip. `for: 'printers'`: pages leave this row out, as they get the stamp and its like anyway. */
 export type Row = (Text | Columns | Rule | Picture | Code) & { for?: 'printers' }
 
 /** A line as the printer writes it. */
@@ -54,23 +54,25 @@ export interface Line extends Style {
 }
 export interface Dots {
   dots: PackedBitmap
-  /** Stands beside the line that follows it, where there is room. */
+  /** The logo is printed beside the line that follows, where there is room. */
   isLogo?: boolean
-  /** Lines that the printer has no letters for: they stand among the others. */
+  /** True for lines as a picture, as the printer has no letters for them. They are printed among the others. */
   isText?: boolean
 }
 export type Laid = Line | Rule | Code | Dots
 
-/** What the printer's own font has. */
+/** Returns the text without the characters that the printer's own font lacks. */
 export const printable = (text: string) => text.replace(/[^ -~]/g, '')
 
-/** A line with letters of another script keeps all it has, for it is drawn; any other what the printer has. */
+/**
+ * Returns the text as one line that can be printed. With letters of another script it keeps all of them, for it is drawn; else only those that the printer has.
+ */
 export function clean(text: unknown) {
   const line = String(text ?? '').replace(/[\t\r\n]+/g, ' ')
   return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
-/** As much of it as so many letters take. */
+/** Returns as much of the text as fits into so many `cells`, the room of a letter each. */
 export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
@@ -80,10 +82,12 @@ export function cut(text: string, cells: number) {
   }
   return kept
 }
+/** Fills the text with blanks on its right, up to so many cells. */
 export const left = (text: string, cells: number) => text + ' '.repeat(Math.max(cells - cellsOf(text), 0))
+/** Fills the text with blanks on its left, up to so many cells. */
 export const right = (text: string, cells: number) => ' '.repeat(Math.max(cells - cellsOf(text), 0)) + text
 
-/** A word that is longer than a line loses its end, or goes on in the next line. */
+/** Splits a text into lines of so many cells. A word that is longer than a line loses its end, or with `splits` goes on in the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
   const lines: string[] = []
   let line = ''
@@ -99,20 +103,21 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
   return line ? [...lines, line] : lines
 }
 
-/** One text at each side; the left one gives way. */
+/** Returns a line with one text at each end. The left one is cut when both don't fit. */
 export function sides(one: unknown, other: unknown, cells: number) {
   const end = clean(other)
   const room = cells - cellsOf(end) - 1
   return left(cut(clean(one), room), room) + right(end, cells - room)
 }
 
+/** Returns a row with a name on the left and its value on the right. */
 export const label = (name: string, value: string, style: Style = {}): Row => ({
   cells: [name, value],
   lines: ({ cols }) => [sides(name, value, cols)],
   ...style,
 })
 
-/** `pictures` holds those that could be brought to dots. */
+/** Returns the rows as lines and pictures for this paper. `pictures` has the logo and signature as dots, as far as they could be drawn. */
 export function laidOut(rows: Row[], grid: Grid, pictures: Partial<Record<Picture['picture'], PackedBitmap>> = {}): Laid[] {
   return rows.flatMap((row): Laid | Laid[] => {
     if ('picture' in row) return pictures[row.picture] ? { dots: pictures[row.picture]!, isLogo: row.picture === 'logo' } : []

@@ -1,8 +1,9 @@
-// The small line at the end of every document: who made it and when, or who printed it; on the bill of a table also which table.
+// Writes the stamp, the small line at the end of every document: who made it and when, or who printed it. The bill of a restaurant's table also names the
+// table.
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, escaped, html } from '../../toolkit/rules/html.ts'
 
-/** What a document prints, where its print data doesn't say: "NOW" is made as it prints, the others are looked up. */
+/** Names the record that a document prints, where its print data doesn't. "NOW": it is made as it prints. The server is asked about all others. */
 export interface Hint {
   type: string
   num?: unknown
@@ -11,17 +12,18 @@ export interface Hint {
 }
 
 export interface Made {
-  /** As it is shown; empty when nobody knows. */
+  /** When the record was made, as text to show; empty when nobody knows. */
   at: string
   by?: string
-  /** Who is logged in. */
+  /** The user who is logged in. */
   user: string
 }
 
+/** Returns "Created on …" where that is known, else "Printed on …". */
 export const stampLine = ({ at, by, user }: Made, now: Date) =>
   at ? `Created on: ${at} | Created by: ${by || user || '-'}` : `Printed on: ${dateTimeText(now)} | Printed by: ${user || '-'}`
 
-/** The table of a restaurant and who serves it. */
+/** The table of a restaurant and its waiter. */
 export interface Dine {
   table: string
   waiter: string
@@ -34,14 +36,14 @@ const clean = (text: unknown) =>
     .trim()
     .slice(0, 60)
 
-/** Nothing unless it names a table or a waiter. */
+/** Reads table and waiter out of print data; undefined when it names neither. */
 export function dineOf(given: unknown): Dine | undefined {
   const { table, waiter, waiter_label } = (given ?? {}) as Record<keyof Dine, unknown>
   const dine = { table: clean(table), waiter: clean(waiter), waiter_label: clean(waiter_label) }
   return dine.table || dine.waiter ? dine : undefined
 }
 
-/** The bill just made knows its table best, the saved one its waiter. */
+/** Returns table and waiter in one line. The table is first taken from the bill just `made`, the waiter from the `saved` one. */
 export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
   const table = made?.table || saved?.table
   const waiter = saved?.waiter || made?.waiter
@@ -55,15 +57,15 @@ const look = html`<style>
 @media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
-/** The line alone, for the end of a document; nothing for an empty text. */
+/** Returns the stamp as markup for the end of a document; nothing for an empty text. */
 export const stampMarkup = (text: string) => html`${text && html`${look}<div class="nivra-line" data-nivra-stamp>${text}</div>`}`
 
-/** Where a layout wants it: it then never stands alone on a sheet. */
+/** Marks the place in a layout where the stamp goes, so that it never gets a sheet of its own. */
 export const stampPlace = asMarkup('<!--stamp-->')
 
 const leaf = /(<(div|span|p|td)\b[^>]*)>([^<]*)(<\/\2>)/gi
 
-/** Some layouts tell themselves when the bill was made: that line, on the last of several copies, is completed in its place. */
+/** Completes the line of layouts that say themselves when the bill was made, on the last of several copies. Undefined when there is none. */
 function complete(document: string, stamp: string) {
   const own = [...document.matchAll(leaf)].findLast(([, , , text]) => /^\s*Invoice Created:|Prepared By .*Invoice Created:/is.test(text!))
   if (!own) return
@@ -72,7 +74,7 @@ function complete(document: string, stamp: string) {
   return `${document.slice(0, own.index)}${open} data-nivra-stamp>${line}${close}${document.slice(own.index + whole.length)}`
 }
 
-/** The document with its lines, each of them once, whoever put it there before. */
+/** Returns the document with its stamp and its table's line, each of them once, whoever put it there before. */
 export function addToHtml(document: string, stamp: string, dine = '') {
   const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')
   const needsDine = dine !== '' && !document.includes('data-nivra-dine')

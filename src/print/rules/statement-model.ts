@@ -1,13 +1,13 @@
-// What a screen says of a list or a statement that leaves as a workbook or a PDF: one type for each layout. Amounts are plain numbers in rupees.
+// Describes a list or a statement that is saved as a workbook or a PDF: one type for each layout. Amounts are plain numbers in rupees.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Align, TableRow } from './table-row.ts'
 
 interface Common {
   /** The report's name: its title, its worksheet, and its file unless `fileBase` says otherwise. */
   title?: string
-  /** `exportModel` puts the company's name and address there. */
+  /** The company's name and address; `exportModel` fills them in. */
   company?: { name?: string; lines?: string[] }
-  /** Stands below the title. */
+  /** The line below the title. */
   period?: string
   /** The name of the file, without extension. */
   fileBase?: string
@@ -16,7 +16,7 @@ interface Common {
 /** Balance sheet, trading and profit-and-loss account, receipts and payments. */
 export interface TwoSidedModel extends Common {
   type?: undefined
-  /** Above each side's two columns of amounts: "as at", or the period. */
+  /** The heading of each side's two columns of amounts: "as at", or the period. */
   colCaption?: string
   leftHeader?: string
   rightHeader?: string
@@ -27,11 +27,14 @@ export interface StatementSection {
   right?: StatementLine[]
   leftTotal?: number
   rightTotal?: number
-  /** "Total" for the last section, unless stated. */
+  /** The label of the sums; "Total" for the last section unless given. */
   totalLabel?: string | null
 }
 export interface StatementLine {
-  /** A heading, a ledger below it, one that stands alone, a detail, what is carried over, the result, and by how much the sides differ. */
+  /**
+   * In this order: a heading, an account below it, an account that stands alone, a detail, what is carried over, the result as profit or loss, and by how much
+   * the sides differ.
+   */
   kind?: 'group' | 'item' | 'ledger' | 'sub' | 'special' | 'profit' | 'loss' | 'diff'
   text?: string
   inner?: number
@@ -59,13 +62,13 @@ export interface TableModel extends Common {
   columns: TableColumn[]
   rows: TableRow[]
   orientation?: 'landscape' | 'portrait'
-  /** Every row is ruled, and the heads of groups are shaded. */
+  /** Draws a line under every row, and shades the headings of groups. */
   grid?: boolean
-  /** Of the workbook alone: every row is ruled. */
+  /** Only in the workbook: draws a line under every row. */
   rowLines?: boolean
-  /** Of the workbook alone: whole numbers are stored as numbers. */
+  /** Only in the workbook: stores whole numbers as numbers. */
   digitsAsNumbers?: boolean
-  /** Of the workbook alone: a PNG as a data address, once over the rows. */
+  /** Only in the workbook: a PNG as a data address, shown once over the rows. */
   watermarkPng?: string
 }
 export interface TableColumn {

@@ -1,4 +1,4 @@
-// Draws a sheet as the A4 page of which its PDF is made.
+// Draws a statement or a list as the A4 page from which its PDF is made.
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { StatementModel } from './statement-model.ts'
@@ -47,7 +47,7 @@ const paper = ({ layout, model }: Sheet) => {
   return layout === 'trial' ? html`@page { size: A4; margin: 12mm }` : html`@page { size: A4; margin: 12mm 10mm }`
 }
 
-/** In pixels, by steps. */
+/** How far each step of `indent` moves a text, in pixels. */
 const indents = { sides: [0, 16, 28], trial: [0, 18, 30], table: [0], book: [0, 14] }
 
 function cellMarkup({ layout, columns, divider }: Sheet, cell: Cell, at: number, kind: SheetRow['kind']) {
@@ -73,7 +73,7 @@ function rowMarkup(sheet: Sheet, { kind, cells }: SheetRow) {
   })}</tr>`
 }
 
-/** A head cell over several rows leaves its columns to them. */
+/** Draws the columns' headings. A cell over several rows leaves its columns to them. */
 function headMarkup({ heads, columns, divider }: Sheet) {
   const covered = new Map<string, true>()
   return heads.map(({ cells }, row) => {
@@ -88,12 +88,12 @@ function headMarkup({ heads, columns, divider }: Sheet) {
   })
 }
 
-/** What a page has room for in a line, and the longest word that isn't parted, in letters and with the cell's edges. */
+/** How many letters a line of the page has room for, the longest word that isn't split, and the room for a cell's edges. */
 const letters = { portrait: 107, landscape: 159, word: 20, edges: 2 }
 const widest = ({ text = '' }: Cell) =>
   text.split(/\s+/).reduce((most, word) => Math.max(most, Math.min(letters.word, word.length + 0.45 * word.replace(/[^A-Z]/g, '').length)), 0) + letters.edges
 
-/** In percent. Only texts wrap: a column of numbers or codes is as wide as they are, and the others give way. */
+/** Returns the columns' widths in percent. Only texts wrap: a column of numbers or codes is as wide as they are, and the others give way. */
 function* sharesOf({ model, columns, heads, rows }: Sheet): Generator<Markup, number[]> {
   if (model.type !== 'table') return columns.map(({ share }) => share)
   const words = heads[0]!.cells.map(widest)
@@ -116,10 +116,10 @@ function* sharesOf({ model, columns, heads, rows }: Sheet): Generator<Markup, nu
   return widths.map(width => Number(((100 * width) / all).toFixed(2)))
 }
 
-/** Before each page a browser looks at the whole table again: a long list gets several, which begin on pages of their own. */
+/** So many rows make a table. A browser looks at the whole table again before each page, so a long list gets several, which begin on pages of their own. */
 const longest = 1000
 
-/** Its markup, row by row: a list may be long. `stamp` says who made it, and when. */
+/** Returns the page's markup row by row, for a list may be long. `stamp` says who made the file, and when. */
 export function* statementPage(model: StatementModel, stamp: string): Iterable<Markup> {
   const sheet = sheetOf(model)
   const { name = '', lines = [] } = model.company ?? {}

@@ -3,26 +3,26 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
 import { type Align, cellOf } from './table-row.ts'
 
-/** A detail is smaller and in the second voice; a difference is red. */
+/** How a cell's text looks. `detail`: small, in italics. `carried`: a balance carried over. `difference`: red. */
 export type Look = 'bold' | 'detail' | 'carried' | 'difference'
 
 export interface Cell {
   text?: string
-  /** Of a column of amounts; null leaves it blank. */
+  /** The number of a cell with an amount; null leaves the cell blank. */
   amount?: number | null
   look?: Look
   align?: Align
-  /** In steps. */
+  /** How many steps the text is indented. */
   indent?: number
   span?: number
-  /** Rows that a cell of the column heads covers. */
+  /** How many rows a heading covers. */
   down?: number
-  /** Has a line of its own below it, or above. */
+  /** Draws a line below or above this cell. */
   rule?: 'under' | 'over'
 }
 
 export interface SheetRow {
-  /** The sums of a table and those of a section are ruled above and below; the last one closes the statement. */
+  /** `sum` and `section` are sums, ruled above and below; `last` closes the statement. */
   kind?: 'head' | 'group' | 'subtotal' | 'sum' | 'section' | 'last' | 'gap'
   cells: Cell[]
 }
@@ -31,19 +31,20 @@ export interface Sheet {
   layout: 'sides' | 'trial' | 'table' | 'book'
   model: StatementModel
   title: string
-  /** Below the title; nothing leaves out its row. */
+  /** The line below the title; undefined leaves out its row. */
   period?: string
-  /** Their widths in the workbook, in characters, and on the page, in percent. */
+  /** The columns' widths: `width` in the workbook, in characters, `share` on the page, in percent. */
   columns: { width: number; share: number }[]
-  /** Parts the two sides, behind this column. */
+  /** The two sides are divided after this column. */
   divider?: number
   heads: SheetRow[]
-  /** Made one after another: a list may be long. */
+  /** Makes the rows one after another, for a list may be long. */
   rows(): Iterable<SheetRow>
 }
 
+/** Returns the value as a number; 0 when it is none. */
 export const numberOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
-/** What rounds to nothing is left blank, but for totals. */
+/** Returns the amount; null, for a blank cell, when it rounds to zero. Totals show a zero. */
 const amountOf = (value: unknown) => (toPaise(numberOf(value)) !== 0 ? numberOf(value) : null)
 const total = (value: unknown): Cell => ({ amount: numberOf(value) })
 
@@ -61,7 +62,7 @@ const looks: Record<NonNullable<StatementLine['kind']>, { look?: Look; indent?: 
 }
 const isDetail = ({ kind }: StatementLine) => kind === 'item' || kind === 'sub'
 
-/** Whether the inner amounts below a heading end here. */
+/** True when this line has the last inner amount below a heading. */
 function endsRun(side: StatementLine[], place: number) {
   if (amountOf(side[place]!.inner) === null) return false
   for (const line of side.slice(place + 1)) {
@@ -200,7 +201,7 @@ function table(model: TableModel): Sheet {
 
 const none: Cell[] = [{ text: '' }, { text: '' }, { amount: null }]
 
-/** A detail stands in a row of its own. */
+/** Returns the rows of an entry: one, and another for its detail. */
 const entryRows = ({ date = '', text = '', sub, amount, balance }: BookEntry): Cell[][] => {
   const look = balance ? 'carried' : undefined
   return [
@@ -248,11 +249,12 @@ function book(model: BookModel): Sheet {
   }
 }
 
+/** Lays out the model as cells. */
 export function sheetOf(model: StatementModel): Sheet {
   if (model.type === 'trial') return trial(model)
   if (model.type === 'table') return table(model)
   return model.type === 'book' ? book(model) : twoSided(model)
 }
 
-/** The line at the foot, when nobody knows who made the file. */
+/** Returns the line at the foot for a file without a stamp. */
 export const generatedOn = (now: Date) => `Generated on ${now.toLocaleString('en-IN')}`

@@ -1,24 +1,27 @@
-// A row of a table that leaves Nivra on paper or as a file, whatever the document is around it.
+// A row of a table that is printed or saved as a file, whatever document is around it.
 
 export type Align = 'left' | 'right' | 'center'
 
 export interface TableRow {
-  /** A heading, the sum below a group, that of the whole, what is carried over, and the last sum, with a double line below. */
+  /**
+   * `group`: a heading. `subtotal`: the sum below a group. `total`: that of the whole. `balance`: what is carried over. `grand`: the last sum, with a double
+   * line below.
+   */
   kind?: 'normal' | 'group' | 'subtotal' | 'total' | 'balance' | 'grand'
-  /** Of groups within groups the inner ones are deeper. */
+  /** How deep a group is within others. */
   depth?: number
   cells: (TableCell | string | number)[]
 }
 
 export interface TableCell {
-  /** A text stays a text, whatever it looks like. */
+  /** A text stays a text in a workbook, also when it looks like a number or a formula. */
   text?: string | number
   span?: number
-  /** As its column, unless stated. */
+  /** Aligned as its column unless given. */
   align?: Align
-  /** How a number is written: as it is, or grouped; otherwise with two decimals. */
+  /** How a number is written. `count`: as it is. `amount`: with commas and two decimals. Otherwise only with two decimals. */
   format?: 'count' | 'amount'
-  /** Below zero, or wrong. */
+  /** Red, for an amount below zero or something wrong. */
   bad?: boolean
 }
 

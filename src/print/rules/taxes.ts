@@ -1,4 +1,4 @@
-// A bill's taxes as it prints them: a row for each tax and rate, and the names that the company gave its taxes.
+// Adds up a bill's taxes as they are printed: a row for each tax and rate, by the names that the company gave its taxes.
 
 import type { TaxName } from '../../masters/operations.ts'
 import { nameAt } from '../../masters/rules/tax.ts'
@@ -10,7 +10,10 @@ import { returnTypes } from './return-note.ts'
 
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
-/** Taken on what is taxable at each rate, as the bill's own totals are. A return has its lines' share of the tax that was booked. Some layouts name a tax of 0 too. */
+/**
+ * Returns the tax of each rate, as "CGST 9%". It is worked out on the taxable amount of each rate, as the bill's own totals are; on a return it is the tax that
+ * was booked for its lines. `withNil` lists taxes of 0 % too.
+ */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
     const lines = items.filter(line => rateGroup(line) === group)
@@ -29,7 +32,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   })
 }
 
-/** From the lines to what is paid, each figure as it is printed: whoever adds up the column comes to the paisa. */
+/** Returns an invoice's taxes, total and round-off, rounded as printed, so that the column adds up exactly. */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
@@ -38,6 +41,7 @@ export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMe
   return { taxes, tax, total, roundOff: toPaise(roundedGrandTotal - total) }
 }
 
+/** Returns the company's own name for the line's tax; undefined when it has none, or the product's rate has changed. */
 export const namedTax = (line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) =>
   nameAt(
     lineRate(line),

@@ -1,4 +1,4 @@
-// Templates 2, 3 and 4: one copy each in a coloured frame. Nobody is offered them any more; companies that chose them keep them.
+// Templates 2, 3 and 4: a single copy in a coloured frame. They are offered no more; companies that chose them keep them.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
@@ -11,7 +11,7 @@ import { wordsOf } from './words.ts'
 const rupees = (amount: number) => `₹${(amount || 0).toFixed(2)}`
 const row = (...parts: unknown[]) => parts.some(Boolean) && html`<div>${parts}</div>`
 
-/** Letters shrink once there are more lines than each of these. */
+/** Returns the size of letters: `first`, and a smaller one from each of the `steps` on, as there are more lines. */
 const size = (lines: number, first: number, ...steps: [more: number, size: number][]) => steps.findLast(([more]) => lines > more)?.[1] ?? first
 
 const shared = html`
@@ -31,13 +31,13 @@ body { display: flex; flex-direction: column; font-family: Arial, sans-serif; co
 .sign img { margin-left: auto }
 `
 
-/** Who sells, in the company's own words. */
+/** Returns the company's name, address, GSTIN and phone. */
 const firm = ({ org }: PrintMeta) => {
   const gstin = printOrgGstin(org)
   return html`<div><b>${org.org_name}</b>${row(orgAddress(org))}${row(gstin && `GST: ${gstin}`)}${row(org.org_phone && `Phone: ${org.org_phone}`)}${row(org.org_email)}</div>`
 }
 
-/** Only the company's own account: a bill without one says nothing. */
+/** Returns the company's bank account; nothing when it has none. */
 function bank({ bank: account = {}, org }: PrintMeta) {
   const { org_account_name, org_bank_name, org_acc_no, org_bank_ifsc } = account
   return (
@@ -75,7 +75,10 @@ const columns = (heads: Record<'number' | 'price', string>, hasHsn = true): Prin
   { head: 'Amount', width: 18, align: 'amount', cell: line => rupees(line.amount), sum: '' },
 ]
 
-/** Other documents print in the same frame, under their own names, and so do the bills of a composition dealer: the law wants them called so. */
+/**
+ * Returns the title and labels. Other documents are printed in the same frame under their own names, and so are the bills of a composition dealer, as the law
+ * demands.
+ */
 const called = (data: InvoiceData, meta: PrintMeta) =>
   data.docType ? wordsOf(data, meta) : { title: isCompositionSaleDoc(meta.org, data) ? 'BILL OF SUPPLY' : 'INVOICE', number: 'Invoice No', party: '' }
 const page = (data: InvoiceData, meta: PrintMeta, style: Markup, body: Markup) =>

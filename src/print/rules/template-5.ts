@@ -1,4 +1,4 @@
-// Template 5: one copy on an upright sheet. What is shared and mailed of most other templates looks like this too.
+// Template 5: a single copy on an upright sheet. Most other templates are shared and mailed in this form too.
 import { html } from '../../toolkit/rules/html.ts'
 import { copyOf, copyStyle } from './bill-copy.ts'
 import type { Template } from './document.ts'

@@ -79,7 +79,7 @@ function letterhead({ org }: PrintMeta) {
 ${isCompositionOrg(org) && html`<br>GSTIN: ${printOrgGstin(org)}`}</div></header>`
 }
 
-/** Also between states it tells both halves of the tax. */
+/** Returns the amounts below the lines. Also between states this layout shows CGST and SGST, not IGST. */
 function amountsOf(data: InvoiceData, meta: PrintMeta) {
   const { discount, discountReason, roundedGrandTotal } = data.totals
   const { taxes, total, roundOff } = addedUp({ ...data, customer: { ...data.customer, tax_type: 0 } }, meta)

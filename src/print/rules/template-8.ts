@@ -1,4 +1,5 @@
-// Templates 8 and 10: every figure of a GST invoice in a cell of its own. The second is for services: it tells the tax of each line and where to pay it.
+// Templates 8 and 10: every figure of a GST invoice in a cell of its own. Template 10 is for services: it shows the tax of each line and the bank account to
+// pay into.
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -55,7 +56,7 @@ h1 { margin: 0 0 4px; font-size: 14px; letter-spacing: .6px }
 .place { margin-top: 6px; text-align: center; font-weight: 600 }
 `
 
-/** Of one unit: with its tax and without. On paper after the line's discount; a shared copy has always shown the price before it. */
+/** Returns the price of a unit, with tax and without: on paper after the line's discount. A shared copy has always shown the price before it. */
 function ratesOf(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
   const rate = lineRate(line)
   const price = meta.is_shared ? line.prod_price : line.prod_price * (1 - (line.discPercentage || 0) / 100)
@@ -63,7 +64,7 @@ function ratesOf(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
   return { withTax, withoutTax: withoutGst(withTax, rate) }
 }
 
-/** Rate and amount of each tax; one that doesn't apply is 0. */
+/** Returns columns for the rate and amount of each tax; a tax that doesn't apply is 0. */
 function taxColumns({ customer }: InvoiceData): PrintedColumn[] {
   const isWithinState = customer?.tax_type === 0
   const here = (value: number) => (isWithinState ? value : 0)
@@ -83,7 +84,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta, isForServices: boolean): 
   const { items, totals } = data
   const isTaxed = showsGst(data, meta)
   const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
-  /** The cells of the taxes take room, and tell what a price with tax would. */
+  /** Columns are narrower beside those of the taxes. */
   const room = (usual: number, narrow: number) => (isForServices && isTaxed ? narrow : usual)
   const unit: PrintedColumn = { head: 'Unit', width: room(6, 5), align: 'middle', cell: billUomText, ...(meta.is_shared && { sum: '' }) }
   return [

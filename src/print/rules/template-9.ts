@@ -1,4 +1,4 @@
-// Template 9: the counter bill under a red banner, which tells the customer what is still owed.
+// Template 9: the counter bill under a red banner, which says what the customer still owes.
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { createdClock, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'

@@ -1,4 +1,4 @@
-// The layouts that a company can choose for its bills. Settings and the picker offer these rows and no others; `layouts.ts` draws them.
+// Lists the layouts that a company can choose for its bills. Settings and the picker offer these rows and no others; `layouts.ts` draws them.
 
 /**
  * `id` is what the setting `template_id` holds; the number in a name is not the id. `print` and `mail` are the operations that use it,
@@ -70,7 +70,7 @@ export const templates = [
   },
 ] as const
 
-/** Chosen long ago, and offered no more: companies that have them keep them. */
+/** Layouts that are offered no more: companies that chose them keep them. */
 export const formerTemplates = [
   { id: '2', name: 'Modern', print: 'print-invoice-template2', mail: 'send-invoice-mail_other', shareAs: '5', shows: '' },
   { id: '3', name: 'Navy', print: 'print-invoice-template3', mail: 'send-invoice-mail_other', shareAs: '5', shows: '' },
@@ -79,5 +79,5 @@ export const formerTemplates = [
 
 export type TemplateId = (typeof templates)[number]['id'] | (typeof formerTemplates)[number]['id']
 
-/** Companies whose choice isn't offered any more print the first. */
+/** Returns the template with this id, or the first one when there is none. */
 export const templateOf = (id: string | number | undefined) => [...templates, ...formerTemplates].find(template => template.id === String(id)) ?? templates[0]

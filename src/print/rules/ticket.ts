@@ -1,28 +1,28 @@
-// What the kitchen gets: what to cook, for whom, and what changed about it.
+// Writes the tickets that tell the kitchen what to cook, for whom, and what has changed.
 import { clean, cut, type Grid, left, type Row, right, type Style, wrap } from './slip.ts'
 
 export interface KotRequest {
-  /** Of the ticket; "SHIFT" and "CANCEL" when a table moves or gives something back. */
+  /** The ticket's number; "SHIFT" when guests change their table, "CANCEL" when they give something back. */
   kotNo: number | string
   heading?: string
   notes?: string[]
   /** The table or the room, and who sits there. */
   customerName: string
   items: { name: string; qty: number | string }[]
-  /** Where the user chose one. */
+  /** The printer, if the user chose one. */
   printerName?: string
 }
 
 const QTY = 6
 
-/** Quantities stand under each other, names go on below themselves. */
+/** Returns the lines of a dish. The quantities are aligned, and a long name goes on in the next line. */
 function dish(name: string, qty: unknown, { cols }: Grid) {
   const room = Math.max(8, cols - QTY - 1)
   const [first = '', ...rest] = wrap(name, room)
   return [`${left(first, room)} ${right(cut(clean(qty), QTY), QTY)}`, ...rest]
 }
 
-/** `stamp` says when it was ordered, and by whom. */
+/** Returns the ticket row by row. `stamp` says when it was ordered, and by whom. */
 export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }
   const columns = (name: string, qty: unknown, style: Style & { kind: 'dish' | 'dish head' }): Row => ({
@@ -44,7 +44,7 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
   ]
 }
 
-/** What a ticket that didn't come out is called, and what is said of it. */
+/** Returns the title and text that tell the user that a ticket wasn't printed. */
 export function unprinted({ kotNo, heading }: Pick<KotRequest, 'kotNo' | 'heading'>, why = '') {
   const because = why && ` (${why})`
   if (heading === 'KOT CANCEL') return { title: 'KOT Cancel not printed', text: `The KOT Cancel could not be printed${because}. Please tell the kitchen.` }

@@ -1,4 +1,4 @@
-// TSPL, the language of label printers, which some receipt printers speak too: a page on which everything has its place.
+// Writes slips in TSPL, the language of label printers, which some receipt printers speak too: everything has its position on a page.
 import { cellsOf, type Drawing, footroom, type TextLine } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { latin1 } from './esc-pos.ts'
@@ -7,12 +7,12 @@ import { type Laid, type Line, printable } from './slip.ts'
 const [MARGIN, GAP, CELL] = [12, 6, 12]
 
 export interface TsplPage {
-  /** In dots. */
+  /** The width of the page, in dots. */
   width: number
-  /** Of the paper that is printed on, in millimetres. */
+  /** The width that the printer reaches, in millimetres. */
   paper: number
   cols: number
-  /** Of all plain text where Nivra draws it; otherwise what is bold shows. */
+  /** How bold plain text is where Nivra draws it. Without this, bold lines stand out. */
   weight?: number
 }
 
@@ -22,7 +22,7 @@ type Placed =
   | { dots: PackedBitmap; x: number; y: number }
   | { code: string; x: number; y: number }
 
-/** As many bytes as a code of each size holds at medium correction. */
+/** How many bytes a QR code of each size holds, at medium correction. */
 const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
 const MODULE = 6
 function codeSize(text: string) {
@@ -30,13 +30,13 @@ function codeSize(text: string) {
   return MODULE * (21 + 4 * Math.max(size, 0))
 }
 
-/** Puts each row in its place. */
+/** Returns every row with its position on the page, and the page's height in dots. */
 export function placed(rows: Laid[], { width }: TsplPage) {
   const all: Placed[] = []
   const usable = width - 2 * MARGIN
   let y = MARGIN
   const centred = (own: number, from = 0) => Math.max(MARGIN, from + Math.round((width - from - own) / 2))
-  /** What stands beside the logo begins to its right. */
+  /** The logo, while the line beside it is placed. */
   let logo: { right: number; bottom: number } | undefined
   for (const [index, row] of rows.entries()) {
     if ('rule' in row) {
@@ -70,7 +70,7 @@ export function placed(rows: Laid[], { width }: TsplPage) {
 
 const textWidth = ({ line, size, small }: Line) => cellsOf(line.trim()) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
 
-/** What follows a quote would run as a command. */
+/** Returns a text without quotes: what follows one would run as a command. */
 const quoted = (text: string) => printable(text).trim().replaceAll('"', "'")
 
 function written(one: Placed) {
@@ -83,7 +83,7 @@ const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number
 
 const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
 
-/** Every character is one byte. `drawn` are the page's texts as one picture. */
+/** Returns the printer's commands for the page. Every character is one byte. `drawn` is a picture of all texts, printed instead of them. */
 export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   const { all, height } = placed(rows, page)
   const strips: string[] = []
@@ -93,7 +93,7 @@ export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   return [...head, ...commands, 'PRINT 1,1'].map(line => `${line}\r\n`).join('')
 }
 
-/** The page's texts and rules in a font of Nivra's own. The printer's letters are wider than the grid: these fill the paper too. */
+/** Returns the page's texts and rules as a drawing in a font of Nivra's own. It is stretched to fill the paper, as the printer's wider letters do. */
 export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
   const { all, height } = placed(rows, page)
   const usable = page.width - 2 * MARGIN

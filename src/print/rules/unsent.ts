@@ -1,2 +1,2 @@
-/** Said of what would go by mail in a company whose letters become files. */
+/** The answer for a mail of a company without a mail server, whose letters become files. */
 export const noMailServer = 'Not sent: no mail server is set up'

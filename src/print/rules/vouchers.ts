@@ -1,4 +1,4 @@
-// Vouchers on paper: two copies on one page, with how they were paid; and journals with their lines.
+// Draws vouchers: two copies on one page, with how they were paid; and journals with their lines.
 import { accountName } from '../../organisation/rules/banks.ts'
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -9,7 +9,7 @@ export interface Company {
   org_addr?: string
   org_city?: string
   org_phone?: string
-  /** Pictures. */
+  /** Pictures, as addresses. */
   org_logo?: string
   org_signature?: string
 }
@@ -18,9 +18,9 @@ export interface Company {
 export interface PaymentItem {
   label: string
   amount: unknown
-  /** Shown also when it is nothing. */
+  /** Shown also when the amount is zero. */
   always?: true
-  /** The account that it went through, by its id. */
+  /** The id of the bank account that the payment went through. */
   bank?: unknown
 }
 export interface Bank {
@@ -32,10 +32,10 @@ export interface Bank {
 const figure = (amount: unknown) => Number(amount) || 0
 const rupees = (amount: unknown) => `₹ ${money(figure(amount))}`
 
-/** Whether a bank must be named: only then are the accounts read. */
+/** True when a payment went through a bank: only then must the accounts be read, for its name. */
 export const namesBank = (items: readonly PaymentItem[]) => items.some(({ bank, amount }) => Boolean(bank) && figure(amount) !== 0)
 
-/** Two payments a row; the last one may stand alone. */
+/** Returns the voucher's payments as table rows, two in each. */
 export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[]): Markup {
   const cells = items
     .filter(({ always, amount }) => always || figure(amount) !== 0)
@@ -47,11 +47,11 @@ export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[
 }
 
 export interface VoucherPaper {
-  /** Of the page, and of the voucher on it. */
+  /** The title of the page; `title` is that of the voucher on it. */
   document: string
   title: string
   company: Company
-  /** Its first row: number and date. */
+  /** The voucher's number with its label, in the first row beside the date. */
   number: readonly [label: string, number: unknown]
   day: Day
   facts: readonly (readonly [label: string, text: string])[]
@@ -86,7 +86,7 @@ footer span { display: block; padding-top: 4px; border-top: 1px solid #000 }
 
 const isPicture = (given: unknown) => typeof given === 'string' && /^(data:image\/|https?:\/\/)/i.test(given)
 
-/** Two copies on a page; the rows of its table are the voucher's own. */
+/** Returns a page with two copies of the voucher, with these `rows` in each table. */
 const copies = ({ title, company }: Pick<VoucherPaper, 'title' | 'company'>, rows: Markup) => {
   const copy = (mark: string) => html`<section class="copy"><span class="mark">${mark}</span>
     <header>${isPicture(company.org_logo) && html`<img src="${company.org_logo}" alt="">`}<div><h1>${company.org_name}</h1><div>${company.org_addr}</div><div>${company.org_phone}</div></div></header>
@@ -104,7 +104,7 @@ const totalRow = (total: number) => html`<tr><th>Amount</th><td colspan="3" clas
 export const voucherPaper = ({ document, number, day, facts, total, payments, ...of }: VoucherPaper): Markup =>
   paper(document, copies(of, html`${firstRow(number, day)}${facts.map(([label, text]) => wide(label, text))}${totalRow(total)}${payments}`))
 
-/** What was received for one bill. */
+/** A receipt for one bill. */
 export interface ReceiptVoucher {
   number: string
   day: Day
@@ -114,7 +114,7 @@ export interface ReceiptVoucher {
   remarks: string
 }
 
-/** A page for each. */
+/** Returns a page for each receipt. */
 export const receiptPapers = (company: Company, receipts: readonly ReceiptVoucher[]): Markup =>
   paper(
     receipts.length > 1 ? 'RECEIPT VOUCHERs' : 'RECEIPT VOUCHER',
@@ -136,7 +136,7 @@ export interface JournalPaper {
   narration: string
   tot_dr: number
   tot_cr: number
-  /** `note`: what the line opens or settles. */
+  /** The journal's lines. `dr_cr` 1 is the debit side. `note` says what the line opens or settles. */
   lines: readonly { dr_cr: number; name: string; note: string; amount: number }[]
 }
 

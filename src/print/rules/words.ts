@@ -1,4 +1,4 @@
-// What a document calls itself and its parts. One layout prints every kind: the layout's own words change, never a name that it prints.
+// Names a document and its parts. One layout prints every kind: its own words change with the kind, never a name that it prints.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { DocType, InvoiceData, PrintMeta } from './document.ts'
@@ -20,12 +20,13 @@ const kinds: Record<DocType, Words> = {
   PURCHASE_RETURN: { title: 'DEBIT NOTE', number: 'Debit Note No', date: 'Debit Note Date', party: 'Supplier' },
 }
 
+/** Returns the document's title, and the labels for its number, date and party. */
 export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
   const title = hasGst(org.org_gst) ? 'TAX INVOICE' : isCompositionSaleDoc(org, data) ? 'BILL OF SUPPLY' : 'INVOICE'
   return kinds[data.docType!] ?? { title, number: 'Invoice No', date: 'Invoice Date', party: 'Bill To' }
 }
 
-/** For layouts that have words of their own for what a school collects. Its challans, orders and purchases read like everybody's. */
+/** Returns the same as `wordsOf`, with a school's own words for fee receipts. Its challans, orders and purchases read like everybody's. */
 export function feeWordsOf(data: InvoiceData, meta: PrintMeta): Words {
   const words = wordsOf(data, meta)
   if (data.docType === 'PROFORMA') return { ...words, title: 'Fee Proforma Invoice' }

@@ -2,7 +2,7 @@
 import { lessParts, partsOf } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
-import { copyOf } from '../../print/rules/print-payload.ts'
+import { commonPayload } from '../../print/rules/print-payload.ts'
 import { numberWords } from '../../toolkit/rules/amount-words.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
@@ -29,7 +29,7 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
   const lines = withShares(bill.lines)
   const shared = bill.lines.reduce((sum, { amount }, place) => sum + amount - lines[place]!.amount, 0)
   return {
-    ...copyOf({ ...bill, lines }, userId, { ...totals, discount: totals.discount - shared }),
+    ...commonPayload({ ...bill, lines }, userId, { ...totals, discount: totals.discount - shared }),
     docType: 'PURCHASE',
     purInvoiceId: bill.savedId ?? 0,
     terms_rtf: '',

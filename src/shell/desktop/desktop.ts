@@ -1,4 +1,4 @@
-// What Nivra asks of the desktop around its windows.
+// Asks the desktop around Nivra's windows to choose, open, show and copy files.
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
@@ -7,11 +7,11 @@ import { openSecrets, type Secrets } from './secrets.ts'
 import { type Guarded, linux, mac, type System, windows } from './systems.ts'
 
 export interface Proposal {
-  /** The file's name with its extension. */
+  /** The file's proposed name, with its extension. */
   name: string
   /** "Excel Files" */
   kind: string
-  /** Where the dialog starts; the user's Documents unless stated. */
+  /** The folder in which the dialog starts; the user's Documents unless given. */
   folder?: string
   title?: string
 }
@@ -24,13 +24,16 @@ export interface Picking {
   extensions: readonly string[]
 }
 
-/** Every answer tells whether the desktop did as asked; nothing throws. */
+/** The desktop around Nivra's windows. True means that it did as asked; nothing here throws. */
 export interface Desktop {
-  /** Asks the user where to save a file; null when they thought better of it. `unasked` hears of a desktop that has no dialog: the file gets a free name. */
+  /**
+   * Asks the user where to save a file, and returns its path; null when the user cancels. On a desktop without such a dialog `unasked` is called, and the file
+   * gets a free name.
+   */
   saveAs(proposal: Proposal, unasked?: () => void): Promise<string | null>
-  /** Asks for a folder, which may be a new one; null when they thought better of it. */
+  /** Asks the user for a folder, which may be a new one; null when the user cancels. */
   chooseFolder(title: string): Promise<string | null>
-  /** Asks for files that are there; none when the user thought better of it. */
+  /** Asks the user for files that exist; an empty list when the user cancels. */
   chooseFiles(asked: Picking): Promise<string[]>
   /** Opens a file with its default program. */
   open(file: string): Promise<boolean>
@@ -40,19 +43,23 @@ export interface Desktop {
   browse(address: string): Promise<boolean>
   /** Opens a message with this text: in the PC's own WhatsApp, or on the web where there is none; in the mail program. */
   message(how: 'whatsapp' | 'email', text: string): Promise<boolean>
-  /** Opens where the user lets programs use it; not every system has such a place. */
+  /** Opens the system's settings that let programs use the place or the microphone; false where the system has none. */
   settingsOf(what: Guarded): Promise<boolean>
-  /** The file itself, not what is in it, so that a chat or mail program takes it as an attachment. */
+  /** Copies the file itself, not its content, so that a chat or mail program takes it as an attachment. */
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
   secrets: Secrets
-  /** Starts a program that needs an administrator's rights: the user is asked. Only Windows does that. */
+  /** Starts a program with an administrator's rights, which the user must allow; false when they don't, and always on other systems than Windows. */
   startAsAdministrator(command: Command): Promise<boolean>
-  /** Says on the screen, while Nivra is closed, that a new version is being installed. Answers the window's process id; only Windows has one. */
+  /**
+   * Opens a window that says, while Nivra is closed, that a new version is being installed. Returns its process id; undefined where there is no such window, as
+   * only Windows has it.
+   */
   showUpdating(version: string): Promise<number | undefined>
   endUpdating(pid: number): void
 }
 
+/** True for an http or https address. */
 export const isWebAddress = (address: string) => URL.canParse(address) && ['https:', 'http:'].includes(new URL(address).protocol)
 
 const systems: Partial<Record<NodeJS.Platform, System>> = { win32: windows, darwin: mac }
@@ -61,7 +68,7 @@ const own = systems[process.platform] ?? linux
 const OPENED_MS = 2000
 const UPDATING_MS = 5000
 
-/** For a Nivra that has no window. */
+/** Shows the text in the system's message box, for a Nivra that has no window. */
 export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
 
 /** `folder` is the user-data folder. */
@@ -74,7 +81,7 @@ export function openDesktop(folder: string, system = own): Desktop {
         if (!chosen) return null
         if (chosen.toLowerCase().endsWith(extension.toLowerCase())) return chosen
         const whole = chosen + extension
-        // The dialog asked about the name as it was typed, not about this one.
+        // The dialog has asked whether to replace a file of the name as it was typed, not of this one.
         return existsSync(whole) ? choose({ name: basename(whole), folder: dirname(whole) }) : whole
       }
       try {
@@ -133,7 +140,7 @@ function documents() {
   return existsSync(folder) ? folder : homedir()
 }
 
-/** "Report.xlsx", or "Report (2).xlsx" when that is taken. */
+/** Returns a path that is free: for "Report.xlsx", or for "Report (2).xlsx" when that is taken. */
 function unused(folder: string, name: string) {
   const extension = extname(name)
   const base = name.slice(0, name.length - extension.length)

@@ -1,4 +1,5 @@
-// The printers of this PC. Documents reach them through their driver; receipts, kitchen tickets and labels also as streams of the printer's own commands.
+// Prints on the printers of this PC. Documents go through the printer's driver; receipts, kitchen tickets and labels also as streams of the printer's own
+// commands.
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { cups, type Driver, folderOf, isOffice, type Spooler } from './spoolers.ts'
 import { windows } from './windows-spooler.ts'
@@ -9,15 +10,15 @@ export interface Printer {
   /** What people call it, where that is another name. */
   displayName?: string
   isDefault: boolean
-  /** Switched on, connected and without a fault, as far as the system knows. */
+  /** True when the printer is switched on, connected and without a fault, as far as the system knows. */
   isReady: boolean
-  /** Off, unplugged or broken: not ready, and not for a moment only, as without paper. */
+  /** Set when the printer is off, unplugged or broken, not only stopped for a moment, as without paper. */
   isOff?: true
-  /** A queue without a driver: a document would come out as its code, sheet after sheet. */
+  /** True for a queue without a driver: it would print a document as its code, sheet after sheet. */
   takesOnlyStreams?: boolean
 }
 
-/** A PDF shrinks to the paper that the printer is set to, A5 or A4; a picture fills a page of a size. Without any the document's own pages count. */
+/** What a file is printed on. `its own`: a PDF shrinks to the paper that the printer is set to, A5 or A4. A size: a picture fills a page of that size. */
 export type Paper = 'its own' | Size
 
 /** In millimetres. */
@@ -28,53 +29,57 @@ export interface Size {
 
 export interface Job {
   printer: string
-  /** The one that the queue gave it. */
+  /** The job's id in the queue. */
   id: string
 }
 
-/** `refused`: it never reached the queue. `waits`: it may still be printed. */
+/** What became of a stream. `refused`: it never reached the queue. `waits`: it may still be printed. */
 export type Sent = { outcome: 'printed' } | { outcome: 'refused' | 'waits'; why: string; job?: Job }
 
 export interface Sending {
-  /** Labels can take several seconds. */
+  /** Set for labels, which can take several seconds. */
   isLong?: boolean
-  /** The printer may say that it is offline: some always do. */
+  /** Prints even when the printer says that it is offline: some always do. */
   isTrusted?: boolean
 }
 
 export interface Printers {
-  /** In the system's own order, as they were at most so many milliseconds ago; null when the system doesn't tell. */
+  /** Returns the printers in the system's own order, as they were at most `age` milliseconds ago; null when the system doesn't answer. */
   list(age?: number): Promise<Printer[] | null>
-  /** Whether the printer's queue took the file: a PDF or, with a size, a PNG. */
+  /** Prints a file, a PDF or, with a size, a PNG. True when the printer's queue took it. Without `paper` the document's own pages count. */
   print(file: string, printer: string, paper?: Paper): Promise<boolean>
-  /** Hands over the bytes of a file as they are. An office printer would print them as pages of text, and gets none. */
+  /** Sends the bytes of a file to the printer as they are. Refused for an office printer, which would print them as pages of text. */
   send(file: string, printer: string, how?: Sending): Promise<Sent>
-  /** Takes back what waits, so that it can go another way. Answers what became of it. */
+  /** Takes a waiting job back, so that it can be printed another way. Returns what became of the job. */
   withdraw(sent: Sent): Promise<Sent['outcome']>
-  /** A print is about to come, to this printer as far as it is known. */
+  /** Gets ready for a print that is about to come, on this printer if it is known already. */
   warm(printer?: string): void
 }
 
-/** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
+/**
+ * How long the list of printers counts as new. Starting PowerShell takes one to three seconds, so one answer serves a whole print, from `warm` until the bill
+ * is ready.
+ */
 const KEPT_MS = 15_000
-/** Drivers seldom change. */
+/** How long a printer's driver counts as known: drivers seldom change. */
 const DRIVERS_MS = 10 * 60_000
 /** A printer elsewhere on the network can keep its queue waiting; whoever prints doesn't wait with it for ever. */
 const PRINT_MS = 60_000
 const LOOK_MS = 250
 const [LOOKS, LONG_LOOKS] = [16, 40]
 
-/** What a queue says of a job that doesn't print; some printers always say that they are offline. */
+/** True when the queue says that a job doesn't print. Some printers always say that they are offline: `isTrusted`. */
 const stops = (status: string, isTrusted: boolean) => /error|paperout|paused|blocked|userintervention/i.test(status) || (!isTrusted && /offline/i.test(status))
 
 const notPrinted = (status: string) =>
   `Job reached the printer but did not print - status: ${status}. Check paper/labels, ribbon and that the printer is powered on, then clear its queue.`
 
+/** Returns the printers of this PC. With NIVRA_PRINTERS they are only tried out: their jobs go into that folder. */
 export function openPrinters(spooler: Spooler = usual()): Printers {
   let known: { at: number; printers: Printer[] | null } | undefined
-  /** Those who ask meanwhile share the answer. */
+  /** The list that is under way: all who ask meanwhile share it. */
   let asking: Promise<Printer[] | null> | undefined
-  /** One job at a time for each queue. */
+  /** Lets each queue take one job at a time. */
   const turns = new Map<string, ReturnType<typeof inTurn>>()
   const drivers = new Map<string, { at: number; driver: Promise<Driver | undefined> }>()
 
@@ -94,7 +99,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
     return printers
   }
 
-  /** Nothing when nobody knows. */
+  /** Returns the printer's driver; undefined when the system doesn't answer. */
   function driverOf(printer: string) {
     const kept = drivers.get(printer)
     if (kept && Date.now() - kept.at < DRIVERS_MS) return kept.driver
@@ -110,7 +115,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
     let status: string | undefined = ''
     for (let looks = isLong ? LONG_LOOKS : LOOKS; looks > 0; looks--) {
       await new Promise(done => setTimeout(done, LOOK_MS))
-      status = await spooler.look(job).catch(() => undefined) // it was taken whole, and nobody can say more
+      status = await spooler.look(job).catch(() => undefined) // the printer took the whole stream, and nobody can say more
       if (status === undefined || (isLong && /printing/i.test(status))) return { outcome: 'printed' }
       if (stops(status, isTrusted)) return { outcome: 'waits', why: notPrinted(status), job }
     }

@@ -1,4 +1,4 @@
-// A desktop for tests: it does nothing, and keeps what it was asked.
+// A desktop and printers for tests: they do nothing, and keep what they were asked.
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -6,10 +6,10 @@ import type { Desktop, Picking, Proposal } from './desktop.ts'
 import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
-/** Files are saved into `folder`. */
+/** Returns a desktop for tests that notes each request in `asked`. Its dialogs choose files in `folder`. */
 export function recordedDesktop(folder: string) {
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
-  /** What doesn't work, or which dialog the user cancels. */
+  /** The requests that fail, and the dialogs that the user cancels. */
   const fails = new Set<keyof Desktop>()
   const note =
     (what: keyof Desktop) =>
@@ -41,7 +41,7 @@ export function recordedDesktop(folder: string) {
   }
 }
 
-/** Printers for tests: there are none until a test puts some into `installed`. */
+/** Returns printers for tests: none until a test puts some into `installed`. */
 export function recordedPrinters() {
   const installed: Printer[] = []
   const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []
@@ -49,7 +49,7 @@ export function recordedPrinters() {
   const withdrawn: Sent[] = []
   /** Printers that refuse what they get. */
   const refuses = new Set<string>()
-  /** What becomes of a stream, and of one that is taken back. */
+  /** What becomes of each stream, and of each job that is taken back. */
   const fate: { sent: Sent; withdrawn: Sent['outcome'] } = { sent: { outcome: 'printed' }, withdrawn: 'refused' }
   return {
     installed,

@@ -2,21 +2,22 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 
 export interface Secrets {
-  /** Null where this PC can't keep a secret now. */
+  /** Returns the sealed text; null where this PC can't keep a secret now. */
   seal(text: string): Promise<Buffer | null>
-  /** Null when it was sealed elsewhere, or is damaged. */
+  /** Returns the text; null when it was sealed elsewhere, or is damaged. */
   unseal(sealed: Buffer): Promise<string | null>
 }
 
 const IV = 12
 const TAG = 16
 
+/** Returns what seals and unseals texts with the key that `findKey` returns. */
 export function openSecrets(findKey: () => Promise<Buffer>): Secrets {
   let key: Promise<Buffer> | undefined
   const withKey = async <T>(work: (key: Buffer) => T) => {
     try {
       key ??= findKey()
-      key.catch(() => (key = undefined)) // asked for again next time
+      key.catch(() => (key = undefined)) // the key is asked for again next time
       return work(await key)
     } catch (error) {
       console.error('The secret store:', error)

@@ -1,23 +1,23 @@
-// How a system is asked to print, one row each; Windows has a file of its own.
+// Asks Linux and Macs to print, and a folder that stands for printers. `windows-spooler.ts` asks Windows.
 import { copyFileSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { type Command, finish } from './command.ts'
 import type { Job, Printer, Sending, Size } from './printers.ts'
 import { Unconfirmed } from './worker.ts'
 
-/** What it refuses it says in words for the user. */
+/** How a system prints. What it refuses fails with words for the user. */
 export interface Spooler {
   list(): Promise<Printer[]>
   print(file: string, printer: string, page?: Size | 'A4' | 'A5'): Promise<unknown>
   driver(printer: string): Promise<Driver>
-  /** Puts a stream into the printer's queue. */
+  /** Puts a stream of the printer's own commands into the printer's queue. */
   queue(file: string, printer: string, how: Sending): Promise<Job>
-  /** How a job stands; nothing when it has left the queue. */
+  /** Returns the state of a job, in the system's words; undefined when it has left the queue. */
   look(job: Job): Promise<string | undefined>
-  /** What the user is told of a job that the printer doesn't take. */
+  /** Returns what to tell the user of a job that the printer doesn't take. */
   stuck(status: string): string
   withdraw(job: Job): Promise<unknown>
-  /** Has ready what takes jobs. */
+  /** Starts what takes jobs ahead, for a print that comes soon. */
   warm?(): void
 }
 
@@ -25,15 +25,15 @@ export interface Driver {
   name: string
   /** "A4", "80x297mm", in points "w204h841". */
   papers: string[]
-  /** The one that it is set to, of the two that halves of a sheet are printed on. */
+  /** The paper that the printer is set to. Only these two matter: halves of a sheet are printed on them. */
   paper: 'A4' | 'A5'
 }
 
-/** What the system was asked is answered within this time, or not at all. */
+/** How long the system may take for an answer, in milliseconds. */
 export const LIMIT_MS = 6000
 export const JOB_MS = 25_000
 
-/** Its driver offers A4, and neither rolls nor labels. Shops install receipt and label printers as "Generic / Text Only", which offers A4 too. */
+/** True when the driver offers A4, and neither rolls nor labels. Shops install receipt and label printers as "Generic / Text Only", which offers A4 too. */
 export const isOffice = ({ name, papers }: Pick<Driver, 'name' | 'papers'>) =>
   papers.includes('A4') && !/generic.*text.*only/i.test(name) && !papers.some(isForSlips)
 
@@ -45,7 +45,7 @@ function isForSlips(paper: string) {
 const inEnglish = { LC_ALL: 'C' }
 const asked = (program: string, ...args: string[]): Command => ({ program, args, env: inEnglish })
 
-/** Linux and Macs. */
+/** Prints on Linux and Macs. */
 export const cups: Spooler = {
   list: async () => readCups(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
   /** A picture keeps its size where the printer has no such paper. */
@@ -56,7 +56,7 @@ export const cups: Spooler = {
         : page
           ? [`media=${page}`, 'fit-to-page']
           : []
-    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file), 2 * JOB_MS) // ended then: it must not come out later, too
+    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file), 2 * JOB_MS) // ended then: it must not print later
   },
   async driver(printer) {
     const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
@@ -82,11 +82,12 @@ export const cups: Spooler = {
   withdraw: ({ id }) => finish(asked('cancel', id), LIMIT_MS),
 }
 
-/** A printer on the network can have its last byte long before it hangs up. */
+/** The state of a job whose last byte the printer has. One on the network can hang up long after that. */
 const hasAll = /waiting for printer to finish/i
 
 const widthOf = (png: string) => readFileSync(png).readUInt32BE(16)
 
+/** Reads the printers out of what `lpstat -l -p -d` writes. */
 export function readCups(written: string): Printer[] {
   const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
   return written
@@ -108,7 +109,7 @@ export function readCups(written: string): Printer[] {
     })
 }
 
-/** For trying things out without hardware: an office, a receipt and a label printer, whose jobs lie in a folder. */
+/** Stands for an office, a receipt and a label printer, to try things out without hardware. Their jobs are written into `folder`. */
 export function folderOf(folder: string): Spooler {
   const papers: Record<string, string[]> = { Office: ['A4'], Receipt: ['80x297mm'], Label: ['50x25mm'] }
   function keep(file: string, printer: string, kind = extname(file)) {
@@ -119,7 +120,7 @@ export function folderOf(folder: string): Spooler {
     return { printer, id }
   }
   return {
-    /** None is the usual one, so that Nivra asks. */
+    /** No printer is the default, so that Nivra asks. */
     list: async () => Object.keys(papers).map(name => ({ name, isDefault: false, isReady: true })),
     print: async (file, printer) => keep(file, printer),
     driver: async printer => ({ name: printer, papers: papers[printer] ?? [], paper: 'A4' }),

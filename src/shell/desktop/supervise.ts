@@ -1,4 +1,4 @@
-// Programs that run beside Nivra: started, watched, started again when they die, and ended. One that dies often rests longer each time.
+// Starts and watches a program that runs beside Nivra, starts it again when it dies, and ends it. One that dies often rests longer each time.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -7,26 +7,27 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { tidy } from '../files.ts'
 import type { Command } from './command.ts'
 
+/** What `supervise` needs to know of a program. */
 export interface Watched {
-  /** Asked anew before each start. */
+  /** Returns the command that starts the program; called before each start. */
   command(): Promise<Command & { folder?: string }>
-  /** Gets what the program writes. */
+  /** The file that gets what the program writes. */
   log: string
   note(text: string): void
   isReady(): Promise<boolean>
-  /** How long it may take until it is. */
+  /** How many milliseconds the program may take until it is ready. */
   patience: number
-  /** What came into the log while it failed to start. True: it may work now, and is tried once more. */
+  /** Tries to repair a start that failed; `said` is what came into the log meanwhile. With true the program is started once more. */
   mend?(said: string): Promise<boolean>
-  /** For people. */
+  /** Returns the error for the user. */
   failure(said: string): string
-  /** Asks it to end. One that stays is ended. */
+  /** Asks the program to end. If it doesn't, it is killed. */
   end?(): Promise<unknown>
-  /** Milliseconds before it is started for the nth time in a row. */
+  /** Returns the milliseconds to wait before the program is started again for the nth time in a row. */
   rest(count: number): number
-  /** Where its process id stands while it runs. */
+  /** The file that has the program's process id while it runs. */
   pidFile: string
-  /** Whether a process that runs under that id is still this program. */
+  /** True when the process with this id is still this program. */
   isOwn(pid: number): Promise<boolean>
 }
 
@@ -42,23 +43,24 @@ const isThere = (pid: number) => {
   }
 }
 
-/** Answers whether it came to that within the limit. */
+/** Waits until `isSo`, at most `limit` milliseconds. False when the time ran out. */
 async function until(isSo: () => boolean, limit: number) {
   for (const from = Date.now(); !isSo() && Date.now() - from < limit; ) await pause(ASK_MS / 5)
   return isSo()
 }
 
+/** Returns what starts and stops the program. Between the two it is started again whenever it dies. */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
-  /** It is to run: until it is stopped, it comes back. */
+  /** True from `start` to `stop`: a program that dies meanwhile is started again. */
   let isWanted = false
   let starting: Promise<void> | undefined
 
   const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
   const untilEnded = (own: ChildProcess, limit: number) => until(() => hasEnded(own), limit)
 
-  /** Answers what the log got meanwhile when it didn't become ready. */
+  /** Starts the program. Returns undefined when it is ready, else what came into the log meanwhile. */
   async function startOnce() {
     const { program, args, env, folder } = await command()
     mkdirSync(dirname(log), { recursive: true })
@@ -103,7 +105,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
     }
   }
 
-  /** Whether it has taken the request to end. */
+  /** Asks the program to end; true when it has taken the request. */
   const isAsked = async () =>
     end?.().then(
       () => true,
@@ -112,7 +114,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
 
   return {
     isUp: () => isUp,
-    /** Ends when it is ready, or fails with words for the user. */
+    /** Starts the program and ends when it is ready. Fails with words for the user. */
     async start() {
       if (isUp) return
       await (starting ??= startOrSay().finally(() => (starting = undefined)))
@@ -126,7 +128,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       own.kill('SIGTERM')
       if (!(await untilEnded(own, END_MS))) own.kill('SIGKILL')
     },
-    /** Ends what a Nivra that was cut off has left running. */
+    /** Ends the program that an earlier Nivra has left running when it was cut off. */
     async endFormer() {
       const pid = existsSync(pidFile) && !child ? Number(readFileSync(pidFile, 'utf8')) : 0
       if (!pid || !isThere(pid) || !(await isOwn(pid).catch(() => false))) return

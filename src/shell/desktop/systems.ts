@@ -1,4 +1,4 @@
-// How each system is asked: one row of commands for Windows, macOS and Linux.
+// The commands by which Windows, macOS and Linux are asked for dialogs, programs and keys: one table for each.
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -14,52 +14,58 @@ interface SaveAs {
   title: string
 }
 
+/** The line that `attend` writes when the user is logged off or the PC shuts down. */
 export const userLeaves = 'ending'
 
 /** What a Shop Server needs of its PC. */
 export interface ServerSystem {
-  /** Its pack is made for the processor; Windows has one pack. */
+  /** The name of the pack that is made for this processor. Windows has one pack, without such a name. */
   pack?: string
-  /** How the names of programs end. */
+  /** The ending of programs' names. */
   exe: '' | '.exe'
-  /** Unpacks what the maker has packed. */
+  /** The program that unpacks the maker's archives. */
   tar: string
-  /** Keeps the PC awake for as long as this process runs. Where Nivra wouldn't hear that the user is logged off or the PC shut down, it writes `userLeaves`. */
+  /**
+   * Keeps the PC awake for as long as this process runs. It writes `userLeaves` where Nivra itself wouldn't hear that the user is logged off or the PC shut
+   * down.
+   */
   attend(pid: number): Command
-  /** Writes how a process was started; fails when there is none. */
+  /** Writes the command line that a process was started with; fails when there is no such process. */
   commandOf(pid: number): Command
 }
 
-/** What users let programs have, or not. */
+/** What programs may use only when the user allows it. */
 export type Guarded = 'location' | 'microphone'
 
+/** The commands of an operating system. "Writes" means: on its output. */
 export interface System {
-  /** Writes the chosen path. */
+  /** Asks where to save a file, and writes the chosen path. */
   saveAs(proposal: SaveAs): Command
-  /** Writes the chosen path, too. */
+  /** Asks for a folder, and writes the chosen path. */
   chooseFolder(asked: Pick<SaveAs, 'title' | 'folder'>): Command
-  /** Writes the chosen paths, a line each. */
+  /** Asks for files, and writes the chosen paths, a line each. */
   chooseFiles(asked: Picking & { folder: string }): Command
-  /** A file or a web address, in its default program. */
+  /** Opens a file or a web address in its default program. */
   open(target: string): Command
   /** Fails when no program opens addresses that begin so. */
   handles(scheme: string): Command
-  /** Where its settings let programs use something. */
+  /** The addresses of the system's settings that let programs use each of these. */
   settings?: Record<Guarded, string>
+  /** Shows a file in the file manager. */
   reveal(file: string): Command
   copyFile(file: string): Command
   copyText(text: string): Command
-  /** Makes a folder, and everything in it, this user's alone; fails when it is somebody else's. Systems without it go by the folder's mode. */
+  /** Makes a folder, and everything in it, this user's alone; fails when it is somebody else's. On systems without this command the folder's mode does it. */
   ownFolder?(folder: string): Command
-  /** A message box, which waits for the user. */
+  /** Shows an error in a message box, which waits for the user. */
   say(text: string): Command
-  /** Starts a program, whose arguments have no blanks, with rights for which the user is asked; fails when he refuses. Elsewhere nothing needs them. */
+  /** Starts a program with an administrator's rights; fails when the user refuses. Its arguments have no blanks. Only Windows needs this. */
   asAdministrator?(command: Command): Command
-  /** Opens the window that is there while a new version is installed, and writes its process id; how to end it. */
+  /** Opens the window that shows while a new version is installed, and writes its process id; `end` closes it. */
   updating?: { show(version: string): Command; end(pid: number): Command }
-  /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
+  /** Returns the key that seals this user's secrets on this PC. It is made when first needed. */
   key(folder: string): Promise<Buffer>
-  /** Nothing: no Shop Server runs there. */
+  /** Undefined where no Shop Server can run. */
   server?: ServerSystem
 }
 
@@ -76,11 +82,11 @@ const powershell = (script: string, env: Record<string, string> = {}, input?: st
   env,
   input,
 })
-/** What is done when the last line has been reached; PowerShell can end before the first one, without an error. */
+/** Returns a script that counts as done when its last line has been reached: PowerShell can end before the first one, without an error. */
 const doing = (script: string, env: Record<string, string>, input?: string): Command => ({ ...powershell(`${script}; '${done}'`, env, input), says: done })
 const done = 'done'
 
-/** Windows seals a text for the user who is logged in to it. */
+/** Has Windows seal a text, or open it again, for the user who is logged in. */
 const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
   finish(
     powershell(
@@ -92,7 +98,7 @@ const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
     ),
   )
 
-/** C#, which a script can't hold: its texts stand in double quotes. */
+/** C# for the script below. It goes by an environment variable, for its texts stand in double quotes. */
 const power = '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
 
 const windowsServer: ServerSystem = {
@@ -206,7 +212,7 @@ export const windows: System = {
   asAdministrator: ({ program, args }) =>
     powershell('Start-Process -FilePath $env:NIVRA_TARGET -ArgumentList $env:NIVRA_ARGUMENTS', { NIVRA_TARGET: program, NIVRA_ARGUMENTS: args.join(' ') }),
   updating: {
-    // What Nivra starts itself either has no console, and PowerShell ends without one, or may end with Nivra. What that one starts stays.
+    // PowerShell ends without a console, and what Nivra starts with one may end with Nivra. So a first PowerShell starts the window, which then stays.
     show: version =>
       powershell(
         `$window = Start-Process powershell.exe -WindowStyle Hidden -PassThru -ArgumentList '-NoProfile -STA -Command Invoke-Expression $env:NIVRA_WINDOW'
@@ -290,7 +296,7 @@ export const mac: System = {
     } catch (error) {
       if ((error as { code?: unknown }).code !== 44) throw error // 44: there is none yet
     }
-    // By way of its input: other users of this PC can read the arguments of a running program.
+    // The key goes by way of the input: other users of this PC can read the arguments of a running program.
     await finish({ program: 'security', args: ['-i'], input: `add-generic-password -a nivra -s Nivra -w ${randomBytes(32).toString('hex')}\n` })
     return kept()
   },
@@ -321,7 +327,7 @@ export const linux: System = {
       `--file-filter=${kind} | ${extensions.flatMap(extension => [`*.${extension}`, `*.${extension.toUpperCase()}`]).join(' ')}`,
     ],
   }),
-  // A file that no program is for would go to a text browser that nobody sees, and count as opened.
+  // A file without a program for it would open in a text browser that nobody sees, and count as opened.
   open: target => ({
     program: 'sh',
     args: [
@@ -341,7 +347,7 @@ export const linux: System = {
   },
 }
 
-/** What a Shop Server on this PC can count on; nothing where there can be none. */
+/** Returns what a Shop Server uses of this PC; undefined where none can run. */
 export const serverSystem = ({ platform } = process) => ({ win32: windows, darwin: mac })[platform as string]?.server
 
 const xclip = (type: string, input: string): Command => ({ program: 'xclip', args: ['-selection', 'clipboard', '-t', type], input })

@@ -1,4 +1,4 @@
-// The printers of Windows. One PowerShell takes all jobs, for each start of one costs seconds.
+// Prints on Windows. One PowerShell takes all jobs, because each start of one costs seconds.
 import { finish } from './command.ts'
 import type { Job, Printer } from './printers.ts'
 import { type Driver, JOB_MS, LIMIT_MS, type Spooler } from './spoolers.ts'
@@ -6,7 +6,7 @@ import { openWorker } from './worker.ts'
 
 const IDLE_MS = 5 * 60_000
 
-/** .NET has no way of its own to hand over bytes as they are. */
+/** C# that hands a file's bytes to the printer as they are, which .NET can't do by itself. */
 const spooler = `
 [StructLayout(LayoutKind.Sequential, CharSet = CharSet.Unicode)] public struct Document { public string Name; public string File; public string Type; }
 [DllImport("winspool.drv", CharSet = CharSet.Unicode)] static extern bool OpenPrinter(string name, out IntPtr printer, IntPtr defaults);
@@ -37,7 +37,7 @@ public static int Queue(string name, byte[] bytes) {
   } finally { ClosePrinter(printer); }
 }`
 
-/** Without double quotes: Windows would parse them. */
+/** The script that takes the jobs. It has no double quotes: Windows would parse them. */
 const script = `
 $ErrorActionPreference = 'Stop'
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
@@ -85,14 +85,14 @@ while ($line = $given.ReadLine()) {
   [Console]::Out.WriteLine((ConvertTo-Json $answer -Compress -Depth 4))
 }`
 
-/** Without the format PowerShell reads its input itself, and the script finds none. */
+/** Without `-InputFormat` PowerShell reads its input itself, and the script finds none. */
 const args = ['-NoProfile', '-NonInteractive', '-InputFormat', 'None', '-Command', script]
 const worker = openWorker(
   { program: 'powershell.exe', args, env: { NIVRA_SPOOLER: spooler } },
   { idleMs: IDLE_MS, late: 'Raw print timed out', stopped: 'raw print worker stopped' },
 )
 
-/** It never left, or has been printed: some queues keep what they have printed. */
+/** True when the job has left the queue or is marked as printed: some queues keep what they have printed. */
 const isDone = ({ waits, status }: { waits: boolean; status: string }) => !waits || /\b(printed|complete)\b/i.test(status)
 
 export const windows: Spooler = {
@@ -113,7 +113,7 @@ export const windows: Spooler = {
     )
     return readWindows(written)
   },
-  /** The library for PDFs knows only papers that the driver names, so slips go as pictures. */
+  /** Slips go as pictures: the library for PDFs knows only papers that the driver names. */
   async print(file, printer, page) {
     if (typeof page === 'object') return worker.ask({ do: 'print', file, printer, size: page }, JOB_MS)
     const { default: pdfs } = await import('pdf-to-printer')
@@ -133,10 +133,11 @@ export const windows: Spooler = {
   warm: worker.warm,
 }
 
-/** What Windows calls a printer that can't print now; a printer can be several of these at once. */
+/** Windows' words for a printer that can't print now; several can apply at once. */
 const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
 const off = /\b(offline|error|notavailable)\b/i
 
+/** Reads the printers out of the lines that `list` asks for: "1", a tab, the status, a tab and the name. "1" stands for the default printer. */
 export const readWindows = (written: string): Printer[] =>
   written.split(/\r?\n/).flatMap(line => {
     const [isDefault, status, name] = line.split('\t')

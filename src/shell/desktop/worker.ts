@@ -1,4 +1,4 @@
-// A program that stays: it takes questions, a line of JSON each, answers each with a line, and leaves when nothing was asked for long.
+// Keeps a program running that answers questions: it reads a line of JSON for each and writes one back. It ends when nothing was asked for long.
 import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface, type Interface } from 'node:readline'
@@ -6,26 +6,27 @@ import type { Readable, Writable } from 'node:stream'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Command } from './command.ts'
 
-/** It was asked, and nobody knows what came of it. */
+/** The program was asked, and nobody knows whether it did the work. */
 export class Unconfirmed extends Error {}
 
 interface Worker {
   child: ChildProcessByStdio<Writable, Readable, null>
   lines: Interface
-  /** Fails when the program does. */
+  /** Fails when the program ends. */
   ended: Promise<never>
 }
 
 interface Manners {
-  /** It leaves when nothing was asked for so long. */
+  /** The program ends when nothing was asked for so many milliseconds. */
   idleMs: number
-  /** So long it may take to get ready. */
+  /** How many milliseconds it may take to get ready. */
   readyMs?: number
-  /** What is said of it when it gives no answer in time, and when it has ended. */
+  /** The errors for a program that gives no answer in time, and for one that has ended. */
   late: string
   stopped: string
 }
 
+/** Returns what asks the program. It starts with the first question, and takes one at a time. */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined
@@ -84,7 +85,7 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
     }, idleMs).unref()
   }
 
-  /** Fails with the program's own words, or as `Unconfirmed`. `bytes` follow the question's line as they are; the line says how many. */
+  /** Returns the program's answer. Fails with its own words, or as `Unconfirmed`. `bytes` follow the question's line as they are; the line says how many. */
   const ask = <T>(question: object, limit: number, bytes?: Uint8Array) =>
     turn(async () => {
       try {
