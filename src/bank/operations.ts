@@ -1,31 +1,31 @@
-// The bank's statement, which stays on this PC, and what the server knows of it: which entries are matched.
+// Keeps the bank's statement on this PC, and asks and tells the server which entries are matched with it.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, both, cached, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { BankRow, Entry } from './rules/entries.ts'
 import type { Match } from './rules/matching.ts'
 import type { Store } from './rules/store.ts'
 
-/** The statement and its matches as they are now, or why nothing has changed. */
+/** The statement with its matches after a change, or why nothing has changed. */
 export interface Changed extends Accepted {
   store?: Store
 }
 export interface Uploaded extends Changed {
   added?: number
   skipped?: number
-  /** Rows with an amount below zero. */
+  /** How many rows were left out because their amount is below zero. */
   leftOut?: number
 }
 export interface Matched extends Changed {
-  /** Entries of which the server hasn't heard. */
+  /** How many entries the server still has to be told of. */
   untold?: number
 }
 export interface Kept {
   store: Store
-  /** The file couldn't be read: it was set aside, and this is a new one. */
+  /** True when the file couldn't be read: it was set aside, and this store is empty. */
   isLost: boolean
 }
 
-/** What went through the bank, by kind: bills and what may be paid in several ways have other fields than the rest. */
+/** Lists what went through the bank, for one kind of vouchers. Rows of bills, and of what can be paid in several ways, have other fields than the rest. */
 const listed = <Fields extends keyof BankRow>(endpoint: string) =>
   read<
     BankRow[],
@@ -33,7 +33,7 @@ const listed = <Fields extends keyof BankRow>(endpoint: string) =>
     { data: (Required<Pick<BankRow, 'id' | 'bank_ref_no' | 'match_stat' | Fields>> & Pick<BankRow, 'txn_date'>)[] }
   >(endpoint, { done: both, otherwise: [] })
 const failed = (message: string): Changed => refused(message)
-/** There are no entries of this day: only what stands beside the list is wanted. */
+/** A day without entries, for when only the field beside the list is wanted. */
 const NO_DAY = '1900-01-01'
 
 export const bank = {
@@ -49,7 +49,7 @@ export const bank = {
   getPayroll_recon: listed<'amount' | 'label'>('getPayroll_recon'),
   getPayable_recon: listed<'amount' | 'label'>('getPayable_recon'),
 
-  /** Whether the server lists deposits among the withdrawals, and what came back of them among the investments. Not every company's server does. */
+  /** True when the server lists deposits among the withdrawals, and what came back of them among the investments. Not every company's server does. */
   listsDeposits: cached<boolean, void, { deposits?: boolean }>('getWithdrawal_recon', {
     send: () => ({ fromDate: NO_DAY, toDate: NO_DAY }),
     done: both,
@@ -58,18 +58,23 @@ export const bank = {
     untilSaved: true,
   }),
 
-  /** All bank entries of the books: a payment that a period cuts would be another one. Where they have no dates, those up to a day if one is given. */
+  /** All bank entries of the books, since a period could cut a payment in two. If the server gives no dates, only those up to the given day. */
   getBankEntries: local<Entry[], Day | undefined>('read', []),
   readReconStore: local<Kept | null>('read', null),
-  /** Adds the lines of a statement that aren't there yet. The file comes as base64. */
+  /** Adds those lines of a statement that are new. The file comes as base64. */
   addStatement: local<Uploaded, { file: string; name: string }>('aside', failed),
-  /** Keeps matches, and tells the server of each entry that they complete. */
+  /** Saves matches, and tells the server of each entry that they complete. */
   matchLines: local<Matched, Match[]>('aside', failed),
-  /** The server is told first. `flagged`: the entries that it calls matched, though this PC may never have heard that it was told. */
+  /**
+   * Removes matches, after the server has been told. `flagged`: the keys of entries that the server calls matched, though this PC may not have noted that it
+   * told it.
+   */
   unmatchLines: local<Changed, { ids: string[]; flagged?: string[] }>('aside', failed),
-  /** An entry that was matched before a statement was kept here. */
+  /** Removes the match of an entry that was matched before a statement was kept on this PC. */
   unmatchEntry: local<Changed, Pick<Entry, 'key' | 'parts'>>('aside', failed),
-  /** Tells the server what it hasn't heard yet; answers of how many entries. It gets the references that these have themselves, by their keys. */
+  /**
+   * Tells the server of the matches that it doesn't know yet, and answers how many entries these were. The argument has the entries' own references, by key.
+   */
   tellMatches: local<number, Readonly<Record<string, string>> | undefined>('aside', 0),
   setReconRange: local<Changed, Store['range']>('aside', failed),
   clearReconStore: local<Changed>('aside', failed),

@@ -1,4 +1,4 @@
-// Whether the balance of the books agrees with the bank's statement, and what is still open on either side.
+// Shows whether the books agree with the bank's statement, and what is still open on either side.
 
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'

@@ -1,4 +1,4 @@
-// Bank Reconciliation: the lines of the bank's statement are ticked off against the bank entries of the books.
+// Matches the lines of the bank's statement with the bank entries of the books.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -16,7 +16,7 @@ import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { Changed } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, asTold, type LineNow, matchedAlready, type Standing, type Suggestion, standing, suggestionsFor } from '../rules/matching.ts'
+import { allocationOf, asTold, type LineNow, type MatchProgress, matchedAlready, matchProgress, type Suggestion, suggestionsFor } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import { emptyStore, type State, type Store } from '../rules/store.ts'
 import { matchDrawer } from './match-drawer.ts'
@@ -55,13 +55,13 @@ const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('
 let store: Store = emptyStore()
 let entries: readonly Entry[] = []
 let listsDeposits = true
-/** The entries have been read. */
+/** True once the entries have been read. */
 let isKnown = false
-let now: Standing = standing(store)
+let now: MatchProgress = matchProgress(store)
 let offers = new Map<string, Suggestion>()
 let filter: State | 'all' = 'all'
 let showsReconciled = false
-/** After a match the entries of all dates are listed, until a date is changed. */
+/** True after a match: the entries of all dates are listed, until a date is changed. */
 let isWhole = false
 
 // ---- the statement
@@ -104,7 +104,7 @@ const statement = listTable<LineNow>({
   empty: `No bank statement yet. Click Upload Statement and choose the Excel file from your bank. Need a format? Use Template — columns: Date, Withdrawals, Deposits, Description, Reference Number. It is saved on this PC, so you can continue matching later.`,
   unfound: 'No lines for this filter',
 })
-/** What a line is matched with is among the entries: Enter waits for them. */
+/** The entries that are being read. A line opens only when they are there, as its matches are among them. */
 let reading: Promise<unknown> | undefined
 async function openLine(line: LineNow) {
   await reading
@@ -220,7 +220,7 @@ function drawBooks() {
   ).text
 }
 
-const stand = () => void (now = standing(store, isKnown ? entries : undefined))
+const stand = () => void (now = matchProgress(store, isKnown ? entries : undefined))
 function draw() {
   stand()
   offers = new Map(isKnown ? suggestionsFor(entries, now).map(offer => [offer.line.id, offer]) : [])
@@ -240,19 +240,19 @@ const readEntries = latest(
     draw()
   },
 )
-/** What can't be read leaves the list as it was. */
+/** Reads the entries again. When that fails, the list stays as it was. */
 const reread = () =>
   readEntries().catch(error => {
     ui.toast('The bank entries could not be read', 'warning', (error as Error).message)
   })
 let resting: ReturnType<typeof setTimeout> | undefined
-/** What others entered meanwhile can wait: a year's entries that come while somebody is matching hold up the next line. */
+/** Reads the entries again once the drawer is closed: a year's entries that arrive while somebody is matching would hold up the next line. */
 function rereadAtRest() {
   clearTimeout(resting)
   resting = setTimeout(() => (drawer.isOpen() ? rereadAtRest() : void reread()), 1000)
 }
 
-/** Lines whose entries the server calls matched already. */
+/** Matches the lines of entries that the server calls matched already. */
 async function matchKnown() {
   const found = matchedAlready(entries, now)
   if (found.length > 0)
@@ -282,14 +282,14 @@ const drawer = matchDrawer({
       await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
       drawBooks()
     } else {
-      draw() // its line may have a sure match again
+      draw() // the line may have a sure match again
       cursor.start(`line:${line.id}`)
     }
     rereadAtRest()
   },
   closed: line => cursor.start(`line:${line.id}`),
 })
-/** From one open line to the next it takes only Enter. */
+/** Selects the next open line, so that Enter opens it. */
 function pointToNext(after?: LineNow) {
   const place = now.lines.findIndex(({ id }) => id === after?.id) + 1
   const next = [...now.lines.slice(place), ...now.lines.slice(0, place)].find(({ state }) => state !== 'matched')
@@ -363,7 +363,7 @@ for (const [state] of chips)
     filter = state
     drawLines()
   })
-the('#lineSearch').addEventListener('input', () => statement.rows().length === 0 && drawLines()) // what an empty list says goes by the search, too
+the('#lineSearch').addEventListener('input', () => statement.rows().length === 0 && drawLines()) // the text of an empty list depends on the search, too
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false

@@ -1,4 +1,4 @@
-// The drawer of one bank line: what it is matched with, and what else it can be.
+// Shows a bank line in a drawer, with its matches and the entries that it can be matched with.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
@@ -13,18 +13,18 @@ import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type Pick, type Standing } from '../rules/matching.ts'
+import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type MatchProgress, type Pick } from '../rules/matching.ts'
 import { contrasSay, depositsSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
 
 export interface Known {
-  now: Standing
+  now: MatchProgress
   entries: readonly Entry[]
   listsDeposits: boolean
   allocations: readonly Allocation[]
 }
 
-/** Where an entry that the books lack is entered. */
+/** The screens for entering what the books lack. */
 const missing: [screen: ScreenName, says: string, icon: string][] = [
   ['billing', 'Sales', 'bi-bag-check'],
   ['expense', 'Expense', 'bi-receipt'],
@@ -42,6 +42,10 @@ const missing: [screen: ScreenName, says: string, icon: string][] = [
 const sideOf = (type: string) => html`<small class="dr-cr">${type === 'CR' ? 'Cr' : 'Dr'}</small>`
 const about = (...texts: (string | null | undefined | false)[]) => texts.filter(Boolean).join(' · ')
 
+/**
+ * Returns what opens the drawer for a line. `known` returns the latest entries and matches, `changed` gets each change, and `closed` the line that was left
+ * without one.
+ */
 export function matchDrawer({
   known,
   changed,

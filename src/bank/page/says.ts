@@ -1,12 +1,12 @@
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 
-/** Money in and out share a column: the side hangs outside it. */
+/** Returns the amount with "Cr" or "Dr" beside it. Money in and out share a column, and the letters hang outside it. */
 export const sided = (amount: number, type: string) =>
   html`${money(amount)}<span class="dr-cr" title="${type === 'CR' ? 'Deposit (money in)' : 'Withdrawal (money out)'}">${type === 'CR' ? 'Cr' : 'Dr'}</span>`
 
 const key = (name: string) => `${name}.guideHidden`
-/** What this page is for, until the user hides it. */
+/** Shows the page's guide until the user hides it; each of the `buttons` hides it or shows it again. */
 export function guide(name: string, box: HTMLElement, ...buttons: HTMLElement[]) {
   box.hidden = localStorage.getItem(key(name)) === '1'
   for (const button of buttons)

@@ -10,7 +10,7 @@ export const scores = {
   1: { says: 'Amount only', look: 'off' },
 } as const
 
-/** Those that the user ticks; nothing when they leave. */
+/** Lets the user tick suggested matches, and returns these; undefined when the user cancels. */
 export const chooseSuggestions = (found: readonly Suggestion[]) =>
   ui.form<Suggestion[]>({
     title: `Suggested Matches (${found.length})`,

@@ -1,4 +1,4 @@
-// Which line of the statement belongs to which entry of the books.
+// Works out which lines of the statement and which entries of the books are matched, and suggests matches.
 import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { type Allocation, refsOf, type State, type StatementLine, type Store, stateOf } from './store.ts'
@@ -7,22 +7,22 @@ export interface LineNow extends StatementLine {
   allocated: number
   remaining: number
   state: State
-  /** What its matches hold beyond what their vouchers still have: they were corrected or deleted. */
+  /** How much of its matches is gone, because their vouchers were corrected or deleted. */
   lost: number
 }
 
-export type Standing = ReturnType<typeof standing>
+export type MatchProgress = ReturnType<typeof matchProgress>
 
 const keyed = new WeakMap<readonly Entry[], ReadonlyMap<string, Entry>>()
-/** Found once for each list that was read: a year of a busy shop has tens of thousands, and each match asks anew. */
+/** Returns the entries by key. The map is made once for each list: a year of a busy shop has tens of thousands, and each match needs it. */
 function byTheirKeys(entries: readonly Entry[]) {
   const known = keyed.get(entries) ?? new Map(entries.map(entry => [entry.key, entry]))
   keyed.set(entries, known)
   return known
 }
 
-/** How lines and entries stand. Without the entries, each match counts as it was made. */
-export function standing({ lines, allocations }: Store, entries?: readonly Entry[]) {
+/** Returns how much of each line and entry is matched. Without `entries` each match counts as it was made; with them at most what its voucher still has. */
+export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
   const byLine = new Map<string, number>()
   const byKey = new Map<string, number>()
@@ -43,27 +43,29 @@ export function standing({ lines, allocations }: Store, entries?: readonly Entry
       const remaining = Math.max(toPaise(line.amount - allocated), 0)
       return { ...line, allocated, remaining, state: stateOf(line.amount, allocated), lost: lost.get(line.id) ?? 0 }
     }),
-    /** What a match is worth now. */
+    /** Returns how much of a match still counts. */
     counted: ({ id }: Allocation) => counted.get(id) ?? 0,
+    /** Returns how much of an entry is matched. */
     given: (key: string) => byKey.get(key) ?? 0,
+    /** Returns how much of an entry is still open. */
     pending: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
     entry: (key: string) => known?.get(key),
   }
 }
 
-/** Those that the server doesn't call matched: first with a reference, then without. */
+/** Returns the entries that the server doesn't call matched: first those with a reference, then the others. */
 const open = (entries: readonly Entry[]) =>
   (['partial', 'unmatched'] as const).flatMap(bucket => entries.filter(entry => entry.bucket === bucket && entry.amount > 0))
 
 export interface Candidate {
   entry: Entry
   pending: number
-  /** On the line's side of the account. */
+  /** True when the entry is on the line's side of the account. */
   isSameSide: boolean
 }
 
-/** What a line can be matched with; first what has its side and its amount. */
-export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: Standing): Candidate[] {
+/** Returns the entries that a line can be matched with; first those on its side and with its amount. */
+export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: MatchProgress): Candidate[] {
   const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
     .map(entry => ({ entry, pending: pending(entry), isSameSide: entry.dir === type }))
@@ -76,15 +78,16 @@ export interface Pick {
   amount: number
 }
 
-/** What a further entry gets of a line that others share already. */
+/** Returns how much of a line is left for one more entry, at most what is `pending` of that. */
 export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly Pick[]) =>
   Math.max(Math.min(pending, toPaise(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
 
 const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 
-/** A match as it is made: the entry's own reference goes along for the server, and isn't kept. */
+/** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
 
+/** Returns a new match of a line with an entry. */
 export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,
@@ -108,8 +111,8 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
   own: entry.ref,
 })
 
-/** Brings entries to what the server was told of them with a match, or with its end. All others stay as they were read. */
-export function asTold(keys: Iterable<string>, store: Store, { entry }: Standing) {
+/** Changes the entries in place to what the server now knows, after matches were made or removed. All other entries stay as they were read. */
+export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchProgress) {
   for (const key of keys) {
     const known = entry(key)
     if (!known) continue
@@ -119,8 +122,8 @@ export function asTold(keys: Iterable<string>, store: Store, { entry }: Standing
   }
 }
 
-/** Lines of entries that the server calls matched already, by the same reference and amount. */
-export function matchedAlready(entries: readonly Entry[], { lines, given }: Standing): [LineNow, Pick][] {
+/** Finds the lines of entries that the server calls matched already, by the same reference and amount. */
+export function matchedAlready(entries: readonly Entry[], { lines, given }: MatchProgress): [LineNow, Pick][] {
   const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= 0)
   return lines.flatMap((line): [LineNow, Pick][] => {
     if (line.state !== 'open' || !line.ref) return []
@@ -129,7 +132,7 @@ export function matchedAlready(entries: readonly Entry[], { lines, given }: Stan
   })
 }
 
-/** 3: reference and amount, 2: amount and date, 1: the amount alone. */
+/** A suggested match. `score` 3: reference and amount agree, 2: amount and date, 1: only the amount. */
 export interface Suggestion {
   line: LineNow
   entry: Entry
@@ -141,8 +144,8 @@ const plain = (ref: string) => ref.trim().toLowerCase()
 const isAgreed = (one: string, other: string) => one !== '' && other !== '' && (one.includes(other) || other.includes(one))
 const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Number.POSITIVE_INFINITY)
 
-/** One entry for each line that nothing else fits as well. */
-export function suggestionsFor(entries: readonly Entry[], { lines, pending }: Standing): Suggestion[] {
+/** Suggests an entry for each open line, unless another one fits as well. */
+export function suggestionsFor(entries: readonly Entry[], { lines, pending }: MatchProgress): Suggestion[] {
   const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()
   const place = (dir: string, amount: number) => `${dir} ${amount.toFixed(2)}`
   for (const entry of open(entries)) {

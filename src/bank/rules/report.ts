@@ -1,8 +1,8 @@
-// Whether the books and the bank agree on a day: page, workbook and paper draw this record.
+// Compares the books with the bank's statement on a day. Page, workbook and paper show this report.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
-import { standing } from './matching.ts'
+import { matchProgress } from './matching.ts'
 import { closingBalance } from './statement.ts'
 import { type Allocation, type Side, type StatementLine, type Store, stateOf } from './store.ts'
 
@@ -37,14 +37,14 @@ export interface Report {
   period: Period
   balances: BankBalance[]
   reconciled: Reconciled[]
-  /** Of the books, not reflected in the bank. */
+  /** Entries of the books that the bank doesn't show yet. */
   inBooks: (Open & { entry: Entry })[]
-  /** Of the bank, not reflected in the books. */
+  /** Lines of the bank that the books don't have yet. */
   inBank: (Open & { line: StatementLine })[]
   closing: number | null
   hasStatement: boolean
   hasNoDates: boolean
-  /** Deposits are among the entries; not every server lists them. */
+  /** True when deposits are among the entries; not every server lists them. */
   listsDeposits: boolean
 }
 
@@ -66,12 +66,12 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
   return found
 }
 
-/** `entries`: all up to the last day. */
+/** Returns the report of a period. `entries` are all up to its last day. */
 export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period
   const isIn = (day: string) => day !== '' && from <= day && day <= to
   const booked = entries.filter(entry => entry.amount > 0 && dayOf(entry) <= to)
-  const now = standing(store, booked)
+  const now = matchProgress(store, booked)
   const ofKey = allocationsBy(store, 'key')
   const ofLine = allocationsBy(store, 'lineId')
   const lines = new Map(store.lines.map(line => [line.id, line]))
@@ -160,7 +160,10 @@ export interface Summary {
   difference: number | null
 }
 
-/** The choice of a bank moves the balance of the books alone: entries and lines don't say whose they are. */
+/**
+ * Returns the sums of the report. `bankId` chooses only the balance of the books (null: all banks), because entries and lines don't say to which bank they
+ * belong.
+ */
 export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId: number | null): Summary {
   const chosen = balances.filter(({ id }) => bankId === null || id === bankId)
   const books = sumOf(chosen.map(({ amount }) => amount))

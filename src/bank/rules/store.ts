@@ -1,4 +1,4 @@
-// What this PC keeps of a company's bank statement, and of what its lines are matched with. The fields stand in the file in this order.
+// The file in which this PC keeps a company's bank statement and its matches. The fields are written in this order.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 
@@ -6,25 +6,25 @@ export type Side = 'CR' | 'DR'
 
 export interface StatementLine {
   id: string
-  /** Empty when the statement's can't be read. */
+  /** The day; empty when the statement's date can't be read. */
   date: Day
   amount: number
-  /** Out of the account, or into it. */
+  /** DR: out of the account, CR: into it. */
   type: Side
   ref: string
   desc: string
-  /** Below zero: overdrawn. Null where the statement has none. */
+  /** The balance after this line, below zero when overdrawn. Null where the statement has none. */
   balance: number | null
   stmtId: string
 }
 
-/** A row of the server. */
+/** A voucher on the server, by its kind and id. */
 export interface Part {
   type: string
   id: number
 }
 
-/** One amount of one line, given to one entry of the books. What it copies of both is shown where they are gone. */
+/** A match: an amount of one line that belongs to one entry of the books. It has copies of both, to show when they are gone. */
 export interface Allocation {
   id: string
   lineId: string
@@ -43,7 +43,7 @@ export interface Allocation {
   lineAmount: number
   lineDesc: string
   source: 'manual' | 'auto' | 'suggest'
-  /** The server knows that its entry is matched. */
+  /** True when the server knows that the entry is matched. */
   synced: boolean
   createdAt: string
 }
@@ -59,9 +59,10 @@ export interface Store {
 export const emptyStore = (): Store => ({ version: 1, lines: [], allocations: [], statements: [], range: null, updatedAt: null })
 
 export type State = 'open' | 'partial' | 'matched'
+/** Returns how much of an amount is matched: nothing, a part or all. */
 export const stateOf = (amount: number, given: number): State => (given <= 0 ? 'open' : compareMoney(given, amount) >= 0 ? 'matched' : 'partial')
 
-/** What two lines are told apart by. */
+/** Returns the text by which equal lines are found. */
 const contentOf = ({ date, type, amount, ref, desc }: Omit<StatementLine, 'id'>) => [date, type, amount.toFixed(2), ref, desc].join('|')
 
 function hashOf(text: string) {
@@ -70,7 +71,7 @@ function hashOf(text: string) {
   return hash.toString(36)
 }
 
-/** Adds the lines that aren't there yet: equal ones of one statement stay as many as they are. */
+/** Returns the store with the lines that are new. Equal lines within one statement all stay. */
 export function withStatement(store: Store, read: readonly Omit<StatementLine, 'id'>[], fileName: string, now: Date) {
   const count = new Map<string, number>()
   for (const line of store.lines) count.set(contentOf(line), (count.get(contentOf(line)) ?? 0) + 1)
@@ -84,7 +85,7 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
     if (place <= (count.get(content) ?? 0)) continue
     let free = place
     const base = `L${hashOf(content)}_`
-    while (ids.has(base + free)) free++ // others may come to the same sum
+    while (ids.has(base + free)) free++ // other lines may have the same hash
     ids.add(base + free)
     added.push({ id: base + free, ...line })
   }
@@ -93,7 +94,7 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
   return { store: { ...store, lines: [...store.lines, ...added], statements: [...store.statements, statement] }, added: added.length }
 }
 
-/** What the server is told of an entry that is matched: the references of the statement, else its own. */
+/** Returns the reference that the server gets for a matched entry: those of its lines on the statement, else its `own`. */
 export function refsOf({ allocations }: Store, key: string, own: string) {
   const refs = allocations.flatMap(allocation => (allocation.key === key && allocation.ref.trim() ? allocation.ref.trim() : []))
   return ([...new Set(refs)].join(', ') || own).slice(0, 255)

@@ -9,7 +9,7 @@ import { pageFiles } from '../../frame/host/pages.ts'
 import { openApart } from '../../shell/apart.ts'
 import { addDays, slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { bankWork } from '../host/work.ts'
-import { allocationOf, asTold, standing, suggestionsFor } from '../rules/matching.ts'
+import { allocationOf, asTold, matchProgress, suggestionsFor } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
 
 const day = today(new Date())
@@ -39,7 +39,7 @@ test.each<[StatementFile, boolean]>([
   const { store, added, closing } = await add(kind, { newestFirst, opening: -9_000 })
   expect(added).toBeGreaterThan(5)
   const entries = await work.getBankEntries(undefined, page)
-  const found = suggestionsFor(entries, standing(store!, entries))
+  const found = suggestionsFor(entries, matchProgress(store!, entries))
   const matched = await work.matchLines(
     found.map(({ line, entry }) => allocationOf(line, { entry, amount: line.amount }, 'suggest', new Date())),
     page,
@@ -75,7 +75,7 @@ test('a month with deposits: once they are matched, the books lack what the bank
     ['[INV] From deposit - Canara', 5_250, 'CR'],
     ['[WDL] Deposit - Canara', 39_131.75, 'DR'],
   ])
-  const matches = suggestionsFor(entries, standing(store!, entries)).map(({ line, entry }) =>
+  const matches = suggestionsFor(entries, matchProgress(store!, entries)).map(({ line, entry }) =>
     allocationOf(line, { entry, amount: line.amount }, 'suggest', new Date()),
   )
   const matched = await work.matchLines(matches, page)
@@ -109,7 +109,7 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   /** What a page makes of a match by itself is what the server would answer. */
   async function asTheServerHas() {
     const { store } = (await work.readReconStore(undefined, page))!
-    asTold([entry.key], store, standing(store, entries))
+    asTold([entry.key], store, matchProgress(store, entries))
     expect(entries).toEqual(await work.getBankEntries(undefined, page))
   }
 
