@@ -1,4 +1,4 @@
-// The shop's network: its Shop Server, the PCs that work through it, and bills that this PC keeps while the Shop Server is away.
+// Asks the host about the shop's network: its Shop Server, the PCs that work through it, and bills that this PC keeps while the Shop Server is away.
 import { type Accepted, type ApiReply, both, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { ShopServer } from '../toolkit/rules/told.ts'
 import type { KeptBill, OfflineOrder } from './rules/offline-order.ts'
@@ -8,7 +8,7 @@ type Done = { success: true; data: OfflineOrder } | { success: false; message: s
 const failed = (message: string) => ({ success: false as const, message })
 
 export type ListedOrder = OfflineOrder & {
-  /** The save of its invoice is under way or got no answer: its completion closes the order. */
+  /** The order's invoice is being saved, or that save got no answer. Its completion closes the order. */
   isBegun?: true
 }
 export interface OrderList {
@@ -17,9 +17,9 @@ export interface OrderList {
   message?: string
 }
 
-/** What the cloud says of a company's Shop Server: 0 not set up, 1 setting up, 2 live, 3 the cloud has taken over. */
+/** What the cloud answers about a company's Shop Server. `status` 0: not set up, 1: being set up, 2: live, 3: the cloud has taken over. */
 export interface CloudWord {
-  /** Nivra's support team lets the company have one. */
+  /** True when Nivra's support team allows the company a Shop Server. */
   allowed: boolean
   status: 0 | 1 | 2 | 3
   connected: boolean
@@ -59,7 +59,7 @@ type Told<Data> = Accepted & { data?: Data }
 
 export const offlineOrders = {
   getOfflineSoList: local<OrderList>('read', message => ({ success: false, data: [], message })),
-  /** Something of this bill has been sent, and may stand. `draft`: the page's name for it. */
+  /** True when a save of this bill has begun, so that the server may have part of it. The argument is the page's `draft`. */
   isBillBegun: local<boolean, string>('read', true),
   saveOfflineSo: local<Done, { order: KeptBill; draft: string }>('write', failed),
   updateOfflineSo: local<Done, { uuid: string; patch: { status: 'cancelled' } | { status: 'converted'; invoice_id?: number; invoice_no?: string } }>(
@@ -69,9 +69,9 @@ export const offlineOrders = {
 }
 
 export const shopNetwork = {
-  /** The cloud itself is asked, never the Shop Server. */
+  /** Asks the cloud itself about the Shop Server, never the Shop Server. */
   shopStatus: read<CloudWord | null>('shopStatus_desk', { direct: true, done: both, otherwise: null }),
-  /** Asks the cloud at once. Pages are told of each change without asking. */
+  /** Asks the cloud at once. Pages get a notice of each change without asking. */
   remoteState: local<ShopServer | null>('read', null),
 
   chip: local<Standing | null>('read', null),
@@ -87,7 +87,7 @@ export const shopNetwork = {
   pairCode: local<Told<{ code: string; expires_at: number }>, { refresh?: boolean }>('read', refused),
   devices: local<Told<Device[]>>('read', refused),
   removeDevice: local<Accepted, { id: string }>('aside', refused),
-  /** One-time passwords that the Shop Server gave out without internet. No other page and no other PC gets them. */
+  /** One-time passwords that the Shop Server gave out without internet. Only its own window gets them, no other page and no other PC. */
   offlineCodes: local<OfflineCode[]>('read', []),
   backupNow: local<Accepted & { file?: string }>('aside', refused),
   syncNow: local<Accepted>('aside', refused),

@@ -10,6 +10,7 @@ function chunk(type: string, data: Buffer) {
   return Buffer.concat([length, body, check])
 }
 
+/** Returns a black and white picture as the bytes of a PNG. */
 export function oneBitPng({ width, height, rowBytes, packed }: PackedBitmap) {
   const rows = Buffer.alloc((rowBytes + 1) * height) // each begins with the number of its filter: none
   for (let y = 0; y < height; y++) rows.set(packed.subarray(y * rowBytes, (y + 1) * rowBytes), y * (rowBytes + 1) + 1)
@@ -29,6 +30,7 @@ export interface ImagePage {
 
 const points = (millimetres: number) => ((millimetres * 72) / 25.4).toFixed(2)
 
+/** Returns the bytes of a PDF with these pages. */
 export function imagePdf(pages: ImagePage[]) {
   const parts: Buffer[] = [Buffer.from('%PDF-1.4\n')]
   const offsets: number[] = []

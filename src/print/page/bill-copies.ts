@@ -12,6 +12,7 @@ import { noMailServer } from '../rules/unsent.ts'
 import { offerCopies } from './offer-copies.ts'
 import { payloadOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
+/** Makes the buttons for printing and sharing work on a sales page, and mails each bill that is saved. */
 export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let oldBalance = 0
   publish({ printCurrentInvoicePDF: (own?: Partial<InvoiceData>) => printOpen(bill, { pending_amount: oldBalance, ...own }) })

@@ -1,4 +1,4 @@
-// What this PC is in its shop's network, and where a Shop Server keeps its files.
+// Saves this PC's role in its shop's network, and finds the folder for a Shop Server's files.
 import { accessSync, appendFileSync, chmodSync, constants, lstatSync, mkdirSync } from 'node:fs'
 import { networkInterfaces, userInfo } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -8,7 +8,7 @@ import { finish } from '../../shell/desktop/command.ts'
 import { type ServerSystem, windows } from '../../shell/desktop/systems.ts'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 
-/** One set for every shop: the server program, pairing and status, discovery, the local database. */
+/** The ports, the same in every shop, of the server program, of pairing and status, of discovery, and of the local database. */
 const usualPorts = { api: 47821, pair: 47822, discovery: 47823, db: 3307 }
 export type Ports = typeof usualPorts
 
@@ -19,21 +19,21 @@ export interface Pairing {
   pair_port: number
   name: string
   secure_code: string
-  /** Sealed. */
+  /** The token that the Shop Server gave this PC, sealed. */
   token: string
   paired_at: string
 }
 export type Role =
   | { mode: 'standalone' }
   | { mode: 'sub'; sub?: Pairing }
-  /** `auto_handover`: the cloud takes the company over when Nivra closes here. */
+  /** `auto_handover`: the cloud takes the company over when Nivra closes on this PC. */
   | { mode: 'server'; since: string; auto_handover?: boolean }
 const standalone: Role = { mode: 'standalone' }
 
-/** Every request asks: the disk is read again after this time. */
+/** How long a file counts as known. Every request needs the role, and would else read the disk. */
 const MOMENT_MS = 2000
 
-/** What was read a moment ago is read again only after a change. */
+/** Returns the file, but reads it again only after two seconds or a change. */
 export function remembered<T>(file: JsonFile<T>): Pick<JsonFile<T>, 'read' | 'write'> {
   let known: { at: number; value: T | null } | undefined
   return {
@@ -63,7 +63,7 @@ const filesIn = (base: string) => ({
 })
 export type ServerFiles = ReturnType<typeof filesIn>
 
-/** No spaces, and short enough for the database's socket. */
+/** Returns the usual folder of the Shop Server's files: without spaces, and short enough for the database's socket. */
 function usualFolder({ platform, env } = process) {
   if (platform === 'darwin') return '/Users/Shared/Nivra/ShopServer'
   const shared = env.ProgramData || env.ALLUSERSPROFILE
@@ -72,7 +72,7 @@ function usualFolder({ platform, env } = process) {
 
 const ownAddresses = () => Object.values(networkInterfaces()).flatMap(addresses => addresses ?? [])
 
-/** A line of the Shop Server's logs. One that can't be written is missing, and stops nothing. */
+/** Writes a line into one of the Shop Server's logs. When that fails, nothing else stops. */
 export function logLine({ logs }: Pick<ServerFiles, 'logs'>, log: 'setup' | 'db' | 'api', text: string) {
   try {
     mkdirSync(logs, { recursive: true })
@@ -82,7 +82,7 @@ export function logLine({ logs }: Pick<ServerFiles, 'logs'>, log: 'setup' | 'db'
 
 const [STICKY, OTHERS_WRITE] = [0o1000, 0o022]
 
-/** Database and tokens are safe only in a folder that is this user's, and that nobody else can put another one in place of. */
+/** Makes the folder this user's alone. Fails when somebody else has it, or could put another one in its place: database and tokens wouldn't be safe there. */
 async function own(folder: string) {
   const above = dirname(folder)
   if (process.platform === 'win32') for (const part of [above, folder]) await finish(windows.ownFolder!(part))
@@ -98,17 +98,18 @@ async function own(folder: string) {
   return folder
 }
 
-/** Several Nivras on one PC, for practising and in tests, make a shop's network of their own. */
+/** Lets several Nivras on one PC, for practising and in tests, make a shop's network of their own. */
 export interface ShopPlace {
   ports?: Partial<Ports>
   serverFolder?: string
-  /** Where no Shop Server would run, one is tried with the commands of another system. */
+  /** The commands of another system, to try a Shop Server where none would run. */
   system?: ServerSystem
-  /** Whom a search for Shop Servers asks. */
+  /** The addresses that a search for Shop Servers asks. */
   broadcast?: string[]
 }
 export type ShopConfig = ReturnType<typeof openConfig>
 
+/** Returns this PC's role, ports and addresses in the shop's network. */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const followers: (() => void)[] = []
@@ -120,13 +121,13 @@ export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>
     lanIp: () => lanAddress(ownAddresses()),
     sealed: sealedFields(desktop.secrets),
     role: (): Role => file.read() ?? standalone,
-    /** Nothing of what it was before stays. */
+    /** Saves a new role; nothing of the former one stays. */
     become(role: Role) {
       file.write(role)
       for (const follow of followers) follow()
     },
     whenChanged: (follow: () => void) => void followers.push(follow),
-    /** Chosen at the first use, and made then. */
+    /** Returns the paths of the Shop Server's files. Their folder is chosen and made at the first use. */
     serverFiles: () =>
       (files ??= (serverFolder ? own(serverFolder) : Promise.reject(new Error('This system has no folder for all users')))
         .catch(error => {

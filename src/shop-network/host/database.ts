@@ -1,4 +1,4 @@
-// The Shop Server's local database: a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
+// Runs the Shop Server's local database, a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, openSync, readdirSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
@@ -12,7 +12,7 @@ import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted,
 import { logLine, type ServerFiles } from './config.ts'
 import { newFor } from './pack.ts'
 
-/** Builds differ in which of them they have. */
+/** The names of the database's programs: builds have one or the other. */
 const names = {
   install: ['mariadb-install-db', 'mysql_install_db'],
   admin: ['mariadb-admin', 'mysqladmin'],
@@ -21,7 +21,7 @@ const names = {
 }
 
 const START_MS = 60_000
-/** After the first fall, and longer after each further one. */
+/** How long to wait after the database has ended by itself for the first time, and longer after each further time. */
 const REST_MS = 5000
 const LONGEST_REST_MS = 30_000
 
@@ -29,23 +29,24 @@ interface Around {
   files: ServerFiles
   port: number
   system: ServerSystem
-  /** As they stand now. */
+  /** Returns the root password as it is now. */
   rootPw(): Promise<string>
   settings(): CloudSettings
   isOwn(pid: number): Promise<boolean>
 }
 
-/** Puts a folder or file out of the way, where nothing is lost. */
+/** Renames a folder or file to make room for a new one, so that nothing is lost. */
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
-export function openDatabase({ files, port, system, rootPw, settings, isOwn }: Around) {
+/** Returns what makes, starts, prepares and dumps the local database. */
+export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))
     return places.find(existsSync) ?? places[0]!
   }
   const within = (...parts: string[]) => join(files.mariadb, ...parts)
 
-  /** Windows finds these itself. */
+  /** Returns the paths that a Mac's database must be given; undefined on Windows, which finds them itself. */
   function places(): MacPlaces | undefined {
     if (system.exe) return
     const messages = ['mysql', 'mariadb', ''].map(name => within('share', name)).find(folder => existsSync(join(folder, 'english', 'errmsg.sys')))
@@ -66,8 +67,8 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
   }
 
   const rootFile = '.root-'
-  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) void tidy(join(files.base, left)) // by a Nivra that was cut off
-  /** A tool that needs the password reads it from a file that is there for as long as the tool runs. */
+  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) void tidy(join(files.base, left)) // left by a Nivra that was cut off
+  /** Runs a tool as root. It reads the password from a file that exists only for as long as it runs. */
   async function asRoot<T>(role: 'admin' | 'dump', args: string[], run: (command: Command) => Promise<T>) {
     const file = join(files.base, rootFile + randomBytes(6).toString('hex'))
     writeFileSync(file, `[client]\nuser=root\npassword=${await rootPw()}\n`, { mode: 0o600, flag: 'wx' })
@@ -88,7 +89,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     }
   }
 
-  /** Root of a new database has no password yet. */
+  /** Sets root's password, which a new database lacks, and removes users without a name. */
   async function protect(connection: Connection, password: string) {
     const [users] = await connection.query(
       "SELECT User AS name, Host AS host FROM mysql.user WHERE User IN ('root', '') ORDER BY Host IN ('localhost', '127.0.0.1')",
@@ -97,7 +98,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
       try {
         await (name ? connection.query('ALTER USER ?@? IDENTIFIED BY ?', [name, host, password]) : connection.query('DROP USER ?@?', [name, host]))
       } catch (error) {
-        // The one for the PC's own name can't be met, for names aren't looked up, and can't be changed for the same reason.
+        // The user at the PC's own name can't log in, for names aren't looked up, and can't be changed for the same reason.
         if ((error as { errno?: number }).errno !== 1396) throw error
         logLine(files, 'db', `${name}@${host}: ${(error as Error).message}`)
       }
@@ -145,7 +146,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
       if (!server.isUp()) writeOptions()
       await server.start()
     },
-    /** Makes a new one where there is none. */
+    /** Makes a new database where there is none. */
     async create() {
       if (existsSync(join(files.data, 'mysql'))) return
       const made = newFor(files.data) // half a database would count as one
@@ -162,7 +163,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
       if (existsSync(files.data)) await putAside(files.data)
       await moveWhole(made, files.data)
     },
-    /** The company's database and the one beside it, and the program's user in them. */
+    /** Makes the company's database, the one beside it, and the program's user in both. */
     async prepare(name: string, user: string, password: string) {
       const charset = plainName(settings().charset, 'latin1')
       const collation = plainName(settings().collation, 'latin1_swedish_ci')
@@ -177,7 +178,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
         await connection.query('FLUSH PRIVILEGES')
       })
     },
-    /** All of a company's database as one file, which has its name once it is whole. */
+    /** Writes the company's whole database into one file, which gets its name once it is whole. */
     async dump(name: string, file: string) {
       const part = `${file}.part`
       try {

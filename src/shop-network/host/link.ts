@@ -1,4 +1,4 @@
-// A shop computer's conversations with the Shop Server: finding it, joining it with a code, and asking whether it can be used.
+// Lets a shop computer find the Shop Server, join it with a code, and ask whether it can be used.
 import { createSocket } from 'node:dgram'
 import { hostname } from 'node:os'
 import { refused } from '../../toolkit/rules/operations.ts'
@@ -12,7 +12,7 @@ const SEARCH_MS = 2500
 const PAIR_MS = 8000
 const HEALTH_MS = 4000
 
-/** The answer of a server, whatever its HTTP status; fails with words for the user when it is none. */
+/** Sends a request and returns the reply, whatever its HTTP status. Fails with words for the user when the reply is no JSON. */
 export async function postJson<Answer>(url: string, body: object = {}, headers: Record<string, string> = {}, patience = PAIR_MS): Promise<Answer> {
   const given = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body: JSON.stringify(body) }
   const response = await fetch(url, { ...given, signal: AbortSignal.timeout(patience) })
@@ -25,7 +25,7 @@ export async function postJson<Answer>(url: string, body: object = {}, headers: 
   }
 }
 
-/** The Shop Servers of the local network, in the order in which they answered. */
+/** Finds the Shop Servers of the local network, in the order in which they answered. */
 export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broadcast'>, window = SEARCH_MS) =>
   new Promise<FoundServer[]>(done => {
     const found = new Map<string, FoundServer>()
@@ -34,9 +34,9 @@ export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broad
     socket.on('message', (text, { address }) => {
       try {
         const { nivra, ...server } = JSON.parse(text.toString())
-        // What it announces may be the address of a virtual adapter: it is called where it answered from.
+        // The address that it announces may be that of a virtual adapter, so the one is taken from which it answered.
         if (nivra === 'shop') found.set(address, { name: String(server.name ?? ''), secure_code: String(server.secure_code ?? ''), ip: address })
-      } catch {} // some other program's
+      } catch {} // another program's message
     })
     socket.bind(() => {
       socket.setBroadcast(true)
@@ -58,7 +58,7 @@ interface Joined {
   server_name: string
 }
 
-/** Makes this PC a shop computer. `own` is the company that it is logged in to. */
+/** Connects this PC to the Shop Server at `given`, with the code from its window. `own` is the company that this PC is logged in to. */
 export async function pair(config: ShopConfig, given: string, code: string, own: string | null): Promise<Paired> {
   const ip = given.trim()
   if (!isAddress(ip)) return refused("Please enter the Shop Server's address, e.g. 192.168.1.10")
@@ -75,7 +75,7 @@ export async function pair(config: ShopConfig, given: string, code: string, own:
   return { success: true, server_name, secure_code: sub.secure_code }
 }
 
-/** What a shop computer knows of its Shop Server. */
+/** What a shop computer knows about its Shop Server. */
 export interface Reach {
   ok: boolean
   checkedAt: number
@@ -95,6 +95,7 @@ function faultIn(told: Told | undefined) {
   return told.data?.phase === 'reset' ? 'no longer the Shop Server' : ''
 }
 
+/** Asks the Shop Server whether it can be used. Never fails: `lastError` says why not. */
 export async function health({ ip, pair_port }: { ip: string; pair_port: number }, token: string): Promise<Reach> {
   const ask = postJson<Told>(`http://${ip}:${pair_port}/status`, {}, { [tokenHeader]: token }, HEALTH_MS)
   const reply = await ask.catch(() => undefined)

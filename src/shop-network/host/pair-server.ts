@@ -1,4 +1,4 @@
-// How the shop's other PCs find the Shop Server, join it with the code that its window shows, and ask how it is.
+// Lets the shop's other PCs find the Shop Server, join it with the code in its window, and ask for its status.
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { createSocket, type Socket } from 'node:dgram'
 import { once } from 'node:events'
@@ -25,7 +25,7 @@ const idOf = (token: string) => createHash('sha1').update(token).digest('hex').s
 interface Around {
   config: Pick<ShopConfig, 'ports' | 'lanIp'>
   files: ServerFiles
-  /** Whose books it keeps. */
+  /** Returns the company that the Shop Server serves. */
   company(): string | null
   status(): Promise<ServerStatus | null>
 }
@@ -46,6 +46,7 @@ async function bodyOf(incoming: IncomingMessage) {
   }
 }
 
+/** Returns what pairs PCs and lists them. Others can ask only between `start` and `stop`. */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)
   const tokens = () => file.read()?.tokens ?? {}
@@ -60,7 +61,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
     return { code: code.text, expires_at: code.at + CODE_MS }
   }
 
-  /** Nothing waits once the body is there: one code pairs one PC. */
+  /** Pairs a PC that has sent the right code. Nothing is awaited once its request is there, so that one code pairs one PC. */
   async function pair(incoming: IncomingMessage): Promise<[number, object] | undefined> {
     if (Date.now() < lockedUntil) return [429, { success: false, message: 'Too many wrong codes. Try again in a few minutes.' }]
     const asked = await bodyOf(incoming)
@@ -92,7 +93,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
     if (url === '/status' && method === 'POST') {
       if (!isPaired(headers[tokenHeader])) return [401, { success: false }]
       const found = await status()
-      const data = found && { ...found, offline_otps: undefined } // they are for this PC's window alone
+      const data = found && { ...found, offline_otps: undefined } // the passwords are for this PC's window alone
       return [200, { success: true, data, api_running: data !== null }]
     }
     return [404, { success: false }]
@@ -115,7 +116,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
     own.on('message', (word, { address, port }) => {
       if (word.toString() !== discoveryWord) return
       const said = { nivra: 'shop', name: hostname(), secure_code: company(), ip: lanIp(), api_port: ports.api, pair_port: ports.pair }
-      own.send(JSON.stringify(said), port, address, () => {}) // who asked may have gone
+      own.send(JSON.stringify(said), port, address, () => {}) // the PC that asked may have gone
     })
     own.bind(ports.discovery)
     socket = own

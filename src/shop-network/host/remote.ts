@@ -1,23 +1,24 @@
-// What the cloud says of the company's Shop Server. While that is offline it takes no entries, and says so to whoever asks.
+// Asks the cloud about the company's Shop Server. While that is offline the cloud takes no entries.
 import type { Host } from '../../core/host/host.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
 import { shopNetwork } from '../operations.ts'
 
 const SOON_MS = 20_000
-/** The cloud didn't answer: what was known last stands until then. */
+/** How soon the cloud is asked again when it didn't answer. Until then what was last known holds. */
 const AGAIN_MS = 60_000
-/** A company without one is hardly ever asked about. */
+/** How soon the cloud is asked again about a company without a Shop Server. */
 const NONE_MS = 30 * 60_000
 const PATIENCE_MS = 6_000
 
 interface Around extends Pick<Host, 'cloud' | 'session'> {
-  /** This PC works with the cloud. */
+  /** True when this PC works with the cloud. */
   isNeeded(): boolean
-  /** Undefined: of this company nothing is known yet. */
+  /** Gets each answer. Undefined: nothing is known about this company yet. */
   know(server: ShopServer | null | undefined): void
 }
 
+/** Asks again and again, and after each login. Returns what asks at once. */
 export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let of: string | null = null
   let next: NodeJS.Timeout | undefined
@@ -56,17 +57,17 @@ export function followRemote({ cloud, session, isNeeded, know }: Around) {
   }
   session.onChange(() => void begin())
   void begin()
-  // A save that was refused for it is the first to know.
+  // A save that is refused because of an offline Shop Server shows that first.
   cloud.addStep((_endpoint, payload, { status }) => void (status === 423 && 'desk_auth_key' in payload && look()))
 
   return {
     look,
-    /** Ends when the cloud has been asked once more. */
+    /** Asks the cloud once more, and ends when it has answered. */
     async fresh() {
       await asking
       await look()
     },
-    /** All that it says; null without an answer. */
+    /** Returns the cloud's whole answer; null without one. */
     async word(patience?: number) {
       if (!session.getUserDetails() || !session.getSecureCode()) return null
       return (await word(patience)).said

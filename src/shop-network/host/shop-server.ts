@@ -1,10 +1,10 @@
-// What runs on the PC that serves the shop, as the rest of the shop network sees it.
+// Describes the Shop Server on this PC, as the rest of the shop network uses it.
 import type { LoggedIn } from '../../core/host/session.ts'
 import type { CloudSettings } from '../rules/database.ts'
 import type { ServerStatus, SetupProgress } from '../rules/standing.ts'
 import type { PairServer } from './pair-server.ts'
 
-/** `server.json`: what a Shop Server keeps of itself. Its secrets are sealed. */
+/** `server.json`, the Shop Server's own settings. Its secrets are sealed. */
 export interface ServerRecord {
   secure_code: string
   db_name?: string
@@ -15,29 +15,29 @@ export interface ServerRecord {
   settings: CloudSettings
   pack_version?: string
   created_at?: string
-  /** It is the company's Shop Server now. */
+  /** True while this PC is the company's Shop Server. */
   live: boolean
   live_at?: string
   last_backup_at?: string
   retired_at?: string
 }
 export interface ShopServer {
-  /** Null: this PC never was one. */
+  /** Returns the settings; null when this PC never was a Shop Server. */
   record(): ServerRecord | null
-  /** Database and program are both there. */
+  /** True when database and program are both running. */
   isRunning(): boolean
-  /** What its program says of itself; null when it doesn't answer. */
+  /** Returns the program's status; null when it doesn't answer. */
   localStatus(): Promise<ServerStatus | null>
-  /** Begins in the background, or fails with words for the user. `replace`: in place of another PC. */
+  /** Starts the setup in the background, or fails with words for the user. `replace`: in place of another PC. */
   setup(asked: { user: LoggedIn; secureCode: string; replace: boolean }): void
   progress(): SetupProgress
-  /** The file that it wrote. */
+  /** Makes a backup and returns the path of its file. */
   backup(): Promise<string>
-  /** Sends everything to the cloud, and ends; `lost`: changes that did not get there. */
+  /** Sends everything to the cloud and ends the Shop Server. `lost` counts the changes that could not be sent. */
   retire(): Promise<{ lost: number }>
   syncNow(): Promise<void>
-  /** Program, database, and what other PCs find it by. */
+  /** Stops program, database, and what lets other PCs find it. */
   stopAll(): Promise<void>
-  /** `openPairServer`: it starts when the server is live, and stops with it. */
+  /** Pairs other PCs while the server is live. */
   pairing: PairServer
 }

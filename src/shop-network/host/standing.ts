@@ -1,5 +1,5 @@
-// How this PC stands to its shop's network: one record behind chip, window, the road of requests and the offer to keep bills here. Setup, link, health
-// and the cloud's word write it.
+// Keeps this PC's part in its shop's network up to date, for the chip, the window, the route of requests and the offer to keep bills here. Setup, pairing,
+// health checks and the cloud's answers change it.
 import type { Ways } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
@@ -10,7 +10,7 @@ import { health, type Reach } from './link.ts'
 import type { ShopServer as OwnServer } from './shop-server.ts'
 
 const EVERY_MS = 10_000
-/** One that has just gone may only be starting anew, and without internet nobody at a counter can bill until it is seen again. */
+/** How soon a Shop Server that has just gone is looked for. It may only be starting anew, and without internet no counter can bill until it is found again. */
 const SOON_MS = 2000
 const HOPE_MS = 60_000
 
@@ -48,7 +48,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     return { base, name: 'this PC', company: record.secure_code, isThere: record.live && own!.isRunning(), isOver: !record.live }
   }
   const place = (): Place => ({ cloud, shop: near(), cloudUntil, client: session.getClient()?.secure_code })
-  /** Of the company that is logged in here. */
+  /** True when requests of the company that is logged in here go to the Shop Server. */
   const isNear = () => route(place(), session.getSecureCode(), Date.now()).server !== ''
 
   function now(): Standing {
@@ -62,7 +62,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   let said = ''
   function say() {
     const works = isNear()
-    if (works) remote = undefined // what the cloud said before that tells nothing of its end
+    if (works) remote = undefined // an earlier answer of the cloud doesn't say how this server ends
     const view = standingView(now())
     const server = works || config.role().mode === 'server' ? null : (remote ?? null)
     const facts = JSON.stringify([view, works, server])
@@ -104,7 +104,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     to: company => route(place(), company, Date.now()),
     backTo: (server, company) => routeBack(place(), server, company),
     lost(why) {
-      if (config.role().mode !== 'sub') return // the next request tries the own one again
+      if (config.role().mode !== 'sub') return // the next request tries the server on this PC again
       learn({ ...reach, ok: false, checkedAt: Date.now(), lastError: why })
       say()
       goOn()
@@ -116,19 +116,19 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     now,
     isNear,
     remote: () => remote ?? null,
-    /** What the ways say changes with it. */
+    /** Calls `follow` when this PC's part has changed, and with it the route of requests. */
     whenChanged: (follow: () => void) => void followers.push(follow),
     know(server: ShopServer | null | undefined) {
       remote = server
       say()
     },
-    /** Until then every request goes to the cloud; 0: to the Shop Server again. */
+    /** Sends every request to the cloud until this time; 0: to the Shop Server again. */
     useCloud(until: number) {
       cloudUntil = until
       say()
     },
     look,
-    /** How old what is known of the Shop Server may be. */
+    /** Returns this PC's part. What it says about the Shop Server is at most `age` milliseconds old. */
     async asOf(age: number) {
       if (config.role().mode !== 'sub' || Date.now() - reach.checkedAt >= age) await look()
       return now()

@@ -17,10 +17,10 @@ import type { ShopServer } from './shop-server.ts'
 import type { OpenStanding } from './standing.ts'
 
 const CLOUD_MS = 60 * 60_000
-/** In an outage nobody waits for the cloud before he sees his own Shop Server. */
+/** How long the window waits for the cloud: in an outage users want to see their own Shop Server at once. */
 const GLANCE_MS = 1500
 const TAKEOVER_MS = 20_000
-/** So old may be what is known of the Shop Server when somebody asks. */
+/** How old the status of the Shop Server may be when a page asks. */
 const FRESH_MS = 15_000
 
 const notWindowsMsg =
@@ -31,12 +31,12 @@ const beside = { width: 980, height: 720 }
 interface Around {
   config: ShopConfig
   standing: OpenStanding
-  /** Nothing: this PC can't be one. */
+  /** Undefined when this PC can't be a Shop Server. */
   server?: ShopServer
   restart(): unknown
 }
 
-/** Whatever goes wrong is said to the user in its own words. */
+/** Returns the same operations, but what goes wrong is shown to the user in the error's own words. */
 const inItsWords = <Table extends object>(table: Table) =>
   Object.fromEntries(
     Object.entries(table).map(([name, work]) => [
@@ -88,21 +88,21 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     if (!server || config.role().mode !== 'server') throw new Refusal('Not a Shop Server')
     return server
   }
-  /** What it hasn't sent to the cloud would be lost. */
+  /** Fails when this PC is the Shop Server, or becomes it: changes that it hasn't sent to the cloud would be lost. */
   function mayChange() {
     if (server?.progress().running) throw new Refusal('This PC is being set up as the Shop Server. Wait until that has ended.')
     if (config.role().mode === 'server')
       throw new Refusal('This PC is the Shop Server. Press "Stop being the Shop Server" first: everything is sent to the cloud then.')
   }
 
-  /** The passwords of the moment are for one window alone. */
+  /** Returns this PC's status without one-time passwords, which are for one window alone. */
   const chip = async (): Promise<Standing> => {
     const now = await standing.asOf(FRESH_MS)
     return now.mode === 'standalone' || !now.status ? now : { ...now, status: { ...now.status, offline_otps: undefined } }
   }
 
   const work: WorkOf<typeof shopNetwork> = {
-    /** Nothing: the company has none, or this PC saves through it. */
+    /** Returns null when the company has no Shop Server, or this PC saves through it. */
     async remoteState() {
       await remote.fresh()
       return config.role().mode === 'server' || standing.isNear() ? null : standing.remote()

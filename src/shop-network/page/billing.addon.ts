@@ -26,7 +26,7 @@ async function load(bill: SaleBill) {
   bill.change({})
 }
 
-// It looks first: what it leaves in the store would come onto a later bill.
+// This opener comes first: an order that it left in the store would be loaded onto a later bill.
 openers.unshift({
   asked(address) {
     pending = sessionStorage.getItem(handOff) ?? ''
@@ -80,7 +80,7 @@ salesPage.on(({ bill, payment }) => {
   whenTold('shopServer', draw)
   whenTold('offlineOrders', draw)
 
-  // What was received stands where it is entered.
+  // Shows what was received beside the boxes for the payment.
   payment.whenChanged((_now, place) => {
     const order = converting.get(bill)
     if (!order || receivedOn(order) === 0 || document.getElementById('offlineReceived')) return

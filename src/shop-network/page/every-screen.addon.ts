@@ -1,4 +1,4 @@
-// How this PC stands to its shop's network, on every page: only when there is something to say.
+// Shows this PC's part in its shop's network on every page, when there is something to say.
 import { addTitlePill } from '../../frame/page/title-bar.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -10,9 +10,9 @@ const isOwnWindow = document.body.dataset.screen === 'shop-network'
 if (window.parent === window && !isOwnWindow) {
   const show = addTitlePill('shopStatusChip', 'Shop Network (Ctrl+Alt+N)', () => void ask('openWindow'))
   whenTold('shopNetwork', show)
-  // Every window opens it by itself; here the key list learns of it, for a shop that has no Shop Server yet sees nothing else of that.
+  // Every window opens Shop Network by this key anyway. Here the key gets into the key list, as a shop without a Shop Server sees nothing else of it.
   const says = 'Shop Network: go on billing while the internet is down'
   if (!lacks('shopServer')) addKeys([{ key: 'Ctrl+Alt+N', layer: 'standard', says, act: () => void ask('openWindow') }])
-  // The login and the consoles are told nothing when they open.
+  // The login and the consoles get no notice when they open.
   if (!document.querySelector('.frame')) void ask('chip').then(now => now && show(standingView(now)))
 }

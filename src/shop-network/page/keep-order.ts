@@ -1,4 +1,4 @@
-// A bill that the server can't take is kept on this PC, and the customer gets a paper with its number.
+// Keeps a bill on this PC that the server can't take, and prints a paper with its number for the customer.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { printOpen } from '../../print/page/open-bill.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
@@ -10,7 +10,7 @@ import { isBookable, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { namesDocument } from '../../trade/page/open-saved.ts'
 import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
-/** Saved documents, copies, estimates and fixed assets wait on their page. */
+/** True when the bill can be kept on this PC. Saved documents, copies, estimates and fixed assets wait on their page. */
 export const canBeKept = ({ now }: SaleBill) => now.savedId === null && now.salesType === 0 && !now.estimate && now.opened === null && !namesDocument()
 
 const whyNot = ({ cash, bank }: Received, total: number) =>
@@ -21,7 +21,7 @@ const received = (box: HTMLElement): Received => {
   return { cash: typed('#offlineCash'), bank: typed('#offlineBank') }
 }
 
-/** What was received, `normal` when the user wants the usual save, or nothing. */
+/** Asks what was received, and returns it; `normal` when the user wants the usual save, undefined when they cancel. */
 const offer = ({ now }: SaleBill, total: number) =>
   ui.form<Received | 'normal'>({
     title: 'Shop Server is offline',
@@ -44,7 +44,7 @@ const offer = ({ now }: SaleBill, total: number) =>
     },
   })
 
-/** Said until it is on paper, for the customer waits for it. */
+/** Prints the order for the customer. The user is asked again until that works or isn't wanted. */
 async function print(bill: SaleBill, { so_no }: OfflineOrder) {
   const none = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '' }
   const paper: Partial<InvoiceData> = { ...none, docType: 'OFFLINE_SO', invoiceNo: so_no, pending_amount: 0 }
@@ -56,7 +56,7 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
   }
 }
 
-/** Answers `normal` when the usual save is to be tried, and whether the bill was kept. */
+/** Keeps the bill on this PC, after asking the user. Returns whether it was kept, or `normal` when the usual save is to be tried. */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   if (await ask('isBillBegun', bill.draft)) {
     await ui.alert(

@@ -1,13 +1,13 @@
-// An order that was kept on this PC stands on a fresh bill as it was sold, and is saved like every other.
+// Puts an order that was kept on this PC onto a fresh bill, as it was sold. It is then saved like every other.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import { linesOf, noteOf, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
+import { invoiceNoteOf, linesOf, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
-/** Answers the order that is on the bill now. */
+/** Returns the order that is on the bill now; undefined when it can't be loaded, and the user was told. */
 export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
   const { success, data, message } = await ask('getOfflineSoList')
   if (!success) return void (await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error'))
@@ -31,7 +31,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
           contact: { name: walkin?.name ?? '', phone: walkin?.phone ?? '', address: walkin?.addr ?? '' },
           overallDiscount: totals.overall_discount,
           discountReason: totals.discount_reason,
-          note: noteOf(order),
+          note: invoiceNoteOf(order),
           proformaId: order.proforma_id,
           byTouch: order.by_touch,
           seat: order.seat ?? null,

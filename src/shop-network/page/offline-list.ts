@@ -1,4 +1,4 @@
-// The bills that this PC has kept: what became of each, and the way from a waiting one to its invoice.
+// Lists the bills that this PC has kept, with what became of each, and converts a waiting one to its invoice.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
@@ -11,7 +11,7 @@ import { money, rupees } from '../../toolkit/rules/inr.ts'
 import type { ListedOrder } from '../operations.ts'
 import { alsoKeptAs, isAway, type OfflineOrder, receivedFor, receivedOn, waitingOf } from '../rules/offline-order.ts'
 
-/** Where the list leaves the order for a fresh bill. */
+/** The key in sessionStorage that holds the order for a fresh bill. */
 export const handOff = 'offlineSo.convert'
 const MOST = 200
 

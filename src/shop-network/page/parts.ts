@@ -8,20 +8,21 @@ import type { ShopInfo } from '../operations.ts'
 import type { Mark } from '../rules/window.ts'
 
 export interface View {
-  /** Draws what may have changed. */
+  /** Draws again what may have changed. */
   refresh(): Promise<unknown>
-  /** How often; without it once. */
+  /** How often `refresh` runs, in milliseconds; without this only once. */
   every?: number
 }
-/** `load` asks anew what this PC is, and shows that. */
+/** Draws a view of the window. `load` reads this PC's role again, and shows the view for it. */
 export type OpenView = (info: ShopInfo, load: () => Promise<void>) => View
 
 export const mark = ({ tone, text }: Mark) => html`<span class="state ${tone}">${text}</span>`
 
+/** Shows the answer's message, if it has one. */
 export const notice = ({ success, message }: Accepted) =>
   message ? ui.alert(success ? 'Done' : 'Could not complete', message, success ? 'success' : 'error') : undefined
 
-/** Only somebody who knows that the PC is off may go on: one that is on without internet still saves. */
+/** Lets the cloud take over once the user has confirmed that the Shop Server is off: one that is on without internet still saves. */
 export async function takeOver({ cloud }: Pick<ShopInfo, 'cloud'>, load: () => Promise<void>) {
   const isSure = await ui.form({
     title: 'Is the Shop Server PC really OFF?',

@@ -1,4 +1,4 @@
-// The Shop Server: how it is, who works through it, and how it ends.
+// The view of the Shop Server itself: its status, the PCs that work through it, and how to end it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'

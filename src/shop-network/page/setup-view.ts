@@ -1,4 +1,4 @@
-// This PC is on its way to being the Shop Server, or something stopped it there.
+// The view while this PC becomes the Shop Server, or when that has failed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'

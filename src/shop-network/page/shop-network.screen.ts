@@ -1,4 +1,4 @@
-// This PC's part in its shop's network. Which of four views shows is the host's to say.
+// Shows this PC's part in its shop's network, in one of four views. The host says which.
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'

@@ -1,4 +1,4 @@
-// A PC that belongs to no shop's network yet: it becomes the Shop Server, or joins one.
+// The view of a PC outside of any shop's network: here it becomes the Shop Server, or joins one.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'

@@ -1,4 +1,4 @@
-// A shop computer: how its Shop Server is, and the ways out when that is away.
+// The view of a shop computer: the status of its Shop Server, and the ways out when that is away.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -23,7 +23,7 @@ export const openSub: OpenView = (info, load) => {
 
   let isByChoice = false
   let known = info
-  /** The cloud learns a little later than this PC that the Shop Server is gone. */
+  /** Offers to let the cloud take over. The cloud notices a little later than this PC that the Shop Server is gone, so it is asked again. */
   async function offerTakeover(isGone: boolean) {
     if (isGone && !canTakeOver(known) && isManager(info.user)) {
       const now = await ask('info')

@@ -1,4 +1,4 @@
-// Addresses of the shop's own network.
+// Works out addresses of the shop's own network.
 
 /** An address of this PC. */
 export interface Own {
@@ -10,7 +10,7 @@ export interface Own {
 const bytes = (address: string) => address.split('.').map(Number)
 const outside = (all: readonly Own[]) => all.filter(({ family, internal }) => family === 'IPv4' && !internal)
 
-/** Where all PCs hear a question: everywhere near, and in each network that this PC is in. */
+/** Returns the addresses at which all PCs hear a question: one for everything near, and one for each network that this PC is in. */
 export const broadcastAddresses = (all: readonly Own[]) => [
   ...new Set([
     '255.255.255.255',
@@ -28,11 +28,11 @@ export const broadcastAddresses = (all: readonly Own[]) => [
 ]
 
 const isPrivate = (address: string) => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(address)
-/** The one that other PCs of the shop most likely reach this PC at. */
+/** Returns the address at which other PCs of the shop most likely reach this PC. */
 export const lanAddress = (all: readonly Own[]) => {
   const own = outside(all).map(({ address }) => address)
   return own.find(isPrivate) ?? own[0] ?? '127.0.0.1'
 }
 
-/** What a user may type; whether a PC is there shows when it is asked. */
+/** True for digits and dots as in an address. Whether a PC is there shows when it is asked. */
 export const isAddress = (text: string) => /^[\d.]{7,15}$/.test(text)

@@ -1,6 +1,6 @@
-// How the Shop Server's database is set up: its option file, and the names in it.
+// Writes the option file of the Shop Server's database, and makes the names in it safe.
 
-/** How the cloud keeps the company's database, as far as it says. */
+/** The settings of the company's database on the cloud, as far as it answers them. */
 export interface CloudSettings {
   charset?: string
   collation?: string
@@ -14,10 +14,10 @@ export interface CloudSettings {
 const MB = 1_048_576
 export const leastPool = 256
 
-/** In megabytes, of the memory that is free now. */
+/** Returns the size of the database's buffer pool in megabytes: a quarter of the memory that is free now, within limits. */
 export const poolSize = (free: number) => Math.min(1024, Math.max(leastPool, Math.floor(Math.floor(free / MB) / 4)))
 
-/** Where a Mac's database finds what others look up themselves. */
+/** The paths that a Mac's database must be given. On Windows it finds them itself. */
 export interface MacPlaces {
   basedir: string
   socket: string
@@ -26,6 +26,7 @@ export interface MacPlaces {
   'lc-messages-dir'?: string
 }
 
+/** Returns the text of the database's option file. `pool` is in megabytes. */
 export function optionFile({ settings, data, port, pool, places }: { settings: CloudSettings; data: string; port: number; pool: number; places?: MacPlaces }) {
   const quoted = (value: string) => `"${value}"`
   const options: [name: string, value?: string | number][] = [
@@ -44,19 +45,21 @@ export function optionFile({ settings, data, port, pool, places }: { settings: C
     ...Object.entries(places ?? {}).flatMap(([name, place]): [string, string][] => (place ? [[name, quoted(place)]] : [])),
   ]
   const lines = options.map(([name, value]) => (value === undefined ? name : `${name}=${value}`))
-  // The cloud's word sets these options, and no others.
+  // The cloud's settings may set these options, and no others.
   if (lines.some(line => /[\r\n]/.test(line))) throw new Error("The cloud's database settings can't be used. Please contact Nivra Support.")
   return ['[mysqld]', ...lines, '', '[client]', `port=${port}`, ''].join('\r\n')
 }
 
-/** Names that stand within SQL have letters, digits and underscores, and nothing else. */
+/** Returns `name` if it has only letters, digits and underscores, so that it is safe within SQL; else `otherwise`. */
 export const plainName = (name: string | undefined, otherwise: string) => (name && /^\w+$/.test(name) ? name : otherwise)
 
+/** Returns the name of the company's database: the first that is given, or one made of its code. */
 export const databaseName = (code: string, ...given: (string | undefined)[]) => plainName(given.find(Boolean), `nivra_${code.toLowerCase()}`)
 
-/** A smaller pool may help. */
+/** True when the log says that memory was short: a smaller buffer pool may help. */
 export const lacksMemory = (log: string) => /cannot allocate memory|buffer pool/i.test(log)
 
+/** Returns what to tell the user, with the last errors in the log. */
 export function notStarted(log: string) {
   const errors = log.split('\n').flatMap(line => (line.includes('[ERROR]') ? line.slice(line.indexOf('[ERROR]')).trim() : []))
   const said = errors.length > 0 ? `: ${errors.slice(-2).join(' ')}` : '.'

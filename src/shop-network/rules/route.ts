@@ -1,21 +1,21 @@
-// Where a request goes: to the cloud, or to the shop's own server. That one serves one company, and no console.
+// Decides where a request goes: to the cloud, or to the shop's own server, which serves one company and no console.
 
 /** The shop's own server, as this PC reaches it. */
 export interface Near {
   base: string
-  /** What a save notes of it, and users read. */
+  /** The server's name, which a save notes and users read. */
   name: string
   company: string
   token?: Promise<string>
-  /** It answers. */
+  /** True when the server answers. */
   isThere: boolean
-  /** The cloud has taken the company over, or knows of no Shop Server any more. */
+  /** True when the cloud has taken the company over, or knows of no Shop Server any more. */
   isOver: boolean
 }
 export interface Place {
   cloud?: string
   shop?: Near
-  /** The user wants the cloud until then. */
+  /** Until this time the user wants to work with the cloud. */
   cloudUntil: number
   /** The company that a console has opened on this PC. */
   client?: string
@@ -26,13 +26,14 @@ const isSame = (one: string | null | undefined, other: string) => one?.toUpperCa
 const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
+/** Returns the server for a new request of this company. `server` is empty for the cloud. */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place
   const isShops = shop?.company && isSame(company, shop.company) && (client === undefined || isSame(client, shop.company))
   return isShops && shop.isThere && now >= cloudUntil ? { ...toShop(shop), mayCloud: true } : toCloud(place)
 }
 
-/** Where a save goes on that began at `server`: there, be it silent now, for as long as it may come back. */
+/** Returns the server where a save goes on that began at `server`: the same, even if it is silent now, for as long as it may come back. */
 export function routeBack(place: Place, server: string, company: string | null) {
   const { shop } = place
   if (!server) return toCloud(place)

@@ -1,11 +1,11 @@
-// How this PC stands to its shop's network: the one record behind chip, window and router, and what users read of it.
+// Describes this PC's part in its shop's network: the record behind chip, window and router, and the texts that users read.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
 
-/** A change that did not pass between Shop Server and cloud. */
+/** A change that could not be sent between Shop Server and cloud. */
 export interface Failure {
   at: string | number
-  /** "cloud", or the Shop Server itself. */
+  /** Where it failed: "cloud", or the Shop Server itself. */
   where: string
   table: string
   pk?: string | number
@@ -17,41 +17,44 @@ export interface OfflineCode {
   code: string
   at: string | number
 }
-/** What the Shop Server's program says of itself. */
+/** What the Shop Server's program answers about itself. */
 export interface ServerStatus {
-  /** "starting", "live", "handover", "resume": it waits for the cloud's changes; "reset": the company works on the cloud again. */
+  /** "starting", "live", "handover", "resume" (it waits for the cloud's changes) or "reset" (the company works on the cloud again). */
   phase: string
-  /** It is in touch with the cloud. */
+  /** True when it reaches the cloud. */
   online?: boolean
-  /** Changes that the cloud hasn't got yet. */
+  /** How many changes the cloud doesn't have yet. */
   pending_up?: number
   last_push_at?: string | number | null
   last_pull_at?: string | number | null
   last_error?: string
   failures?: Failure[]
   offline_otps?: OfflineCode[]
-  /** Its first copy of the company's books. */
+  /** How far the first copy of the company's books is. */
   setup?: { step?: string; pct?: number; msg?: string; running?: boolean; error?: string }
 }
 
-/** How far this PC is on its way to being the Shop Server. */
+/** How far the setup of this PC as the Shop Server is. */
 export interface SetupProgress {
   running: boolean
   step: string
   pct: number
   msg: string
   error: string
-  /** The cloud has another PC as the Shop Server, which this one may replace. */
+  /** Set when the cloud has another PC as the Shop Server, which this one may replace. */
   needReplace?: boolean
 }
 
+/**
+ * This PC's part in its shop's network. `standalone`: none, it works with the cloud. `server`: it is the Shop Server. `sub`: it works through the Shop Server.
+ */
 export type Standing =
-  /** `remote`: what the cloud says of the company's Shop Server. */
+  /** `remote`: what the cloud answers about the company's Shop Server. */
   | { mode: 'standalone'; remote: ShopServer | null }
   | { mode: 'server'; running: boolean; status: ServerStatus | null; setup: SetupProgress }
   | { mode: 'sub'; reachable: boolean; status: ServerStatus | null; error: string; server_name: string; usingCloud: boolean }
 
-/** Super Admin, Admin, Owner: who may set up a Shop Server, and let the cloud take over. */
+/** True for Super Admin, Admin and Owner, who may set up a Shop Server and let the cloud take over. */
 export const isManager = (user: { user_type: number } | null) => [1, 2, 4].includes(user?.user_type ?? 0)
 
 export interface StandingView {
@@ -79,7 +82,7 @@ function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 's
   return status?.online ? good('Shop Network · online') : warn('Internet down · working through Shop Server')
 }
 
-/** Where somebody who logs in finds his one-time password when no mail can bring it. */
+/** Returns where a user finds the one-time password while no mail can bring it; undefined when mail works. */
 export function otpShown(standing: Standing | null) {
   if (!standing || standing.mode === 'standalone' || !standing.status || standing.status.online) return
   if (standing.mode === 'server')
@@ -88,7 +91,10 @@ export function otpShown(standing: Standing | null) {
   return { said: 'OTP shown on the Shop Server', hint: 'Without internet no mail comes. On the Shop Server press Ctrl+Alt+N to read the 6 digits.' }
 }
 
-/** Nothing: the company has no Shop Server, or it is there and this PC works with the cloud. */
+/**
+ * Returns the text for the status chip; undefined when there is nothing to say: the company has no Shop Server, or it is there and this PC works with the
+ * cloud.
+ */
 export function standingView(standing: Standing): StandingView | undefined {
   if (standing.mode === 'standalone') {
     const { remote } = standing

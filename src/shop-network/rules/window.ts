@@ -1,9 +1,9 @@
-// What the Shop Network window says.
+// Words the texts of the Shop Network window.
 import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import type { CloudWord, ShopInfo } from '../operations.ts'
 import { isManager, type ServerStatus, type Standing } from './standing.ts'
 
-/** Of a moment ago. */
+/** Returns how long ago a moment was: "20s ago", "5min ago", and a date from an hour on. */
 export function ageOf(value: string | number | null | undefined, now: number) {
   const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY
   if (!value || seconds >= 3600) return lastSeenText(value)
@@ -17,6 +17,7 @@ export interface Mark {
   text: string
 }
 
+/** Returns the state of the Shop Server's program on this PC. */
 export function runningMark(running: boolean, status: ServerStatus | null): Mark {
   const phase = status?.phase
   if (running && phase === 'live') return { tone: 'good', text: 'Running' }
@@ -24,6 +25,7 @@ export function runningMark(running: boolean, status: ServerStatus | null): Mark
   return { tone: 'bad', text: phase ? (known[phase] ?? `Not ready (${phase})`) : 'Stopped' }
 }
 
+/** Returns the state of this PC's connection to the Shop Server. */
 export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
   if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
   const why = error && error !== 'not reachable' ? ` (${error})` : ''
@@ -32,7 +34,7 @@ export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { m
 
 type Known = Pick<ShopInfo, 'canBeServer' | 'notWindowsMsg' | 'cloud' | 'user'>
 
-/** Whether this PC can become the Shop Server, and what stands in the way. */
+/** Says whether this PC can become the Shop Server; `note` is the reason when it can't. */
 export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): { note: string; isPossible: boolean } {
   const not = (note: string) => ({ note, isPossible: false })
   if (!canBeServer) return not(notWindowsMsg)
@@ -44,7 +46,7 @@ export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): 
   return { note, isPossible: !cloud.connected }
 }
 
-/** The cloud may take over from a Shop Server that is dead. */
+/** True when the user may let the cloud take over, because the Shop Server is offline. */
 export const canTakeOver = ({ cloud, user }: Pick<Known, 'cloud' | 'user'>) => isManager(user) && cloud?.status === 2 && !cloud.connected
 
 export const takeoverText = ({ server_name, last_seen }: CloudWord) =>
