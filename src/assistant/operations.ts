@@ -1,4 +1,4 @@
-// What photographs of papers become is asked of the host.
+// Asks the host to answer questions, to read photographs of bills and menus, and to find photos of dishes.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
@@ -6,16 +6,19 @@ import type { MenuItem, ScannedBill } from './rules/scans.ts'
 
 /** A photograph or a PDF, as it is sent to be read. */
 export interface Paper {
-  /** Without them the host takes the file that the page holds out (`nivraDropped`) from the disk: large ones would keep other requests waiting. */
+  /**
+   * The file's content. Without it the host reads the file from the disk that the page has published as `nivraDropped`: large files would keep other requests
+   * waiting.
+   */
   bytes?: Uint8Array
-  /** What kind of file it is: `image/jpeg`, `application/pdf`. */
+  /** The file's type: `image/jpeg`, `application/pdf`. */
   type: string
   filename?: string
 }
 /** `unseen`: the file isn't on this PC's disk, and its bytes must be sent. */
 export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string; unseen?: true }
 
-/** A question, and what was said before it, oldest first. */
+/** A question, and the messages before it, oldest first. */
 export interface Asking {
   message: string
   history: Said[]
@@ -45,20 +48,20 @@ export type PeriodSummary = { from: Day; to: Day } & Record<'sales' | 'purchases
 
 export interface MadeProducts {
   created: unknown[]
-  /** Those that were there already. */
+  /** The products that existed already. */
   skipped: unknown[]
-  /** Photos are being looked for. */
+  /** True when photos are being looked for. */
   images: boolean
 }
 
-/** How far the search for photos is; without one there may be no `total`. */
+/** How far the search for photos is. `total` may be missing when there is no search. */
 export interface PhotoJob {
   total: number
   done: number
   found: number
   running: boolean
 }
-/** A section of the menu goes by its name, a product by its id. */
+/** Names what a photo is for: a section of the menu by its name, or a product by its id. */
 export interface Pictured {
   kind: 'cat' | 'prod'
   id?: number
@@ -88,16 +91,16 @@ export const assistant = {
     otherwise: null,
   }),
 
-  /** Whether papers can be read at all; else the words for it. */
+  /** True when papers can be read; else the message says why not. */
   scanReady: local<Accepted>('read', refused),
   scanPurchaseInvoice: local<ScanAnswer<ScannedBill>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedBill>),
   scanMenuFile: local<ScanAnswer<{ items: MenuItem[] }>, Paper>('read', refused as (message: string) => ScanAnswer<{ items: MenuItem[] }>),
-  /** A name that the company has is skipped: asked again, it makes nothing twice. */
+  /** Makes products of the items. A name that the company has already is skipped, so a second request makes nothing twice. */
   bulkCreateMenuProducts: write<ScanAnswer<MadeProducts>, { items: MenuItem[]; category_terms: Record<string, string> }, { data: MadeProducts }>(
     'bulkCreateMenuProducts_desk',
     { patience: 60_000, answer: found, otherwise: answeredWith('Could not create the products') },
   ),
-  /** By section, what to look for; a section without a term isn't there. */
+  /** The words to search photos by, for each section; a section without any is missing. */
   menuCategoryTerms: local<Record<string, string>, { categories: string[] }>('read', {}),
   getMenuImageStatus: read<PhotoJob | null>('menuImageStatus_desk', { otherwise: null }),
   menuPhotoOptions: local<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string }>('read', answeredWith('Could not load photos')),
@@ -110,7 +113,7 @@ export const assistant = {
     'write',
     answeredWith('Could not start'),
   ),
-  /** Asked for by the host, which adds what the dishes are called elsewhere. */
+  /** The host sends these two requests itself, with the words to search photos by. */
   termedPhotoOptions: read<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string } & Termed, { data: { options: PhotoOption[] } }>(
     'menuPhotoOptions_desk',
     { answer: found, patience: 30_000, otherwise: answeredWith('Could not load photos') },

@@ -1,4 +1,4 @@
-// Answers a question: the service may look things up in between, and only by operations that read.
+// Answers the user's questions through the AI service. Meanwhile the service may look things up, and only by operations that read.
 import { readFileSync } from 'node:fs'
 import { askAi, asRecord, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { dispatcher } from '../../core/host/dispatcher.ts'
@@ -23,7 +23,7 @@ interface Call {
   function?: { name?: string; arguments?: string }
 }
 
-/** `file` holds the help texts; `ask` is the dispatcher's. */
+/** Returns the function that answers a question. `file` is the path of the help texts; `ask` is the dispatcher's. */
 export function openAssistant({ session }: Pick<Host, 'session'>, file: string, ask: ReturnType<typeof dispatcher>['ask']) {
   let help: Map<string, Section> | undefined
   function readHelp() {
@@ -47,7 +47,7 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
     if (!tool.asks) return tool.tells({}, given, known)
     if (!session.checkLocalLogin()) return { error: "No user is currently logged in, so I can't fetch that data." }
     const [first, ...others] = Object.entries(tool.asks(given))
-    // At once: of whom the rights keep it, the answers are dropped.
+    // The rights are read at the same time; where they forbid the answers, these are dropped.
     const [widgets, menu, ...answers] = await Promise.all([
       ...['getDashboardWidgets', 'getMenuAccess'].map(name => must(name, 'The rights of this user could not be read')),
       must(first![1][0], tool.otherwise!, first![1][1]),

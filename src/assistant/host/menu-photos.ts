@@ -1,4 +1,4 @@
-// Photos of dishes are looked for by what the dish is called in English. Without a term the name has to do.
+// Searches photos of dishes by their common English names. Without one the name on the menu has to do.
 import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
@@ -9,7 +9,7 @@ import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions }
 const TOKENS = 8000
 const PATIENCE_MS = 30_000
 
-/** What fails only makes it smaller. */
+/** Returns the words to search photos by, for each dish's id. Dishes whose request fails are missing. */
 export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, string>> {
   if (!hasAi()) return new Map()
   const model = modelFor('questions')

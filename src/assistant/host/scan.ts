@@ -1,10 +1,10 @@
-// Has a paper read by the AI service. Nothing of it is kept here, and none of it gets into a log.
+// Has a paper read by the AI service. None of it is kept on this PC or written into a log.
 import { readFile, stat } from 'node:fs/promises'
 import { type AiFailure, askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { Paper, ScanAnswer } from '../operations.ts'
 import { notConfigured, type Scan, sentName } from '../rules/scans.ts'
 
-/** As the service counts them: characters of a file that is written out as text. */
+/** The largest files that the service takes, in characters of the text that a file is sent as. */
 const LARGEST = { pdf: 28 * 1024 * 1024, picture: 15 * 1024 * 1024 }
 
 const failures = {
@@ -16,7 +16,7 @@ const failures = {
 const wordsFor = (failure: AiFailure) =>
   failure.failed === 'refused' ? (failure.words ?? `OpenAI request failed (${failure.status})`) : failures[failure.failed]
 
-/** `find`: where the file is that the page holds out, when it is on this PC. */
+/** Reads a paper of this kind. `find` returns the path of the file that the page has published, if it is on this PC. */
 export async function scan<Found>(
   row: Scan<Found>,
   { bytes: sent, type, filename }: Paper,

@@ -13,7 +13,7 @@ export const assistantWork = ({ windows, cloud }: Pick<Host, 'windows' | 'cloud'
   scanMenuFile: (paper, from) =>
     scan(menuScan, paper, async () => {
       const [path, twin] = (await windows.dropped(from)).filter(path => basename(path) === paper.filename)
-      return twin ? undefined : path // two of that name, from different folders: the page sends each
+      return twin ? undefined : path // two files of that name, from different folders: the page sends each
     }),
   ...menuPhotoWork({ cloud }),
 })

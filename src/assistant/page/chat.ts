@@ -1,4 +1,4 @@
-// The chat over Home. What was said is kept as long as the page is open; questions may overtake each other, and each answer shows when it comes.
+// Shows the chat over Home. Its messages are kept as long as the page is open. Questions may overtake each other, and each answer shows when it arrives.
 import { must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -13,7 +13,7 @@ const welcome = "👋 Hi! I'm the Zevra AI Assistant.\nAsk me anything about pro
 const sizes = { small: { icon: 'bi-arrows-fullscreen', title: 'Maximize' }, large: { icon: 'bi-fullscreen-exit', title: 'Restore' } }
 const avatar = html`<i class="bi bi-robot avatar"></i>`
 
-/** Answers what opens and closes it. */
+/** Makes the chat, and returns the function that opens or closes it. */
 export function openChat(launcher: HTMLElement) {
   const panel = addElement(html`<section id="nivraChatPanel" role="dialog" aria-label="Zevra, the assistant" data-no-unsaved hidden>
     <div class="chat-head"><i class="bi bi-robot"></i><b>Zevra</b><span>reads your books, changes nothing</span>

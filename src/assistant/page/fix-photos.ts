@@ -1,4 +1,4 @@
-// Photos of dishes and sections that are missing or wrong: one is picked by hand, or all that are ticked are looked for anew.
+// Lets the user replace missing or wrong photos of dishes and sections: by hand, or by a new search for all that are ticked.
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -20,8 +20,9 @@ const rowMarkup = (row: PhotoRow, place: number) => html`<tr data-row="${place}"
   <td><button type="button" class="btn btn-row" data-choose tabindex="-1">Choose</button></td></tr>`
 const heading = (text: string, note = '') => html`<tr class="heading"><th colspan="5">${text} <span class="muted">${note}</span></th></tr>`
 
+/** Opens the pop-up. `watch` follows the search for photos. */
 export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
-  // What this PC knows of products may lack their photos, and then all would be replaced.
+  // The products are read anew: this PC's copy may lack their photos, and then all would be replaced.
   const [categories, isRead] = await ui.busy('Opening…', () => Promise.all([ask('listMenuCategories'), master.reload()]))
   if (!isRead) return ui.alert('Could not load photos', 'The products could not be read. Please try again.', 'error')
   const rows = photoRows(categories, master.products())
@@ -64,7 +65,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
   showCount()
 
   body.addEventListener('change', ({ target }) => placeOf(target) >= 0 && set(placeOf(target), { include: (target as HTMLInputElement).checked }))
-  // Its file is gone. Such an event doesn't rise.
+  // The photo's file is gone. An `error` event doesn't bubble, so it is caught on its way down.
   body.addEventListener(
     'error',
     ({ target }) => {

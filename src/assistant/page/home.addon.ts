@@ -1,4 +1,4 @@
-// The round button on Home behind which the assistant waits. The chat itself loads with the first press, and stays until Home is left.
+// Adds the assistant's round button to Home. The chat itself loads with the first press, and stays until Home is left.
 import { corner } from '../../frame/page/corner.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'

@@ -1,4 +1,4 @@
-// What a restaurant's Product Master has beside its list: a printed menu becomes products, and dishes get photos.
+// Adds two tools to a restaurant's Product Master: one makes products of a printed menu, the other finds photos of dishes.
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'

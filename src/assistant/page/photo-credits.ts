@@ -1,4 +1,4 @@
 import { html } from '../../toolkit/rules/html.ts'
 
-/** Where photos come from. */
+/** Names the sites that the photos are from. */
 export const photoCredits = html`Photos from <a href="https://commons.wikimedia.org/" target="_blank" rel="noreferrer" tabindex="-1">Wikimedia Commons</a> / <a href="https://pixabay.com/" target="_blank" rel="noreferrer" tabindex="-1">Pixabay</a>.`

@@ -1,4 +1,4 @@
-// The badge that says how far the search for photos is, while the user goes on working.
+// Shows in a badge how far the search for photos is, while the user goes on working.
 import { corner } from '../../frame/page/corner.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
@@ -6,9 +6,10 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const AGAIN_MS = 3000
 const ENDED_MS = 5000
-/** The list is read again each time so many more were found. */
+/** The list is read again after so many more photos. */
 const STEP = 20
 
+/** Returns the function that shows the search from now on. `reload` reads the list again, with the new photos. */
 export function photoWatch(reload: () => Promise<unknown>) {
   let badge: HTMLElement | undefined
   let timer: ReturnType<typeof setTimeout> | undefined

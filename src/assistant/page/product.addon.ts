@@ -1,4 +1,4 @@
-// Restaurants and hotels make products of their printed menu; to others nothing of it loads.
+// Lets restaurants and hotels make products of their printed menu; for others nothing of this loads.
 import { productMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'

@@ -1,4 +1,4 @@
-// A supplier's paper fills the purchase: as soon as it is attached, and again at a press.
+// Fills the purchase from the supplier's bill: as soon as that is attached, and again at a press.
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { once } from '../../toolkit/page/once.ts'

@@ -1,7 +1,7 @@
 import { gridCursor } from '../../toolkit/page/grid-cursor.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 
-/** ↑ and ↓ lead through the rows of a pop-up's table that are on show. What it answers takes the keys out again. */
+/** Makes ↑ and ↓ move through the visible rows of a pop-up's table. `stops` selects the boxes to stop at. Returns the function that removes the keys. */
 export function rowKeys(body: HTMLElement, stops: string) {
   const beside = (row: Element, by: number) => {
     const rows = [...body.querySelectorAll<HTMLElement>('tr[data-rk]:not([hidden])')]

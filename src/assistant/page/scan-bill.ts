@@ -1,4 +1,4 @@
-// From the paper to the filled purchase: it is read, looked through by the user, and put onto the page. Saving it is the user's.
+// Fills a purchase from the supplier's bill: it is read, checked by the user, and put onto the page. The user saves it.
 import type { Party, Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -20,14 +20,14 @@ const LONGEST_SIDE = 2000
 
 const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
 
-/** As it is sent: a photograph no larger than it is read, a PDF as it is. */
+/** Returns the attached bill as it is sent: a photograph no larger than needed, a PDF as it is. */
 async function toSend(url: string): Promise<Paper> {
   const file = await (await fetch(url)).blob()
   if (file.type === 'application/pdf') return { bytes: await bytesOf(file), type: file.type, filename: fileBox.file()?.name ?? 'Invoice.pdf' }
   return photographOf(file, LONGEST_SIDE)
 }
 
-/** A chosen PDF is on this PC, and the host takes it from there. */
+/** Has the bill read. A PDF that was chosen on this PC is read from the disk by the host. */
 async function read(url: string) {
   const file = fileBox.file()
   if (file && /^data:application\/pdf/i.test(url)) {
@@ -79,7 +79,7 @@ const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProd
 
 const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => id === wanted.id)
 
-/** What the user leaves unticked is undefined, and stays as it is on the page. */
+/** Puts the checked bill onto the page. Number and date are undefined when the user has unticked them, and then stay as they are on the page. */
 async function fill({ bill }: Opened, review: Review, { number, date }: { number?: string; date?: string }) {
   if (bill.isSaving || bill.isClosed) return ui.toast('Not filled', 'warning', 'The purchase is being saved.')
   let added = 0
@@ -103,7 +103,7 @@ async function fill({ bill }: Opened, review: Review, { number, date }: { number
   focusQuietly(the(bill.view.product))
 }
 
-/** As a user does it: a day that can't be is put right by the page, and said. */
+/** Enters the date as a user does, so that the page corrects an impossible one and says so. */
 function typeDate(day: string) {
   const box = the<HTMLInputElement>('#invoiceDate')
   if (box.disabled || box.readOnly) return

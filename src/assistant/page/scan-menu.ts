@@ -1,4 +1,4 @@
-// From the files of a printed menu to products: they are read, looked through by the user, and made at once.
+// Makes products of the files of a printed menu: they are read, checked by the user, and created together.
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -10,7 +10,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScanAnswer } from '../operations.ts'
-import { type MenuRow, madeWords, menuRows, nameKey, toCreate, typedPrice } from '../rules/menu-rows.ts'
+import { dishKey, type MenuRow, madeWords, menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
 import { isNamedSection } from '../rules/photo-rows.ts'
 import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
@@ -20,10 +20,10 @@ import { heldOpen, keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const LONGEST_SIDE = 2400
-/** So many are read at the same time. */
+/** How many files are read at the same time. */
 const PARALLEL = 3
 
-/** So long what sections are called elsewhere is waited for. */
+/** How long "Create All" waits for the words to search photos by. */
 const TERMS_MS = 1500
 
 const failed = (message: string) => ({ success: false as const, message })
@@ -34,7 +34,7 @@ async function read(file: File): Promise<ScanAnswer<{ items: MenuItem[] }>> {
   try {
     if (!isPdf) return await ask('scanMenuFile', await photographOf(file, LONGEST_SIDE, true))
     const paper = { type: 'application/pdf', filename: file.name }
-    const answer = await ask('scanMenuFile', paper) // the host takes it from the disk
+    const answer = await ask('scanMenuFile', paper) // the host reads the file from the disk
     return answer.success || !answer.unseen ? answer : await ask('scanMenuFile', { ...paper, bytes: await bytesOf(file) })
   } catch {
     return failed(`Could not read ${file.name}`)
@@ -48,7 +48,7 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><input class="form-control amount" data-field="price" inputmode="decimal" aria-label="Price of ${name}" value="${price || ''}"></td>
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
-/** `watch` follows the search for photos, where there is one. */
+/** Reads the files, shows their items to the user, and makes the ticked ones. `watch` follows the search for photos, where there is one. */
 export async function scanMenu(files: readonly File[], master: ProductMaster, watch?: () => unknown) {
   const ready = await ask('scanReady')
   if (!ready.success) return ui.alert('AI Scan failed', ready.message, 'error')
@@ -88,7 +88,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   await Promise.all(Array.from({ length: PARALLEL }, readNext))
   if (isClosed) return
 
-  const known = new Set(master.products().map(({ prod_name }) => nameKey(prod_name)))
+  const known = new Set(master.products().map(({ prod_name }) => dishKey(prod_name)))
   rows = menuRows(
     answers.map(answer => (answer.success ? answer.data.items : [])),
     known,
@@ -137,7 +137,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     else if (field === 'category') row.category = box.value
     else {
       row.name = box.value
-      row.exists = known.has(nameKey(row.name))
+      row.exists = known.has(dishKey(row.name))
       mark(place)
     }
     showCount()
@@ -154,7 +154,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   focusFlow('#menuReview form', [{ at: 'input', Enter: along(formStops) }])
   const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')
   focusQuietly(first ?? the('.btn-quiet[data-bs-dismiss]', modal))
-  first?.scrollIntoView({ block: 'center', behavior: 'instant' }) // what is typed replaces it: it must be seen
+  first?.scrollIntoView({ block: 'center', behavior: 'instant' }) // typing replaces this name, so it must be seen
   first?.select()
 
   const create = once(async () => {

@@ -1,4 +1,4 @@
-// What was read from a bill, beside what it is in the books. The user has the paper in his hand: what needs his eye stands out.
+// Shows what was read from a bill beside the supplier and goods in the books. The user has the paper in hand: what needs a look stands out.
 import type { Party, Product } from '../../masters/operations.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -23,7 +23,7 @@ const MOST = 40
 const chip = ([tone, text]: Status) => html`<span class="badge-soft ${tone}">${text}</span>`
 const shown = (amount: number | null) => (amount === null ? '—' : money(amount))
 const noMatch = (hint: string) => (typed: string) => (typed ? `No match for “${typed}”` : hint)
-/** What it is now stands first, so that Enter never changes it. */
+/** Returns the candidates with the present choice first, so that Enter never changes it. */
 const offered = <Row>(now: Row | undefined, candidates: readonly Row[]) => (now ? [now, ...candidates.filter(row => row !== now)] : candidates)
 
 function readOf({ supplier: { name, gstin, phone, city } }: Review['data']) {
@@ -48,7 +48,7 @@ const ticked = (id: string, label: string, value: string, type: 'text' | 'date')
   <label><input type="checkbox" class="form-check-input" data-beside data-for="${id}" ${value !== '' && 'checked'}> ${label}</label>
   <input class="form-control" id="${id}" type="${type}" aria-label="${label}" value="${value}" autocomplete="off" ${value === '' && 'disabled'}></div>`
 
-/** Ends when the user has gone on or given up; `review` then says what is filled. */
+/** Lets the user check and correct `review`. Returns the number and date to fill in; undefined when the user cancels. */
 export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
   const { data, lines, isAsset } = review
   const paper = fileBox.value()
@@ -80,7 +80,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   const work = heldOpen(modal, 'Close without filling?')
   if (isPicture) the<HTMLImageElement>('.scan-thumb img', modal).src = paper
 
-  /** What the whole entry will come to, for the supplier that is chosen here. */
+  /** Shows the total of the whole purchase, for the supplier that is chosen here. */
   function showSums() {
     const added = isAsset ? [] : lines.filter(isAdded)
     const skipped = lines.filter(({ product }) => !product).length
@@ -112,7 +112,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     work.isChanged = true
     showSupplier()
   }
-  /** The page's own pop-up takes the place of this one. */
+  /** Hides this pop-up while the page's own one is open. */
   async function apart<Answer>(work: () => Promise<Answer>) {
     const before = document.activeElement as HTMLElement
     modal.hidden = true
@@ -205,7 +205,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
       eager: true,
       best: 'offered',
     })
-    box.addEventListener('blur', () => lists[place]!.settle(line.product?.prod_name ?? '')) // typing alone changes nothing
+    box.addEventListener('blur', () => lists[place]!.settle(line.product?.prod_name ?? '')) // typing alone doesn't change the product
     the('[data-create]', row).addEventListener('click', () => void createProduct(place))
     for (const field of ['qty', 'rate'] as const) {
       const box = the<HTMLInputElement>(`[data-field=${field}]`, row)
@@ -234,7 +234,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   const number = head('scanNumber')
   const date = head('scanDate')
 
-  bill.whenChanged(() => modal.isConnected && showSums()) // a product may come onto it from its own form
+  bill.whenChanged(() => modal.isConnected && showSums()) // a product may be added to the bill from its own form
   showSupplier()
   for (const place of rows.keys()) showLine(place)
   focusFlow('#scanReview form', [{ at: 'input', Enter: along(formStops) }])

@@ -1,4 +1,4 @@
-// What stands over the page while the service reads a paper.
+// Covers the page while the AI service reads a paper.
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -9,17 +9,18 @@ import { html } from '../../toolkit/rules/html.ts'
 import './scan.css'
 
 const steps = ['Sending the invoice', 'Reading the supplier', 'Reading the items', 'Checking the totals']
-/** When the next one begins; the last goes on until the answer is there. */
+/** When each next step begins. The last one goes on until the answer is there. */
 const BEGIN_MS = [1200, 5000, 11_000]
-/** So long the finished steps can be seen. */
+/** How long the finished steps stay visible. */
 const DONE_MS = 450
 
-/** What else leads away from the page, or acts on it, waits until this is closed; Alt+S is its own. */
+/** The keys that `keepsAlt` holds: all with Alt, except Alt+S, which is the pop-up's own. */
 const away = /^Alt\+(?!S$)/
+/** Keeps Alt keys from acting on the page or leaving it while this pop-up is open. Returns the function that ends this. */
 export const keepsAlt = (modal: HTMLElement) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
-/** What the user has worked on isn't lost by a key, and what is being made is waited for. */
+/** Keeps a pop-up open while something is being made, and asks before changes are lost. The caller sets `isChanged` and `isBusy`. */
 export function heldOpen(modal: HTMLElement, title: string) {
   const work = { isChanged: false, isBusy: false }
   modal.addEventListener('hide.bs.modal', event => {
@@ -35,6 +36,7 @@ export function heldOpen(modal: HTMLElement, title: string) {
   return work
 }
 
+/** Shows the paper that is being read. `cancelled` ends when the user cancels. */
 export function showScanning(url: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(url)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">
@@ -50,7 +52,7 @@ export function showScanning(url: string, name = 'Invoice.pdf') {
     if (!modal.isConnected) return
     shown = URL.createObjectURL(new Blob([file], { type: 'application/pdf' }))
     const frame = the<HTMLIFrameElement>('iframe', modal)
-    frame.addEventListener('focus', () => modal.focus({ preventScroll: true })) // what shows a PDF takes the cursor, whatever it is told
+    frame.addEventListener('focus', () => modal.focus({ preventScroll: true })) // the PDF viewer takes the cursor, although it is inert
     frame.src = `${shown}#toolbar=0&navpanes=0&scrollbar=0&view=FitH`
   }
   if (isPdf) void show()
@@ -66,7 +68,7 @@ export function showScanning(url: string, name = 'Invoice.pdf') {
   const cancelled = new Promise<undefined>(done => the('button', modal).addEventListener('click', () => done(undefined)))
   return {
     cancelled,
-    /** Ends a moment after every step is ticked. */
+    /** Ticks all steps, and ends a moment later. */
     async finish() {
       stop()
       go(steps.length)

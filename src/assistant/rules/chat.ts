@@ -1,4 +1,4 @@
-// How an answer is written out: bold words and numbered lists. All else in it shows as the characters that it is.
+// Draws an answer with bold words and numbered lists. All else in it shows as the characters that it is.
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 export const suggestions = [
@@ -12,6 +12,7 @@ export const suggestions = [
 
 const withBold = (line: string) => line.split(/\*\*(.+?)\*\*/).map((part, place) => (place % 2 ? html`<b>${part}</b>` : part))
 
+/** Returns the answer as markup. */
 export function formatted(text: string): Markup {
   const blocks: (Markup | Markup[])[] = []
   for (const line of text.split('\n').map(line => line.trim())) {

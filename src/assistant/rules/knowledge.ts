@@ -1,10 +1,11 @@
-// The help file: a section for each topic, `## [id] Title`, and what is said there.
+// Reads the help file: each topic has a section, `## [id] Title`, with its text below.
 export interface Section {
   id: string
   title: string
   body: string
 }
 
+/** Returns the sections of the help file by their ids. */
 export function sectionsOf(file: string) {
   const sections = new Map<string, Section>()
   let lines: string[] = []
@@ -25,9 +26,10 @@ export function sectionsOf(file: string) {
   return sections
 }
 
+/** Returns a line for each topic, with its id and title. */
 export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
 
-/** The texts of up to three topics. */
+/** Returns the texts of up to three topics, or an error with all topics when none of them exists. */
 export function topicsOf(help: Map<string, Section>, wanted: unknown) {
   const ids = [wanted].flat().map(id =>
     String(id ?? '')

@@ -1,4 +1,4 @@
-// Sections and products of a menu as Fix Photos lists them: what has no photo is ticked.
+// Lists the sections and products of a menu for Fix Photos. Those without a photo are ticked.
 import type { Product } from '../../masters/operations.ts'
 import { noSection } from './scans.ts'
 
@@ -11,6 +11,7 @@ export interface PhotoRow {
   include: boolean
 }
 
+/** True for a section that is named on the menu, not the one for items without a heading. */
 export const isNamedSection = (category: string) => category !== '' && category.toLowerCase() !== noSection.toLowerCase()
 
 export function photoRows(sections: readonly { category: string; products?: number; image_url?: string | null }[], products: readonly Product[]): PhotoRow[] {

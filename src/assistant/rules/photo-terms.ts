@@ -1,4 +1,4 @@
-// What a dish is called where photos are looked for: most menus name it otherwise.
+// Asks the AI service for the words to search a dish's photo by: most menus name it otherwise.
 import { plainName } from '../../toolkit/rules/name-master.ts'
 import { record } from './scans.ts'
 
@@ -10,11 +10,13 @@ export interface Dish {
 }
 
 const MOST = 1000
-/** So many are asked for at once. */
+/** How many dishes one request asks about. */
 const BLOCK = 150
 
+/** Returns a section of the menu in the form of a dish, to ask for its words too. */
 export const sectionOf = (category: string): Dish => ({ id: `cat:${category}`, name: category, category: 'MENU SECTION' })
 
+/** Splits the dishes into one list for each request. */
 export const blocksOf = (dishes: readonly Dish[]) => {
   const taken = dishes.slice(0, MOST).map(({ id, name, category }) => ({ id: String(id), name: String(name ?? ''), category: String(category ?? '') }))
   return Array.from({ length: Math.ceil(taken.length / BLOCK) }, (_, at) => taken.slice(at * BLOCK, (at + 1) * BLOCK))
@@ -33,7 +35,7 @@ export const termsInstructions = [
   'An entry whose category is "MENU SECTION" is a heading, not a dish: give ONE typical dish of that section that photographs well, for example Starters: "chicken tikka", Soups: "tomato soup", Breads: "naan bread", Desserts: "gulab jamun", Juices: "orange juice".',
 ].join('\n')
 
-/** By id; whatever isn't a text is left out. */
+/** Returns pairs of a dish's id and its words; whatever isn't a text is left out. */
 export const termsIn = (answer: Record<string, unknown> | undefined) =>
   (Array.isArray(answer?.items) ? answer.items : []).flatMap((item): [string, string][] => {
     const { id, photo_query } = (item ?? {}) as Record<string, unknown>

@@ -1,4 +1,5 @@
-// What the service is told before a question. All that stays the same comes first and the date last: the service keeps the beginning.
+// Writes the instructions that the AI service gets before each question. All that stays the same comes first and the date last, because the service keeps the
+// beginning.
 import { type Day, longDay } from '../../toolkit/rules/calendar.ts'
 import { type Section, topicList } from './knowledge.ts'
 

@@ -1,8 +1,9 @@
-// Whether a paper surely means a product of the shop's: in its kind and size, and counted as the shop does. All soaps have one HSN code, and most of their words.
+// Decides whether a line on a bill surely means a product of the shop: the same kind and size, counted in the same unit. All soaps have one HSN code, and most
+// of their words.
 import { uqcCode } from '../../books/portal-units.ts'
 import { nameKey } from '../../trade/rules/match-names.ts'
 
-/** In grams and millilitres. */
+/** Kilograms and litres in grams and millilitres, to compare sizes. */
 const measures: Record<string, [of: string, size: number]> = { KGS: ['GMS', 1000], LTR: ['MLT', 1000] }
 function sizesIn(name: string) {
   return [...name.toLowerCase().matchAll(/(\d+(?:\.\d+)?) *([a-z]*)/g)].map(([, number, word]) => {
@@ -11,7 +12,7 @@ function sizesIn(name: string) {
     return { number: Number((Number(number) * size).toFixed(3)), unit, of }
   })
 }
-/** "1 kg" is neither 5 kg nor 1 L; what stands behind a number may be missing on one side. */
+/** True when both names have the same sizes: "1 kg" is neither 5 kg nor 1 L. The unit may be missing on one side. */
 function hasSizesOf(name: string, other: string) {
   const [own, others] = [sizesIn(name), sizesIn(other)]
   return (
@@ -20,7 +21,7 @@ function hasSizesOf(name: string, other: string) {
   )
 }
 
-/** Words that tell of no other goods. */
+/** Words that don't make it another product. */
 const beside = new Set('rs mrp w v a pouch jar bottle'.split(' '))
 const wordsIn = (name: string) =>
   nameKey(name)
@@ -32,13 +33,14 @@ function hasWordsOf(name: string, other: string) {
   return own.length > 0 && own.every(word => others.includes(word)) && others.every(word => own.includes(word))
 }
 
-/** Of these one is many, or a part, of what others count. */
+/** Units of which one is many pieces, or a part of one. */
 const counted = new Set('KGS GMS QTL TON LTR MLT MTR CMS BOX CTN DOZ BDL GRS'.split(' '))
 const unitOf = (unit: string) => (/^c(?:a?se?s?|rates?)\b/i.test(unit) ? 'CTN' : uqcCode(unit))
-/** 50 kg are no 50 bags, and a case no packet. */
+/** True when the units differ so that quantities can't be the same: 50 kg are not 50 bags, and a case is no packet. */
 export function isOtherUnit(unit: string, own = '') {
   const [one, other] = [unitOf(unit), unitOf(own)]
   return unit !== '' && own !== '' && one !== other && (counted.has(one) || counted.has(other))
 }
 
+/** True when both names surely mean the same product: they have the same sizes and the same words. */
 export const isSameGoods = (read: string, own: string) => hasSizesOf(own, read) && hasWordsOf(own, read)

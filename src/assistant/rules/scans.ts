@@ -1,20 +1,20 @@
-// What is read from papers: a row for each kind of paper says what is asked of the service, what becomes of its answer, and what users read when there is none.
+// Lists the kinds of papers that can be read. Each row has the question for the AI service, the check of its answer, and the messages for users.
 import { type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { plainName } from '../../toolkit/rules/name-master.ts'
 
 export interface Scan<Found> {
-  /** The answer's form has this name. */
+  /** The name of the answer's schema. */
   name: string
   schema: object
   instructions: string
   asks: string
-  /** How long the answer may be, and how long it may take. */
+  /** How long the answer may be, in tokens, and how long it may take, in milliseconds. */
   tokens: number
   patience: number
   says: Record<'otherPdf' | 'otherPicture' | 'largePdf' | 'largePicture' | 'refused' | 'long' | 'other', string>
-  /** A PDF without a name of its own. */
+  /** The name for a PDF that has none. */
   file: string
-  /** Nothing: the paper is of another kind. */
+  /** Returns the answer in the form that the page needs; undefined when the paper is of another kind. */
   clean(answer: Record<string, unknown>): Found | undefined
 }
 
@@ -25,7 +25,7 @@ export interface ScannedLine {
   hsn: string
   qty: number | null
   unit: string
-  /** Of one unit, before GST. */
+  /** The price of a unit, before GST. */
   rate: number | null
   gst_percent: number | null
   amount: number | null
@@ -39,12 +39,13 @@ export interface ScannedBill {
   totals: Record<'taxable' | 'cgst' | 'sgst' | 'igst' | 'grand_total', number | null>
 }
 
+/** Returns the JSON schema of an object with all these fields, and no others. */
 export const record = (properties: Record<string, object>) => ({ type: 'object', additionalProperties: false, required: Object.keys(properties), properties })
 const each = (type: string | string[], ...names: string[]) => Object.fromEntries(names.map(name => [name, { type }]))
 const textOrNone = ['string', 'null']
 const numberOrNone = ['number', 'null']
 
-/** What was read is text and figures; anything else is nothing. */
+/** Returns the fields of a value in the answer; none when it isn't an object. */
 const fieldsOf = (value: unknown) => (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
 const figure = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
@@ -131,14 +132,14 @@ export const billScan: Scan<ScannedBill> = {
 
 export interface MenuItem {
   name: string
-  /** 0: none was read. */
+  /** 0: no price was read. */
   price: number
   category: string
-  /** What the dish is commonly called in English, for finding a photo. */
+  /** The common English name of the dish, to search a photo by. */
   photo_query: string
 }
 
-/** The section of whatever stands under no heading. */
+/** The section for items without a heading. */
 export const noSection = 'General'
 
 const line = (value: unknown, longest: number) => plainName(text(value)).slice(0, longest)
@@ -194,7 +195,7 @@ export const menuScan: Scan<{ items: MenuItem[] }> = {
   },
 }
 
-/** The name under which a PDF leaves: plain letters, and its ending. */
+/** Returns the name under which a PDF is sent: plain letters, with the ending ".pdf". */
 export function sentName(given: string | undefined, usual: string) {
   const name = (given || usual).replace(/[^A-Za-z0-9_. -]+/g, '_').slice(-80) || usual
   return /\.pdf$/i.test(name) ? name : `${name}.pdf`

@@ -1,5 +1,5 @@
-// What the assistant may look up. A tool is a row: what the service is told of it, which operations it asks, and what becomes of their answers: finished
-// figures, so that the service reads them out and never adds anything up.
+// Lists what the assistant may look up. Each row is a tool: its description for the AI service, the operations that it asks, and the figures that it makes of
+// their answers. These are ready to be read out, so the service never adds anything up.
 
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { WidgetAccessRow } from '../../frame/operations.ts'
@@ -16,10 +16,10 @@ import { type Section, topicsOf } from './knowledge.ts'
 
 type Operations = typeof operations
 type Question = { [Name in keyof Operations]: readonly [name: Name, args?: ArgsOf<Operations[Name]>] }[keyof Operations]
-/** The first is always there: without it the tool fails. */
+/** The answers to a tool's questions. The first is always there: without it the tool fails. */
 type Answers<Asks extends Record<string, Question>> = { [Key in keyof Asks]: AnswerOf<Operations[Asks[Key][0]]> | undefined }
 
-/** What comes from the service: anything at all. */
+/** The arguments from the AI service, which may be anything. */
 export type Given = Record<string, unknown>
 export interface Known {
   today: Day
@@ -31,11 +31,11 @@ export interface Tool {
   description: string
   parameters: Record<string, object>
   required?: string[]
-  /** The page that shows the same: who may not open it isn't told. */
+  /** The screen that shows the same. Users who may not open it get no answer. */
   shownOn?: ScreenName
-  /** For a period, `fromDate` to `toDate`. */
+  /** True when the tool is for a period, from `fromDate` to `toDate`. */
   isDated?: true
-  /** What is said when the first question fails without words. */
+  /** The error when the first question fails without a message. */
   otherwise?: string
   asks?(given: Given): Record<string, Question>
   tells(answers: Record<string, unknown>, given: Given, known: Known): object
@@ -45,14 +45,14 @@ const tool = <const Asks extends Record<string, Question>>(
 ) => row as unknown as Tool
 
 const num = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
-/** "₹6,12,923.00", "-₹2,789.00" */
+/** Returns the amount as "₹6,12,923.00" or "-₹2,789.00". */
 export const inr = (value: unknown) => `${toPaise(num(value)) < 0 ? '-' : ''}₹${money(Math.abs(num(value)))}`
 const text = (value: unknown) => String(value ?? '')
 const says = (search: unknown, ...texts: unknown[]) => {
   const wanted = text(search).trim().toLowerCase()
   return texts.some(part => text(part).toLowerCase().includes(wanted))
 }
-/** Without the fields that say nothing. */
+/** Returns the fields that have a value. */
 const filled = (item: Record<string, unknown>) => Object.fromEntries(Object.entries(item).filter(([, value]) => value != null && value !== ''))
 const cut = (items: Record<string, unknown>[], most = 40) => ({
   total_count: items.length,
@@ -65,7 +65,7 @@ export const hidden = 'this user may not see it'
 const unknown = 'not available'
 const seesTile = ({ widgets }: Known, widget: number | undefined) => widget === undefined || isAllowedTile(widget, widgets)
 
-/** Home's figures by their names here. Each is told to whom its tile shows. */
+/** Names Home's figures for the assistant. A user gets those whose tile they see. */
 const summary: Record<'today' | 'overall' | 'counts', Record<string, string>> = {
   today: {
     sales: 'daily_sales',
@@ -324,12 +324,13 @@ export const toolDefinitions = Object.entries(tools).map(([name, { description, 
   function: { name, description, parameters: { type: 'object', properties: parameters, required, additionalProperties: false } },
 }))
 
-/** Why nothing is asked at all. */
+/** Returns the error in a tool's dates; undefined when they are right. */
 export function whyNot({ isDated }: Tool, given: Given) {
   if (!isDated) return
   if (!isDay(given.fromDate) || !isDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
   if (given.fromDate > given.toDate) return 'fromDate is after toDate.'
 }
+/** Returns the error when the user may not open the tool's screen. */
 export function whyHidden({ shownOn }: Tool, { menu, widgets: tiles }: Known) {
   if (shownOn && !openPages({ user_type: 0 }, { menu, tiles }).has(shownOn)) return `"${screens[shownOn].title}": ${hidden}`
 }
