@@ -1,4 +1,4 @@
-// A company that keeps its books in a database of its own, without any cloud.
+// Asks the server inside the program, for a company that keeps its books in a database of its own, without any cloud.
 
 import type { LedgerEntry, LedgerTransactions } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
@@ -14,17 +14,17 @@ const unsold = { grossProfit: 0, netSales: 0, ratio: 0 }
 const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }
 
 export const direct = {
-  /** Why the database can't be used; null when it can, and wherever there is a cloud. Each question tries anew. */
+  /** Why the database can't be used; null when it can, and wherever there is a cloud. Each request tries again. */
   databaseFault: local<string | null>('read', message => message),
-  /** The folder where letters lie that no mail server takes; null when they leave. */
+  /** The folder in which mails are kept as files, where there is no mail server; null when they are sent. */
   lettersIn: local<string | null>('read', null),
   login: local<Accepted, { username: string; password: string }>('write', refused),
 
-  /** The latest days that have sales or expenses, and what is sold most. Only such a database answers this and what follows. */
+  /** The latest days with sales or expenses, and what is sold most. Only own databases answer this and what follows. */
   getChartData: read<{ salesTrend: Series; topProducts: Series; expenseTrend: Series }>('getChartData', {
     otherwise: { salesTrend: none, topProducts: none, expenseTrend: none },
   }),
-  /** All money that a customer's bills have brought or still owe. */
+  /** All that was paid of a customer's bills, and what they still owe. */
   getCustomerLedger: read<Account, { cus_id: number; from?: Day; to?: Day }>('getCustomerLedger', { otherwise: nothing }),
   getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
   getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
@@ -38,7 +38,7 @@ export const direct = {
     'getAllProductionEntries',
     { otherwise: [] },
   ),
-  /** A head's entries, without the time of each. */
+  /** The entries of an account, without the time of each. */
   getParticularTransactions: read<{ debitRows: LedgerEntry[]; creditRows: LedgerEntry[] }, { per_id: number; from?: Day; to?: Day }>(
     'getParticularTransactions',
     { otherwise: { debitRows: [], creditRows: [] } },

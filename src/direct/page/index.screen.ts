@@ -1,4 +1,4 @@
-// The login of a company with a database of its own: name and password. While the database can't be used it says why.
+// Logs in by name and password, for a company with a database of its own. While the database can't be used, the page says why.
 import { request, say } from '../../core/page/login-card.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import '../../core/page/login.css'
 
-/** It lies over another screen, for whoever is there. */
+/** True when this page is shown over another screen, to log in again. */
 const isOver = window.parent !== window
 const here = await ask('getLocalUser')
 
@@ -43,10 +43,10 @@ async function enter() {
   sessionStorage.clear()
   forgetReturn()
   location.replace('/home')
-  await new Promise(() => {}) // this page goes now: nothing on it can be pressed again
+  await new Promise(() => {}) // this page is left now: nothing on it can be pressed again
 }
 
-/** The boxes show when there is something to log in to. Who was logged in already goes on. */
+/** Shows the login when the database can be used. A user who is logged in already goes on to Home. */
 async function open() {
   const fault = await ask('databaseFault')
   say(fault ?? '')
@@ -60,7 +60,7 @@ the('#againBtn').addEventListener('click', ({ currentTarget }) => void request(c
 async function login() {
   const reply = await request(the<HTMLButtonElement>('#loginBtn'), async () => {
     const reply = await ask('login', { username: box('username').value.trim(), password: box('password').value })
-    if (reply.success) await (isOver ? new Promise(() => {}) : enter()) // over another screen that one goes on, and takes this away
+    if (reply.success) await (isOver ? new Promise(() => {}) : enter()) // the screen below goes on by itself, and removes this page
     return reply
   })
   if (!reply) return
@@ -74,7 +74,7 @@ addKeys([
   {
     key: 'Enter',
     act() {
-      if (document.activeElement?.matches('button')) return false // which presses it
+      if (document.activeElement?.matches('button')) return false // Enter presses the button
       if (document.activeElement === box('username')) return box('password').focus()
       the('.step.active .btn-primary').click()
     },

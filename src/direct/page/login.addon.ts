@@ -1,4 +1,4 @@
-// Where no mail server is set up, the letter with the one-time password is a file on this PC.
+// Tells the user where the one-time password is when no mail server is set up: in a file on this PC.
 import { otpGiven } from '../../core/page/login-card.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 

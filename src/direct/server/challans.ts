@@ -1,4 +1,4 @@
-// The lines of documents on delivery challans: one challan takes those of several, and a document that is added again replaces its own.
+// Puts the lines of documents on delivery challans. One challan takes those of several documents, and a document that is added again replaces its own lines.
 import type { Database } from '../../books/database.ts'
 import { savePaper } from '../../books/papers.ts'
 import { done } from '../../server/answers.ts'
@@ -9,7 +9,7 @@ import type { OwnAnswer } from './profile.ts'
 
 type Line = Awaited<ReturnType<typeof challanOf>>['lines'][number]
 
-/** A product stands there once, at its last price. */
+/** Returns one line for each product, at its last price. */
 function onceEach(lines: readonly Line[]) {
   const found = new Map<unknown, Line>()
   for (const line of lines) {
@@ -21,7 +21,7 @@ function onceEach(lines: readonly Line[]) {
   return [...found.values()]
 }
 
-/** One that was typed for a customer, or is on its way, takes no lines of other documents. */
+/** True when the challan may take lines of other documents: not when it was typed for a customer, or has an e-way bill. */
 async function takesLines(db: Database, id: number) {
   const [challan] = await db.find('dup_mas', { id, del_flag: 0 })
   const lines = await db.find('dup_det', { bill_mas_id: id, del_flag: 0 })
@@ -35,7 +35,7 @@ async function addUp(db: Database, id: number) {
   await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: toRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
 
-/** Onto the challan that is named, else onto the one that has the document already, else onto a new one. */
+/** Adds the document's lines to the challan that the request names, else to the one that has the document already, else to a new one. */
 export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const dup_id = Number(data.dup_id) || 0
   const named = Number(data.invoiceId) || 0

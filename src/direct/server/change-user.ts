@@ -1,4 +1,4 @@
-// `npm run database -- user NAME`: what is typed, or comes from a pipe, gives a user a new password.
+// Gives a user a new password, for `npm run database -- user NAME`. It is typed, or comes from a pipe.
 import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 import type { Database } from '../../books/database.ts'
@@ -7,7 +7,7 @@ import { setPassword } from './login.ts'
 
 type Input = NodeJS.ReadableStream & { isTTY?: boolean }
 
-/** `hasEmail`: one-time passwords go to an address. Answers whether there was a password. */
+/** Asks for the new password and saves it; false when none was entered. With `hasEmail` it also asks for the address of one-time passwords. */
 export async function changeUser(db: Database, username: string, hasEmail: boolean, { input, say }: { input: Input; say: (text: string) => unknown }) {
   let isHidden = false
   const output = new Writable({
@@ -17,7 +17,7 @@ export async function changeUser(db: Database, username: string, hasEmail: boole
     },
   })
   const terminal = createInterface({ input, output, terminal: input.isTTY })
-  const lines = terminal[Symbol.asyncIterator]() // keeps those that come before they are asked for
+  const lines = terminal[Symbol.asyncIterator]() // keeps lines that arrive before they are asked for
   async function answerTo(question: string, isSecret = false) {
     terminal.setPrompt(question)
     terminal.prompt()

@@ -1,4 +1,4 @@
-// Several companies, each with a database of its own: the code that a request names chooses it. A database is opened when somebody first asks for it.
+// Serves several companies, each with a database of its own, chosen by the code in the request. A database is opened at its first request.
 import type { Road } from '../../core/host/cloud.ts'
 import { done, refuse } from '../../server/answers.ts'
 import { type Opened, type Outside, ownServer } from './own-server.ts'
@@ -10,9 +10,10 @@ interface Companies {
 
 const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('secure_code') : JSON.parse(String(body ?? '{}')).secure_code) ?? '')
 
+/** Returns the server for all companies. `knows` says whether a code is one of theirs, `open` opens its database. */
 export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()
-  /** Of the company that was asked for last. */
+  /** The server of the company that the last request was for. */
   let now: ReturnType<typeof ownServer> | undefined
   function serverOf(code: string) {
     const server = servers.get(code) ?? ownServer(() => open(code), outside)

@@ -1,5 +1,5 @@
-// Where a company with a database of its own gets other answers than those with a cloud: a row each, over the same books. What today's screens read of an
-// answer stays in it.
+// Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
+// read stay in each answer.
 import type { Database } from '../../books/database.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
@@ -21,7 +21,7 @@ import { investmentWording, lentBy, prepaidWording, type Wording } from './owner
 import { account, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
-/** Changes what was answered; a refusal stays one. */
+/** Makes an answer that changes the data of the usual one; a refusal stays as it is. */
 const changed =
   <Data>(change: (data: Data, request: Request, db: Database, own: Own) => unknown) =>
   (usual: Answer): Answer =>
@@ -35,7 +35,7 @@ const yearOf = async (db: Database, { fy_id, customFrom, customTo }: Request): P
   return { from: customFrom ?? year!.from_dt, to: customTo ?? year!.to_dt }
 }
 
-/** What came back in a period, of sales and of purchases. */
+/** Returns the value of the goods that came back in a period, of sales and of purchases. */
 const back = async (db: Database, span: Required<Span>) => ({
   [heads.sales]: await returnedIn(db, 'salesReturn', span),
   [heads.purchases]: await returnedIn(db, 'purchaseReturn', span),
@@ -43,16 +43,16 @@ const back = async (db: Database, span: Required<Span>) => ({
 
 // ---- sales
 
-/** Which bills a new one is numbered after. */
+/** Returns the series that a new bill's number continues. */
 const seriesOf = ({ profile }: Own, sales_type: number): Series => (profile === 'second' ? 'any' : sales_type)
 
-/** What a new bill is shown. */
+/** Answers the number that a new bill shows. */
 const nextShown = (sales_type: number) =>
   changed<Request>(async (data, _request, db, own) =>
     (await hasOwnSeries(db)) ? data : { ...data, invoiceNumber: await nextSale(db, seriesOf(own, sales_type)) },
   )
 
-/** Who names a day wants a number in any case: that of the company's series, where the newest purchase has no plain one. */
+/** Answers the next purchase number. A request with a day always gets one: that of the company's series when the newest purchase has no plain number. */
 const nextBought =
   (usual: Answer): Answer =>
   async (request, at) => {
@@ -61,7 +61,7 @@ const nextBought =
     return next ? done(String(next)) : usual(request, at)
   }
 
-/** A discount on a new bill is noted as an expense too, and follows the bill's later ones. */
+/** Notes the discount of a new bill as an expense too, and later changes it with the bill's. */
 async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
   const exp_amt = Number(totals?.discount) || 0
   if (!isNew) await db.update('exp_mas', { inv_id }, { exp_amt })
@@ -89,14 +89,14 @@ const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT 
 const count = (table: string, which = '1 = 1') => `(SELECT COUNT(*) FROM ${table} WHERE del_flag = 0 AND ${which})`
 const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat = 0')} AS products, ${sum('inv_amt', 'pur_acc_mas', '1 = 1')} AS total_purchase_amt,
   ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
-/** They go by the tile of another figure. */
+/** Figures without a tile of their own show when the tile of this other figure does. */
 const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_received_rem', adv_paid: 'adv_paid_rem' }
 
 // ---- statements
 
 type Row = Record<string, unknown> & { per_id?: number; ord_id?: number; p_name: string; per_amt: number }
 
-/** By the first of these figures and names in which two rows differ; what has none comes last. */
+/** Returns a comparison for sorting by several keys: the first that differs decides, and a missing one comes last. */
 const inOrderOf =
   <Of>(keys: (row: Of) => (string | number | undefined)[]) =>
   (one: Of, other: Of) => {
@@ -108,7 +108,7 @@ const inOrderOf =
     return 0
   }
 
-/** Sales and purchases in full, with what came back in rows of its own. */
+/** Returns the trial balance with sales and purchases in full, and returns in rows of their own. */
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
   const isHead = (row: Row) => !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
@@ -122,7 +122,7 @@ async function trialRows(rows: Row[], request: Request, db: Database) {
   return [...others, ...extra.filter(({ per_amt }) => per_amt > 0), ...stock]
 }
 
-/** Both figures always stand in the name. */
+/** Returns the trading account. The names of sales and purchases contain both figures, the full one and the returns. */
 async function tradingRows(rows: Row[], request: Request, db: Database) {
   const returned = await back(db, await yearOf(db, request))
   const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${toPaise(amount + came)}\n   ${returns} - ${came}`
@@ -134,10 +134,13 @@ async function tradingRows(rows: Row[], request: Request, db: Database) {
   return full.sort(inOrderOf(row => [Number(row.acc_mn_id), Number(row.stat), String(row.main_head), row.p_name]))
 }
 
-/** What a line of the balance sheet is: a head, a block of assets, capital or a loan, prepaid, the closing stock, or what a company keeps of its profits. */
+/**
+ * Returns the kind of a line on the balance sheet. 0: an account, 1: a block of assets, 2: capital or a loan, 3: prepaid, 4: the closing stock, 6: profits that
+ * the company keeps.
+ */
 const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_stock ? 4 : row.is_surplus ? 6 : row.per_id === undefined ? 2 : 0)
 
-/** Loans name their lenders, but for companies that a code chooses. */
+/** Returns the balance sheet. Loans name their lenders, except for companies that a code chooses. */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
   const lenders = profile === 'companies' ? () => '' : await lentBy(db, (await yearOf(db, request)).to)
   const known = rows.map((row): Row => {
@@ -161,7 +164,7 @@ interface Listed {
   credit_amt: number | null
   ref_no: string
 }
-/** Each row of money shows its whole document, and is called as that is. `document` tells which ones show the same. */
+/** Returns the day book with each payment shown as its whole document, under that one's name. Rows with the same `document` show the same one. */
 function wholeDocuments(rows: Listed[]) {
   const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
   const documents = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
@@ -192,7 +195,7 @@ const entries = changed<Lines & Request>((data, { args }) => ({
   creditRows: dated(data.creditRows, args.from || ''),
 }))
 
-/** Each line in words of their own. What lay before stays as it is, but for what `opening` says of it. */
+/** Makes an answer whose lines have the wording of these companies. The opening balance stays as it is, except for the fields in `opening`. */
 const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording | Promise<Wording>, named: object = {}, opening: object = {}) =>
   changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
     const lines = async (rows: PartyLine[]) => {
@@ -207,7 +210,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
   })
 const reserves = 'Reserves & Surplus'
 
-/** A head's balance brought down, and then what stands against each document, part by part. */
+/** Returns an account's opening balance, and then each document's entries part by part. */
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const head = Number(args.per_id)
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
@@ -219,12 +222,12 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
   return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
 }
 
-/** The second kind of program began a party's and an income's ledger with what lay before. */
+/** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
 const party: Answer = async ({ args }, at) => done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false })
 
-/** Named after its type, whatever way it came in. */
+/** Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
   const id = Number(args.per_id) || 0
   const [type] = await db.find('income_mas', { id })
@@ -238,7 +241,7 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
   return { ...data, ...account('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
 })
 
-/** A product's own price is that of its newest batch. */
+/** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
   async (request, at) => {
@@ -252,12 +255,12 @@ const keepPrice =
     return reply
   }
 
-/** In the list of a period the newest stands first. Who asks without one shares money out among them, to the oldest first. */
+/** Sorts the list of a period with the newest first. A request without a period is for sharing out money, and gets the oldest first. */
 const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd }) =>
   fd ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )
 
-/** The items of fixed assets go too: their blocks hold nothing any more. */
+/** Also deletes the items of fixed assets, whose blocks are empty by then. */
 const emptyAssets =
   (usual: Answer): Answer =>
   async (request, at) => {
@@ -268,14 +271,15 @@ const emptyAssets =
 const lacked = lackedWith({})
 const closed = closedBy(lacked).flatMap(name => screens[name].menu ?? [])
 const off = offWithout(lacked)
-/** Nobody can be allowed what isn't there. */
+/** Leaves out the screens that need a cloud: nobody can be allowed to use them. */
 const withoutClosed = changed<PermissionSet>(set => ({ ...set, menus: set.menus.filter(({ id }) => !closed.includes(id)) }))
 
+/** The answers that differ, by endpoint. */
 export const differently: Differently = {
   ...entered,
-  /** Several PCs may have the same user: one that logs out leaves the others logged in. After a one-time password only one PC is. */
+  /** Several PCs may share a user, so logging out on one leaves the others logged in. After a login by one-time password only one PC is logged in. */
   logout_desk: usual => (request, at) => (at.profile === 'companies' ? usual(request, at) : done()),
-  /** They share its key, too: with a new password of one's own all of them log in again. */
+  /** PCs with the same user share its key too. When users change their own password, all must log in again. */
   orgUsersUpdate_desk: usual => async (request, at) => {
     const reply = await usual(request, at)
     const isOwn = reply.success && request.password && Number(request.target_user_id) === at.user.id && at.profile !== 'companies'
@@ -285,7 +289,7 @@ export const differently: Differently = {
   getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, ...closed.map(menu_id => ({ menu_id, stat: 0 }))]),
   accessPermGet_desk: withoutClosed,
   accessPermSave_desk: withoutClosed,
-  /** What needs a cloud is off, whatever older programs have kept of it. That stays as it is. */
+  /** Settings that need a cloud are off, whatever older programs have saved. Their saved values stay. */
   getSettings: changed<Record<string, string>>(kept => ({ ...kept, ...Object.fromEntries(off.map(name => [name, '0'])) })),
   saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),
 
@@ -296,7 +300,7 @@ export const differently: Differently = {
   importProductsExcel_desk: keepPrice,
   bulkCreateMenuProducts_desk: keepPrice,
 
-  /** Whom the company sells to: customers, and a school's students. */
+  /** The parties that the company sells to: customers, and a school's students. */
   getBillingData_desk: changed<{ customers: { id: number; cus_cat: number }[] }>(({ customers, ...data }) => ({
     ...data,
     customers: customers.filter(({ cus_cat }) => cus_cat !== 1).sort((one, other) => other.id - one.id),
@@ -312,7 +316,7 @@ export const differently: Differently = {
     const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
-  /** Entries may be dated in every year that there is. */
+  /** Entries may be dated in every financial year that the company has. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>
       year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
@@ -341,7 +345,7 @@ export const differently: Differently = {
   ),
   getParticularTransactionslprepaid_desk: worded(prepaidWording),
   getParticularTransactionslnewcus_desk: () => party,
-  /** A party's ledger has an advance only once it is used. */
+  /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),
   getParticularTransactionslother_desk: income,
   getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),

@@ -1,4 +1,4 @@
 import { createHash } from 'node:crypto'
 
-/** What a database keeps of a login's key, where several companies have theirs. */
+/** Returns the hash of a login's key. Databases of several companies keep only this. */
 export const hashOf = (key: string) => createHash('sha256').update(key).digest('hex')

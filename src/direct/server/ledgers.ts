@@ -1,4 +1,4 @@
-// The entries of a ledger head as companies with a database of their own know them: what a document put on other ledgers is named part by part.
+// Lists the entries of an account as companies with a database of their own know them: part by part, with the names of the accounts on the other side.
 import type { Database } from '../../books/database.ts'
 import type { Kind } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
@@ -6,11 +6,11 @@ import { documentsFor, type LedgerLine, linesOf } from '../../books/ledgers.ts'
 import { namesOf } from '../../books/statements.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
-/** "Wed Apr 01 2026" */
+/** Returns a day as "Wed Apr 01 2026". */
 export const shownDate = (day: string) =>
   day ? new Date(`${day.slice(0, 10)}T00:00:00Z`).toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4') : ''
 
-/** What the money of a document is called on another ledger. */
+/** The names of a document's money in the ledgers of other accounts. */
 const parts: Record<number, string> = {
   [heads.cash]: 'Cash in Hand',
   [heads.bank]: 'Cash at Bank',
@@ -22,7 +22,10 @@ const parts: Record<number, string> = {
 }
 
 type Says = 'parts' | `${string}`
-/** On which ledger documents of a kind say what; later payments have rows of their own. `{name}` is the party, `{head}` the expense. */
+/**
+ * The text for documents of a kind in an account's ledger. `own` is the document's own entry, `later` one for a later payment. `parts`: a line for each account
+ * on the other side, and `named` is added to its name. `{name}` is the party, `{head}` the expense.
+ */
 const rows: [head: number | 'expense', kind: Kind, entry: 'own' | 'later', says: Says, named?: string][] = [
   [heads.cash, 'advancePaid', 'own', 'Advance to Supplier ({name})'],
   [heads.cash, 'prepaid', 'own', 'Prepaid ({name})'],
@@ -45,10 +48,10 @@ const rows: [head: number | 'expense', kind: Kind, entry: 'own' | 'later', says:
   [heads.advanceReceived, 'advanceReceived', 'own', 'parts', ''],
   [heads.advanceReceived, 'sale', 'own', 'Sales'],
 ]
-/** An expense's own head, and not one of those that every document has. */
+/** True for the account of an expense, not one of those that every document uses. */
 const isSpent = (head: number | null) => head === heads.unmapped || Number(head) > heads.igst
 
-/** Returns are known by their bills. */
+/** Returns the references of all returns, which name their bills. */
 async function returnedBills(db: Database) {
   const rows = await db.query<{ entry: string; ref: string }>(
     `SELECT CONCAT('salesReturn ', a.id) AS entry, CONCAT(b.inv_num, ' - Sales return') AS ref FROM sales_return_acc a JOIN bill_mas b ON b.id = a.inv_id
@@ -57,7 +60,7 @@ async function returnedBills(db: Database) {
   return new Map(rows.map(({ entry, ref }) => [entry, ref]))
 }
 
-/** Both sides between two days. Their sums are what the documents put on the ledger. */
+/** Returns the debit and credit lines of an account between two days. They add up to what the documents have posted. */
 export async function headLines(db: Database, head: number, span: { from: string; to: string }) {
   const lines: { debit: LedgerLine[]; credit: LedgerLine[] } = { debit: [], credit: [] }
   const nameOf = await namesOf(db)

@@ -1,4 +1,4 @@
-// How letters leave: by the company's mail server, or as files in a folder where it has none.
+// Sends mails by the company's mail server, or writes them as files into a folder where it has none.
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import { writeWhole } from '../../core/host/json-file.ts'
@@ -7,10 +7,10 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { caldo, nivra } from './marks.ts'
 import type { DatabaseSettings, MailSettings } from './settings.ts'
 
-/** Fails when a letter wasn't taken. */
+/** Sends a mail. Fails when it wasn't accepted. */
 export type Post = (letter: Letter) => Promise<unknown>
 
-/** `carrier` takes the place of a real mail server. */
+/** Returns what sends mails by this server. `carrier` replaces the real one in tests. */
 export function byMail({ from, host, port, user, password }: MailSettings, carrier = {}): Post {
   const secure = port === 465
   const auth = user ? { auth: { user, pass: password } } : {}
@@ -29,7 +29,7 @@ export function byMail({ from, host, port, user, password }: MailSettings, carri
     })
 }
 
-/** Each letter is a page that any browser shows. */
+/** Returns what writes each mail as a page that any browser shows. */
 export function inFolder(folder: string, say: (text: string) => void = console.log): Post {
   let count = 0
   return async ({ to, subject, text, html: page, pictures = [], files = [] }) => {
@@ -45,7 +45,7 @@ export function inFolder(folder: string, say: (text: string) => void = console.l
   }
 }
 
-/** As `database.json` says at that time. */
+/** Returns what sends mails as `database.json` says at that time, else writes them into the folder. */
 export function postFor({ mail, hasMail }: Pick<DatabaseSettings, 'mail' | 'hasMail'>, folder: string) {
   const keep = inFolder(folder)
   return {
@@ -62,6 +62,7 @@ const mark = (name: string, height: number) => html`<img src="cid:${name}" alt="
 const frame = (inside: Markup) =>
   html`<div style="max-width:440px;margin:0 auto;padding:24px;font-family:Arial,sans-serif;font-size:14px;color:#222;text-align:center">${inside}</div>`.text
 
+/** Returns the mail with a one-time password. `support` is the address for help, or empty. */
 export const otpLetter = (to: string, otp: string, support: string): Letter => ({
   to,
   subject: 'Nivra Desktop Login OTP',
@@ -77,7 +78,7 @@ ${mark('companylogo', 32)}<p style="margin:4px 0"><b>Caldo</b></p><p style="marg
   ],
 })
 
-/** An expense that nobody has given a head yet. */
+/** Returns the mail about an expense for which no account was chosen. */
 export function suspenseLetter(to: string, { exp_date, exp_amt, exp_descr }: Record<string, unknown>): Letter {
   const cell = (text: unknown) => html`<td style="border:1px solid #999;padding:6px">${text}</td>`
   const head = (text: string) => html`<th style="border:1px solid #999;padding:6px">${text}</th>`

@@ -1,4 +1,4 @@
-// What only companies with a database of their own can ask.
+// Answers what only companies with a database of their own can ask.
 import type { Database } from '../../books/database.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
@@ -10,7 +10,7 @@ import { headLines, shownDate } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
 
-/** "Fri 22-Aug" */
+/** Returns a day as "Fri 22-Aug". */
 const dayLabel = (day: string) => {
   const [weekday, month, date] = shownDate(day).split(' ')
   return `${weekday} ${date}-${month}`
@@ -19,11 +19,11 @@ async function series(db: Database, sql: string, label = (name: string) => name)
   const rows = await db.query<{ label: string; value: number }>(sql)
   return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => toPaise(value)) }
 }
-/** The seven latest days that have any, newest first. */
+/** Returns the sums of the seven latest days that have entries, newest first. */
 const trend = (db: Database, table: string, day: string, amount: string) =>
   series(db, `SELECT ${day} AS label, SUM(${amount}) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${day} ORDER BY ${day} DESC LIMIT 7`, dayLabel)
 
-/** What is paid of bills, and what they owe, each in a line. */
+/** Answers a customer's ledger, with a line for what each bill owes and for each payment. */
 const customerLedger: Answer = async (request, { db }) => {
   const { from, to } = spanOf(request)
   const rows = await db.query<Record<'in_credit' | 'in_cash' | 'in_bank', number> & { at: string; ref: string }>(
@@ -44,20 +44,20 @@ const customerLedger: Answer = async (request, { db }) => {
   return done({ debitRows: [], creditRows, debitTotal: 0, creditTotal, maxTotal: creditTotal })
 }
 
-/** What the usual answer to a question says; a refusal is one of the ratio too. */
+/** Returns the data of a usual answer. When that refuses, this fails too. */
 async function told<Data>(answer: Answer | undefined, request: Request, at: Parameters<Answer>[1]) {
   const { success, message, data } = await answer!(request, at)
   if (!success) throw new Refusal(message ?? '')
   return data as Data
 }
-/** Of the active year: its id, what was sold, and the stock at its ends. */
+/** Returns the active year's id, its sales, and the stock at its beginning and end. */
 async function yearOf(at: Parameters<Answer>[1]) {
   const { fy_id, netSales } = await told<{ fy_id: number; netSales: number }>(analytics.answers.getNetSales, {}, at)
   const stock = await told<{ opening: number; closing: number }>(statements.answers.getStockPLData_desk, { fy_id }, at)
   return { fy_id, netSales, ...stock }
 }
 
-/** All that was earned and spent counts, with the stock. */
+/** Answers the gross profit in % of sales. It counts all that was earned and spent, with the stock. */
 const grossProfitRatio: Answer = async (_request, at) => {
   const { fy_id, netSales, opening, closing } = await yearOf(at)
   const rows = await told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
@@ -65,7 +65,7 @@ const grossProfitRatio: Answer = async (_request, at) => {
   const grossProfit = toPaise(closing + side(1) - opening - side(0))
   return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
 }
-/** How often the stock was turned over, by what is left of it. */
+/** Answers how often the stock was turned over. The closing stock is taken off the cost of goods. */
 const stockTurnoverRatio: Answer = async (_request, at) => {
   const { opening: openingStock, closing: closingStock } = await yearOf(at)
   const { cogs } = await told<{ cogs: number }>(analytics.answers.getCOGS, {}, at)
@@ -76,7 +76,7 @@ const stockTurnoverRatio: Answer = async (_request, at) => {
 export const more: Subsystem = {
   tables: {},
   answers: {
-    /** Nobody sends any here. */
+    /** Nobody publishes release notes here. */
     getReleaseNotes_desk: () => done([]),
     getChartData: async (_request, { db }) =>
       done({
@@ -91,7 +91,7 @@ export const more: Subsystem = {
     getCustomerLedger: customerLedger,
     getGrossProfitRatio: grossProfitRatio,
     getStockTurnoverRatio: stockTurnoverRatio,
-    /** No bag is touched, and what was made stays: fewer plates are left of it. */
+    /** Corrects how many of the plates that were made are left. Their total stays, and no bag is changed. */
     async updateProductionEntry({ id, prod_id, plate_count, p_date }, { db }) {
       const entry = { prod_id, plate_count: Math.trunc(plate_count) || 0, p_date }
       return (await db.update('production_entry', { id: id || 0, del_flag: 0 }, entry)) ? done() : refuse('This entry no longer exists')
@@ -111,7 +111,7 @@ export const more: Subsystem = {
   },
 }
 
-/** By the class of the customer, and not by the rate of tax. */
+/** Answers sales by the customer's class, not by the rate of tax. */
 export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
   done(
     await db.query(

@@ -1,28 +1,29 @@
-// A sale is called what its user typed, or what was shown to him before. The next number follows the newest bill.
+// Numbers sales: a bill gets the number that its user typed or was shown before. The next one continues the newest bill.
 import { numbering } from '../../books/bills.ts'
 import type { Database } from '../../books/database.ts'
 import { usualPrefix } from '../../organisation/rules/numbering.ts'
 import { startYear, today, yearLabel } from '../../toolkit/rules/calendar.ts'
 
-/** What numbers begin with: this year's, whatever day a bill is dated, or the one that is named. */
+/** Returns the beginning of numbers, up to the year: the current one, whatever day a bill is dated, unless another is given. */
 async function prefixOf(db: Database, year = yearLabel(startYear(today(new Date())))) {
   const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas ORDER BY id LIMIT 1')
   return `${usualPrefix(org?.comp_inv)}${year}/`
 }
 
-/** The organisation's master names a last number to go on from, or a series for parties without a GSTIN: such bills are numbered as with a cloud. */
+/** True when the organisation's master has a last number to continue, or a series for parties without a GSTIN. Such bills are numbered as with a cloud. */
 export async function hasOwnSeries(db: Database) {
   const org = await numbering(db)
   return Boolean(org?.inv_no_prefix_off || org?.b2c_series_on)
 }
 
-/** Those of sales and of sold assets count apart, with the same beginning, unless all are one series. Deleted bills count. */
+/** The `sales_type` whose bills are counted: sales and sold assets count apart, with the same beginning. `any`: all are one series. Deleted bills count. */
 export type Series = number | 'any'
 const counted = (series: Series) => `${series === 'any' ? '' : `sales_type = ${Number(series)} AND `}est_stat = 0 AND id <> ?`
 
 const isTaken = async (db: Database, inv_num: string, series: Series, without: number) =>
   (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted(series)} LIMIT 1`, inv_num, without)).length > 0
 
+/** Returns the next free number. The bill `without` isn't counted. */
 export async function nextSale(db: Database, series: Series, without = 0, year?: string) {
   const prefix = await prefixOf(db, year)
   const [newest] = await db.query<{ inv_num: string }>(
@@ -32,21 +33,23 @@ export async function nextSale(db: Database, series: Series, without = 0, year?:
     prefix,
   )
   let next = (Number.parseInt(newest?.inv_num.split('/').at(-1) ?? '', 10) || 0) + 1
-  while (await isTaken(db, `${prefix}${next}`, series, without)) next++ // somebody has typed it
+  while (await isTaken(db, `${prefix}${next}`, series, without)) next++ // a user has typed this number
   return `${prefix}${next}`
 }
 
-/** The number under which a bill is kept: the one that was sent, unless another counter has saved it since it was shown. A correction keeps the `own` one. */
+/**
+ * Returns the number to save a bill under: the one that was sent, unless another counter has used it since it was shown. A correction keeps its `own` number.
+ */
 export async function numberOf(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()
   if (own && (!typed || typed === own)) return own
   if (!typed) return nextSale(db, series, id)
-  const [start, year] = /^.*(\d\d-\d\d)\/(?=\d+$)/.exec(typed) ?? [] // that of last year, when it was shown before midnight
+  const [start, year] = /^.*(\d\d-\d\d)\/(?=\d+$)/.exec(typed) ?? [] // last year's, when the number was shown before midnight
   const isCounted = year !== undefined && start === (await prefixOf(db, year))
   return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id, year) : typed
 }
 
-/** Purchases count on from the newest one, where that has a plain number. */
+/** Returns the number after that of the newest purchase; empty when that has no plain number. */
 export async function nextPurchase(db: Database) {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''

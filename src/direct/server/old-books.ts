@@ -1,5 +1,5 @@
-// A database that other programs have filled for years. It is opened, not converted: what it holds stays as it is. Columns that are new to it are filled
-// from what stands beside them, and the few numbers that Nivra needs for itself are made free.
+// Opens a database that other programs have filled for years. It isn't converted: its data stays as it is. New columns are filled from those beside them, and
+// the few ids that Nivra needs for itself are made free.
 import type { Database } from '../../books/database.ts'
 import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
@@ -12,7 +12,7 @@ import { sameName } from '../../toolkit/rules/name-master.ts'
 
 type IsNew = (table: string) => boolean
 
-/** Before new tables get their first rows, which name what is there. */
+/** Prepares a database of an earlier program. This runs before new tables get their first rows, which refer to the old ones. */
 export async function takeOver(db: Database, isNew: IsNew) {
   if (!isNew('acc_role') || isNew('per_mas')) return // a new company, or one that Nivra knows
   for (const step of [
@@ -33,7 +33,10 @@ export async function takeOver(db: Database, isNew: IsNew) {
     await step(db, isNew)
 }
 
-/** Where groups of the company's own do what Nivra needs one for: what is mapped to them tells. Only 1 and 2 are the same everywhere, and 3 is the cost of goods. */
+/**
+ * Finds the company's own groups of accounts for each role that Nivra needs, by what belongs to them. Only 1 and 2 are the same everywhere, and 3 is the cost
+ * of goods.
+ */
 const mapped: Record<GroupRole, string> = {
   liabilities: 'SELECT 1 AS id',
   assets: 'SELECT 2 AS id',
@@ -60,7 +63,7 @@ async function findGroups(db: Database) {
   }
 }
 
-/** Where rows name a ledger head, and of some tables only these rows. */
+/** The columns that refer to an account, and for some tables which rows. */
 const namingHeads: [table: string, column: string, which?: object][] = [
   ['per_mas_trans', 'per_id'],
   ['per_sub', 'per_id'],
@@ -70,10 +73,10 @@ const namingHeads: [table: string, column: string, which?: object][] = [
   ['pur_acc_det', 'per_id'],
   ['adv_pay', 'cus_id', { adv_stat: 1 }],
 ]
-/** The heads that every program books to. */
+/** True for the accounts that every program books to. */
 const isShared = (head: number) => head <= heads.igst || head === heads.employeeAdvance
 
-/** Companies count their own heads from 25 on, where Nivra books wages and discounts. */
+/** Moves the company's own accounts away from the ids that Nivra uses: they start at 25, where Nivra books wages and discounts. */
 async function freeHeads(db: Database) {
   const own: readonly number[] = Object.values(heads)
   for (const [id, p_name, status, group] of ledgerHeads.filter(([id]) => own.includes(id))) {
@@ -96,7 +99,7 @@ async function freeParty(db: Database) {
     const free = last!.id + 1
     await db.update('cus_mas', { id: walkIn }, { id: free })
     for (const { table, column } of keepersOf('cus_mas')) {
-      // Of advances to employees and towards expenses it names no party.
+      // For advances to employees and for expenses the column doesn't refer to a party.
       const parties = table === 'adv_pay' ? [heads.advancePaid, heads.advanceReceived].map(per_sub_id => ({ per_sub_id, adv_stat: 0 })) : [{}]
       for (const which of parties) await db.update(table, { ...which, [column]: walkIn }, { [column]: free })
     }
@@ -104,7 +107,7 @@ async function freeParty(db: Database) {
   await db.insert('cus_mas', { id: walkIn, cus_name: 'Walk-in Customer', cus_cat: 0 })
 }
 
-/** States had only names. Where one is spelled in another way, its parties know its code. */
+/** Adds codes to the states, which had only names. Where one is spelled in another way, its parties know its code. */
 async function codeStates(db: Database) {
   for (const { id, st_name } of await db.find('state_mas', { st_code: '' })) {
     const known = states.find(([, , name]) => sameName(name, st_name))
@@ -116,7 +119,7 @@ async function codeStates(db: Database) {
   }
 }
 
-/** Products name their rate by ids of a table that isn't there. What they charge tells which rate each id is. */
+/** Makes the missing table of tax rates. Products refer to rates by id, and what they charge shows which rate each id is. */
 async function nameRates(db: Database, isNew: IsNew) {
   if (!isNew('tax_mas')) return
   const named = await db.query<{ tax_id: number; tax_val: number }>(
@@ -135,7 +138,7 @@ async function nameRates(db: Database, isNew: IsNew) {
   for (const [tax_val, tax_id] of ids) await db.query('UPDATE prod_mas SET tax_id = ? WHERE cgst + sgst = ? AND tax_id <> ?', tax_id, tax_val, tax_id)
 }
 
-/** A product without a batch gets one at its price. */
+/** Gives each product without a batch one at its price. */
 async function makeBatches(db: Database) {
   const taxed = 'ROUND(p.prod_price * (1 + (p.cgst + p.sgst) / 100), 2)'
   await db.query(
@@ -147,7 +150,10 @@ async function makeBatches(db: Database) {
   )
 }
 
-/** What went out on a day is one row there, whoever took it. So old bills name no stock of their own until they are corrected. */
+/**
+ * Marks stock that earlier programs have noted. They wrote one row for all that went out on a day, so old bills have no stock of their own until they are
+ * corrected.
+ */
 async function tellStock(db: Database) {
   const batch = (table: string) => `(SELECT MIN(b.id) FROM prod_batch b WHERE b.prod_id = ${table}.prod_id)`
   await db.query(`UPDATE stock_mas SET kind = CASE WHEN pur_id > 0 THEN 'purchase' ELSE 'entry' END, doc_id = CASE WHEN pur_id > 0 THEN pur_id ELSE 0 END,
@@ -171,7 +177,7 @@ async function tellBills(db: Database) {
   )
 }
 
-/** A return's refund had neither day nor party, and goods that went back to a supplier were taken off what had come in. */
+/** Adds day and party to the refunds of returns, and takes goods that went back to a supplier off what had come in. */
 async function tellReturns(db: Database) {
   for (const [kind, bills] of [['sales', 'bill_mas'] as const, ['purchase', 'pur_order_mas'] as const]) {
     const [header, refund] = [`${kind}_return_mas`, `${kind}_return_acc`]
@@ -192,7 +198,7 @@ async function tellReturns(db: Database) {
     )
 }
 
-/** How money came and went stood on the voucher itself. */
+/** Makes entries for the money of incomes, which was noted on the voucher itself, and names the owners of withdrawals. */
 async function tellMoney(db: Database) {
   await db.query(
     `INSERT INTO other_income_det (other_id, in_cash, in_bank, entry_stat, entry_date)
@@ -202,7 +208,7 @@ async function tellMoney(db: Database) {
     WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND LOWER(m.investor_name) = LOWER(TRIM(withdrawal_mas.owner_name))), 0)`)
 }
 
-/** What a block stands for beyond its purchases and sales was entered by hand when the company began. */
+/** Gives blocks of assets an opening balance: what is beyond their purchases and sales was entered by hand when the company began. */
 async function openBlocks(db: Database) {
   const [year] = await db.query<{ from_dt: string }>('SELECT MIN(from_dt) AS from_dt FROM fy_mas WHERE del_flag = 0')
   const blocks = await db.query<{ id: number; amt: number }>(
@@ -212,12 +218,12 @@ async function openBlocks(db: Database) {
   for (const { id: ledger_id, amt } of blocks) if (amt) await db.insert('opening_mas', { ledger: 'block', ledger_id, amt, op_date: year!.from_dt })
 }
 
-/** Its state is a part of its GSTIN; who keeps bags for production is a manufacturer. */
+/** Adds the company's state, which is a part of its GSTIN, and its type: a company that keeps bags for production is a manufacturer. */
 const tellCompany = (db: Database) =>
   db.query(`UPDATE org_mas SET state_code = CASE WHEN org_gst <> '' THEN SUBSTR(org_gst, 1, 2) + 0 ELSE 29 END, org_gst_type = CASE WHEN org_gst <> '' THEN 'regular' ELSE '' END,
     org_type = CASE WHEN EXISTS (SELECT 1 FROM bag_mas b) THEN 1 ELSE 2 END`)
 
-/** They had no types. The first one may do everything; a company that has bills isn't asked for its organisation. */
+/** Adds types to the users, which had none. The first may do everything; a company that has bills isn't asked for its organisation. */
 async function tellUsers(db: Database) {
   const [first] = await db.query<{ id: number }>('SELECT MIN(id) AS id FROM user_mas WHERE del_flag = 0')
   await db.query('UPDATE user_mas SET user_type = CASE WHEN id = ? THEN 1 ELSE 2 END, f_name = username WHERE user_type = 0', first?.id ?? 0)

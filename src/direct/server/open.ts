@@ -1,13 +1,14 @@
+// Opens the company's own database, if its server is new enough.
 import type { RowDataPacket } from 'mysql2/promise'
 import { openDatabase } from '../../server/mysql.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { Opened } from './own-server.ts'
 import type { Settings } from './settings.ts'
 
-/** The oldest that understand what the books are asked. */
+/** The oldest versions that understand the queries of the books. */
 const oldest = { MariaDB: [10, 2], MySQL: [8, 0] } as const
 
-/** "10.11.6-MariaDB-1:10.11.6", "8.0.36" */
+/** Returns what to tell the user when the database server is too old, else null. `version` is as "10.11.6-MariaDB-1:10.11.6" or "8.0.36". */
 export function tooOld(version: string) {
   const kind = /mariadb/i.test(version) ? 'MariaDB' : 'MySQL'
   const [major = 0, minor = 0] = version
@@ -19,7 +20,7 @@ export function tooOld(version: string) {
   return isOld ? `The company’s database runs on ${kind} ${major}.${minor}. Nivra needs MySQL 8 or MariaDB 10.2, or a newer one.` : null
 }
 
-/** The company's own database, as its settings name it. */
+/** Opens the database that the settings name. */
 export async function openOwn({ profile, host, port, database, user, password }: Settings): Promise<Opened> {
   const books = await openDatabase({ host, port, database, user, password, connectTimeout: 5000 })
   try {

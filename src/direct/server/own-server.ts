@@ -1,4 +1,4 @@
-// The server of a company that has none: it answers inside the program, from the company's own database.
+// The server of a company without a cloud: it answers inside the program, from the company's own database.
 import { randomInt } from 'node:crypto'
 import type { Database } from '../../books/database.ts'
 import { EVERY_YEAR } from '../../books/years.ts'
@@ -21,12 +21,12 @@ import type { Own } from './profile.ts'
 
 export const { answer, endpoints, furnish } = openServer<Own>([...subsystems, login, more], { ...differently, ...inTwoSteps })
 
-/** Entries may be dated in every year that there is. */
+/** Allows entries in every financial year that the company has. */
 async function openYears(db: Database) {
   if ((await db.find('app_settings', { name: EVERY_YEAR })).length === 0) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
 }
 
-/** Makes the tables whole, whoever comes first to a database: what other programs have filled is taken over only then. */
+/** Makes missing tables and columns. What other programs have filled is prepared only the first time. */
 export const openTables = (books: Books) =>
   furnish(books, {
     before: takeOver,
@@ -36,20 +36,20 @@ export const openTables = (books: Books) =>
     },
   })
 
-/** A database, and the code by which the company's data on this PC is told from another one's. */
+/** An open database. `code` tells the company's data on this PC from that of others. */
 export interface Opened extends Partial<Own> {
   books: Books
   code: string
 }
 
-/** What leaves the program. */
+/** How mails and one-time passwords leave the program. */
 export interface Outside {
   post?: Post
   lettersIn?: Road['lettersIn']
   newOtp?: () => string
 }
 
-/** `open` is asked until it answers; then the tables are there, and it isn't asked again. */
+/** Returns the server. `open` opens the database; it is called until it succeeds, and then never again. */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined
@@ -67,7 +67,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     return opening
   }
 
-  /** Why nothing is there; null when all went well. */
+  /** Returns what to tell the user when the work fails; null when it succeeds. */
   const faultOf = (work: Promise<unknown>) =>
     work.then(
       () => null,
@@ -77,7 +77,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       },
     )
 
-  /** Letters leave once what they tell of stands. */
+  /** Sends the mails of a request once its changes are saved, and returns its reply. That becomes a refusal when a mail could not be sent. */
   async function sent(reply: ApiReply, letters: Letter[]) {
     for (const letter of reply.success ? letters : [])
       try {
@@ -86,13 +86,13 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         console.error(letter.subject, error)
         if (!letter.aside) return refuse(error instanceof Refusal ? error.message : 'The mail could not be sent. Try again.', 502)
       }
-    // A one-time password can be read there. What was for somebody else hasn't got to him.
+    // Where mails are kept as files, a one-time password can be read there, but one for somebody else hasn't reached them.
     const isKept = letters.some(({ files }) => files) && (await lettersIn?.())
     return isKept ? refuse(noMailServer, 502) : reply
   }
 
   return {
-    /** The database is there. Its tables are seen to meanwhile. */
+    /** Returns null when the database can be reached, else what to tell the user. Its tables are made ready meanwhile. */
     async reach() {
       const fault = await faultOf(reached())
       if (!fault) opened().catch(console.error)
@@ -122,7 +122,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
       )
       if (endpoint === 'deleteDemoData' && reply.success) await books.beginAgain?.([...enteredTables(), 'block_sub'])
       const data = reply.data as { desk_auth_key?: string } | undefined
-      // The user's own key goes back as it came.
+      // The page gets the key that it sent, not its hash.
       return JSON.stringify(isText(key) && data?.desk_auth_key === kept ? { ...reply, data: { ...data, desk_auth_key: key } } : reply)
     },
 
@@ -138,7 +138,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         ),
 
     async close() {
-      await opening?.catch(() => {}) // its tables are made whole
+      await opening?.catch(() => {}) // its tables are being made ready
       await (await reaching?.catch(() => undefined))?.books.close()
     },
   } satisfies Road & Record<string, unknown>
@@ -151,10 +151,10 @@ const noMail: Post = async () => {
   throw new Refusal("Mail can't be sent from here")
 }
 
-/** Nothing was heard from the database: it is as if a server couldn't be reached. */
+/** True when the database didn't answer, which counts as a server that can't be reached. */
 const isLost = ({ code = '', fatal }: { code?: string; fatal?: boolean }) => fatal === true || /^(PROTOCOL_|ECONN|ETIMEDOUT|EPIPE|ENOTFOUND|EHOST)/.test(code)
 
-/** Other programs have made their tables for shorter texts, and for fewer letters. */
+/** Errors of tables that other programs have made, for shorter texts and fewer letters. */
 const unfit: [sign: RegExp, said: string][] = [
   [/^Data too long/, 'A text is too long for the company’s database'],
   [/^Incorrect string value/, 'The company’s database doesn’t know all letters of this text'],
@@ -188,6 +188,6 @@ async function fieldsOf(body: unknown): Promise<Request> {
 }
 
 const silent = 'The company’s database doesn’t answer. Try again in a moment.'
-/** Who waits no longer is told that nothing was heard. */
+/** Fails as without an answer when the request has waited long enough. */
 const inTime = <T>(work: Promise<T>, signal: AbortSignal | null | undefined) =>
   signal ? Promise.race([work, new Promise<never>((_, fail) => signal.addEventListener('abort', () => fail(new Refusal(silent)), { once: true }))]) : work

@@ -1,4 +1,4 @@
-// The ledgers of capital and of what was paid in advance, in the words that such companies know.
+// Words the ledgers of capital and of prepaid expenses as these companies know them.
 import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, invested } from '../../books/documents.ts'
 import type { Request } from '../../server/answers.ts'
@@ -13,10 +13,10 @@ async function byId(db: Database, table: string, ids: readonly unknown[]) {
   return new Map(rows.map(row => [Number(row.id), row]))
 }
 
-/** How a line of a ledger reads; it may become several. */
+/** Returns a ledger's line with its wording; one line may become several. */
 export type Wording = (row: PartyLine) => PartyLine[]
 
-/** Money by the way it came, and to whom and from what it went. */
+/** Words the ledger of capital: money that came in by cash or bank, and what went out with the owner's name. */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
   const [drawn, brought] = [await from('withdrawal_mas'), await from('invest_mas')]
@@ -35,7 +35,7 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
   }
 }
 
-/** An advance, or the expense that used it. */
+/** Words the ledger of prepaid expenses: advances, and the expenses that used them. */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
     db,
@@ -57,7 +57,7 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
   }
 }
 
-/** What each lender has still lent at the end of a day, as lines below the name of the loan's type. */
+/** Returns a function that lists the lenders of a type of loan, with what they are owed at the end of a day. The lines are added below the type's name. */
 export async function lentBy(db: Database, to: Day) {
   const before = addDays(to, 1)
   const rows = await db.query<{ type: string; lender: string; amount: number }>(

@@ -1,4 +1,4 @@
-// The ledger of a party as such companies know it: each bill in one line with its tax, what was paid of it, and what came back.
+// Makes a party's ledger as these companies know it: each bill in one line with its tax, its payments, and its returns.
 import type { Database } from '../../books/database.ts'
 import { documents } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
@@ -13,7 +13,7 @@ export interface PartyLine extends Pick<LedgerLine, 'date' | 'sort_date' | 'part
   [mark: string]: unknown
 }
 
-/** The bill stands on one side, its money on the other. Programs that read these texts know their blanks. */
+/** The texts of the ledger. A bill is on one side, its payments on the other. Programs that read these texts rely on their blanks. */
 const words = {
   sale: {
     bill: 'debit',
@@ -45,7 +45,7 @@ interface Money {
   at: string
   entry_stat: number
   group_id: number | null
-  /** 0 of a balance that the party began with, below 0 of a journal. */
+  /** The bill. 0: the party's opening balance, below 0: a journal. */
   inv_id: number
   ref_no: string
   discount: number | null
@@ -57,7 +57,10 @@ interface Money {
 }
 
 const above0 = (amount: string) => `CASE WHEN ${amount} > 0 THEN ${amount} ELSE 0 END`
-/** A bill has its amount, and what it took of advances, with its first payment; what a later one settles without money was waived. */
+/**
+ * Returns an amount that counts only with a bill's first payment, as the bill's own and what it took of advances. What a later payment settles without money
+ * was waived.
+ */
 const atFirst = (amount: string) => `CASE WHEN d.entry_stat <> 0 THEN 0 ELSE ${above0(amount)} END`
 const billed = atFirst('h.inv_amt')
 const paidBy = {
@@ -69,7 +72,7 @@ const paidBy = {
 const moneyOf = (trade: PartySide) =>
   `FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0 WHERE h.cus_id = ? AND h.del_flag = 0`
 
-/** Whatever was paid of a party's bills, and the bills with their first payment. */
+/** Returns the payments of a party's bills, and each bill with its first payment. */
 const paymentsOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
     `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, d.discount, ${billed} AS billed,
@@ -80,7 +83,7 @@ const paymentsOf = (db: Database, trade: PartySide, party: number, from: string,
     before,
   )
 
-/** What of the bills before a day was still owed then, summed by the database: a walk-in customer may have a hundred thousand. */
+/** Returns what was still owed of the bills before a day. The database adds it up: a walk-in customer may have a hundred thousand. */
 async function unpaidBefore(db: Database, trade: PartySide, party: number, day: string) {
   const [sum] = await db.query<{ left: number | null }>(
     `SELECT SUM(${[billed, ...Object.values(paidBy)].join(' - ')}) AS "left" ${moneyOf(trade)} AND d.entry_date < ?`,
@@ -131,7 +134,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
     from,
     before,
   )
-  // What came back is owed no more; what was refunded for it is.
+  // Goods that came back are owed no more; what was refunded for them is.
   for (const { id, at, inv_id, in_cash, in_bank, in_credit } of goods) {
     const add = (side: Side, particulars: string, amount: number) =>
       amount > 0 &&
@@ -155,7 +158,10 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
 
 const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
 
-/** `categ` is 0 for a customer, 1 for a supplier, 2 for who is both. `withBefore`: what lay before stands there as one line, else beside the lines. */
+/**
+ * Returns a party's ledger. `categ` 0: a customer, 1: a supplier, 2: both. `withBefore`: the opening balance is a line of its own, else it is only in
+ * `opening`.
+ */
 export async function partyAccount(
   db: Database,
   { per_id, categ, from, to }: { per_id?: unknown; categ?: unknown; from?: string; to?: string },
@@ -178,7 +184,7 @@ export async function partyAccount(
   return withBefore ? account('Customer', party, lines, opening) : { ...account('Customer', party, lines, 0), opening }
 }
 
-/** With a balance from before as an undated line of its own. */
+/** Returns a ledger with its totals. A balance from before becomes a line without a date. */
 export function account(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
   const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit

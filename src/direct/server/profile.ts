@@ -1,18 +1,18 @@
-// Programs of three kinds have kept such databases. `database.json` says whose ways a company goes on with.
+// Names the three kinds of programs that have kept such databases. `database.json` says whose ways a company continues.
 import type { Answer } from '../../server/answers.ts'
 
-/** `companies`: a database for each of several companies, which a code chooses. */
+/** `companies`: several companies with a database each, chosen by a code. */
 export const profiles = ['first', 'second', 'companies'] as const
 export type Profile = (typeof profiles)[number]
 
 export interface Own {
   profile: Profile
-  /** The address that letters name for help. */
+  /** The address for help in mails. */
   support: string
-  /** How the company's database is called among several. */
+  /** The name of the company's database among several. */
   name?: string
 }
-// biome-ignore lint/suspicious/noExplicitAny: of whichever endpoint it is
+// biome-ignore lint/suspicious/noExplicitAny: it answers requests of any endpoint
 export type OwnAnswer = Answer<Own, any>
-/** Made of the usual answer. */
+/** Answers by endpoint. Each function gets the usual answer, and returns the one for companies with a database of their own. */
 export type Differently = Record<string, (usual: OwnAnswer) => OwnAnswer>

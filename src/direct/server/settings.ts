@@ -1,5 +1,5 @@
-// `database.json` in the user-data folder: which database is the company's, or those of several companies. People fill it in; the passwords in it are
-// sealed from the first start on.
+// Reads `database.json` in the user-data folder, which names the company's database, or those of several companies. People fill it in; its passwords are sealed
+// at the first start.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { jsonFile } from '../../core/host/json-file.ts'
@@ -11,7 +11,7 @@ interface Account {
   /** "books.example.com", or with its port "192.168.1.10:3307". */
   server: string
   user: string
-  /** As it was typed, or sealed. */
+  /** The password as it was typed, or sealed. */
   password: string | { sealed: string }
 }
 interface Access extends Account {
@@ -19,7 +19,7 @@ interface Access extends Account {
 }
 interface Company extends Access {
   name: string
-  /** Six letters and numbers, as users type it. */
+  /** The code that users type: six letters and digits. */
   code: string
 }
 interface Mail extends Account {
@@ -27,9 +27,9 @@ interface Mail extends Account {
   from: string
 }
 interface Kept extends Access {
-  /** Whose ways the company goes on with; "first" where nothing is said. */
+  /** The kind of program whose ways the company continues; "first" when this is missing. */
   profile?: string
-  /** Of the profile "companies", which has no database beside them. */
+  /** The companies of the profile "companies", which has no other database. */
   companies?: Company[]
   mail?: Mail
 }
@@ -51,7 +51,7 @@ export interface MailSettings {
 }
 
 const empty: Access = { server: '', database: '', user: '', password: '' }
-/** Six codes are the companies' own. */
+/** The codes of the companies; the first six are to be filled in. */
 const codes = ['', '', '', '', '', '', 'TEST07', 'TEST08', 'TEST09', 'TEST10', 'TEST11', 'TEST12', 'TEST13', 'TEST14', 'TEST15', 'ADMINS']
 const rows = (): Company[] => codes.map((code, place) => ({ name: place ? `db${place + 1}` : 'db', code, ...empty }))
 
@@ -60,11 +60,12 @@ const isAccess = (found: object | undefined) => ['server', 'database', 'user'].e
 const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
+/** Returns what reads the file and opens its passwords. */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
   const file = jsonFile<Kept>(path, isWhole, 2)
 
-  /** Read anew each time: whoever has just filled it in needn't start Nivra again. */
+  /** Reads the file at each use, so that nobody must start Nivra again after filling it in. */
   function read() {
     if (!existsSync(path)) file.write(empty)
     const kept = file.read()
@@ -77,7 +78,7 @@ export function databaseSettings(folder: string, secrets: Secrets) {
 
   const hasMail = () => Boolean(read().mail?.server)
 
-  /** `find` leads to the account in what the file holds, where its password is sealed. */
+  /** Returns the account that `find` picks, with its password as text. A password that was typed is sealed in the file. */
   async function opened(find: (kept: Kept) => Account | undefined) {
     const { server, user, password } = find(read())!
     const [host, port] = server.trim().split(':')
@@ -105,7 +106,7 @@ export function databaseSettings(folder: string, secrets: Secrets) {
     return { ...at, port: port || 3306, database: own.database.trim(), profile: kept.profile }
   }
 
-  /** Who mails letters, and is asked for help; whether the password opens is a question of the letters alone. */
+  /** Returns the sender of mails, who is also asked for help. This doesn't need the password. */
   function sender() {
     const { mail } = read()
     return mail?.server ? mail.from || mail.user : ''
@@ -119,14 +120,14 @@ export function databaseSettings(folder: string, secrets: Secrets) {
       if (read().profile === 'companies') throw new Refusal('Nivra looks after several companies now. Close it, and open it again.')
       return access(kept => kept, "the company's")
     },
-    /** Codes are told apart by their letters as they stand. */
+    /** True when a company has this code, with the same capital letters. */
     knows: (code: string) => company(code) >= 0,
     async of(code: string) {
       const place = company(code)
       return { ...(await access(kept => kept.companies![place], `the ${code}`)), name: read().companies![place]!.name }
     },
     hasMail,
-    /** None where letters aren't mailed. */
+    /** Returns the account for mails; null where they are kept as files. */
     async mail(): Promise<MailSettings | null> {
       return hasMail() ? { ...(await opened(kept => kept.mail)), from: sender() } : null
     },
