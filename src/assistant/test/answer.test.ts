@@ -63,7 +63,7 @@ async function opened() {
   const { ask } = dispatcher(operations, {}, till.host, { call: async () => ({}) } as never)
   const session = { checkLocalLogin: () => true }
   const answer = openAssistant({ session } as never, 'assets/zevra-knowledge.md', ask)
-  /** What the tools say, asked for in one reply. */
+  /** Returns the answers of the tools, which the service asks for in one reply. */
   async function looks(...wanted: [name: string, args: object | string][]) {
     service.wants(...wanted)
     service.writes('Done.')
@@ -75,7 +75,7 @@ async function opened() {
   return { service, till, say, looks, session }
 }
 
-test('the tools tell finished figures, which agree with Home and the reports', async () => {
+test('the tools return finished figures, which agree with Home and the reports', async () => {
   const { till, looks } = await opened()
   for (let bill = 0; bill < 32; bill++) await till.sell({ party: 1001, lines: [[1, 1, 100, 5]], cash: 105, day: addDays(day, -40) })
   const old = { fromDate: addDays(day, -40), toDate: addDays(day, -40) }
@@ -111,7 +111,7 @@ test('the tools tell finished figures, which agree with Home and the reports', a
   expect(expenses.items).toMatchObject([{ party: 'Sri Ganesha Electricals' }]) // typed, and none of the parties
 })
 
-test('a user type hears only what its tiles and menu show', async () => {
+test('users get only the figures that their tiles and menu show', async () => {
   const { till, looks, session } = await opened()
   await till.db.update('widget_access', { widg_id: 15 }, { stat: 0 }) // Bank
   await till.db.update('menu_access', { menu_id: 27 }, { stat: 0 }) // Ledger
@@ -144,7 +144,7 @@ test('questions in people’s own words lead to the right help', async () => {
   expect(found).toEqual(questions)
 })
 
-test('what goes wrong goes back to the service, or ends the question in words', async () => {
+test('the service is told of a tool’s failure; when the service itself fails, the user reads why', async () => {
   const { service, say, looks } = await opened()
   vi.spyOn(console, 'error').mockReturnValue()
   expect(await looks(['delete_all', {}], ['get_ledger', '{no'], ['get_help', { topics: ['nothing'] }])).toMatchObject([

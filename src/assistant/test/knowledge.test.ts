@@ -8,11 +8,11 @@ import { writtenOn } from './written.ts'
 const file = readFileSync('assets/zevra-knowledge.md', 'utf8')
 const help = sectionsOf(file)
 
-/** Asked for, these are answered by the support team. */
+/** The support team answers questions about these screens. */
 const confidential = ['particular', 'unmapped_particulars']
-/** No company's user opens them. */
+/** No user of a company opens these screens. */
 const ofTheTeam = ['support', 'event_management', 'tutorial_master']
-/** Other pages for the same: the section of these holds for them too. */
+/** Other screens for the same work: their section is that of the screen named here. */
 const sameAs: Partial<Record<ScreenName, ScreenName>> = {
   index: 'login',
   dc: 'dc_report',
@@ -28,7 +28,7 @@ const sameAs: Partial<Record<ScreenName, ScreenName>> = {
 const explained = (Object.keys(screens) as ScreenName[]).filter(name => ![...confidential, ...ofTheTeam].includes(name))
 const sectionFor = (name: ScreenName) => name.toLowerCase().replaceAll('_', '-')
 
-/** Where it stands for the user: "Sales → Sales", "HR → Leave". */
+/** Returns a screen's place in the menu: "Sales → Sales", "HR → Leave". */
 function pathOf(name: ScreenName) {
   const { group, title, hr } = screens[name]
   return hr ? `HR → ${hr.label ?? title}` : group && `${group} → ${title}`
@@ -43,7 +43,7 @@ test('each screen that a user opens has a section, and the menu entries named in
   expect(confidential.filter(name => file.includes(screens[name as ScreenName].title))).toEqual([])
 })
 
-test('each button, setting, key and message that a section names stands on its screen, or on one that it leads to', () => {
+test('each button, setting, key and message that a section names is on its screen, or on one that it leads to', () => {
   const menu = new Set<string | undefined>([...menuGroups, ...explained.flatMap(name => [screens[name].title, screens[name].hr?.label])])
   const anywhere = writtenOn(explained)
   const wrong = [...help.values()].flatMap(({ id, body }) => {
@@ -56,7 +56,7 @@ test('each button, setting, key and message that a section names stands on its s
   expect(wrong).toEqual([])
 })
 
-test('a help file is read by its heads', () => {
+test('a help file is read by its headings', () => {
   const small = sectionsOf('comment\r\n##[A-1]  One \r\n\r\ntext\r\n### [b] no head\r\n## [c] Three\nlater\n## [a-1] Again\nnew\n')
   expect(topicList(small)).toBe('- a-1: Again\n- c: Three')
   expect(topicsOf(small, [' A-1', '', 'c', 'x', 'c'])).toEqual({ help: '## Again\nnew\n\n## Three\nlater' })

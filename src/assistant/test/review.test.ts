@@ -70,7 +70,7 @@ const otherSizes = (name: string) =>
     name.replace(/\d+(?:\.\d+)?(?= (?:k?g|m?l)\b)/i, size => String(Number(size) * 2)),
     name.replace(/(?<=\d )(?:k?g|m?l)\b/i, unit => (/g/i.test(unit) ? 'L' : 'kg')),
   ].filter(other => other !== name)
-test('of two sizes the one on the paper is taken, whichever stands first; another one is never sure', () => {
+test('of two sizes the one on the bill is chosen, whichever comes first in the list; another size is never certain', () => {
   const wrong: unknown[] = []
   for (const [prod_name] of shelves)
     for (const other of otherSizes(prod_name))
@@ -91,7 +91,7 @@ test('of two sizes the one on the paper is taken, whichever stands first; anothe
   expect(wrong).toEqual([])
 })
 
-test('a supplier is known by his GSTIN, else by a name that is much alike', () => {
+test('a supplier is found by GSTIN, else by a very similar name', () => {
   const parties = [{ cus_name: 'Deccan Foods' }, { cus_name: 'Other', gst_num: '29 aagfd5540b1zx' }] as Party[]
   const find = (name: string, gstin = '') => {
     const { suppliers, supplier, supplierHow } = done(findSupplier(parties, { name, gstin, phone: '', email: '', address: '', city: '', pincode: '' }))
@@ -114,7 +114,7 @@ test('a supplier is known by his GSTIN, else by a name that is much alike', () =
   ])
 })
 
-test('rates were read without GST: they become those of the entry', () => {
+test('prices are read without GST, and changed to those of the purchase', () => {
   const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300, isThere: false }
   const pricing: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp', 'prod_price'], discountOn: 'line' }
   const filled = (changes: object, more: Partial<Pricing> = {}, taxed = true) =>

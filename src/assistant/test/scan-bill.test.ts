@@ -15,7 +15,7 @@ async function opened() {
   return { service, ...(await openTill('purchaseorder?gpm=1')) }
 }
 
-/** Chooses a photograph of this size, or a file that is none. */
+/** Attaches a photograph of this size, or a file that is none. */
 const attach = (page: Page, name: string, width = 30, height = 40) =>
   page.evaluate(
     async (name, width, height) => {
@@ -35,7 +35,7 @@ const attach = (page: Page, name: string, width = 30, height = 40) =>
 
 const item = (name: string, qty: number, rate: number, more = {}) => ({ name, hsn: null, qty, unit: 'Pkt', rate, gst_percent: 5, amount: qty * rate, ...more })
 
-test('a photograph becomes the purchase; what is unknown is entered on the way', async () => {
+test('a photograph fills the purchase; unknown goods and suppliers are entered on the way', async () => {
   const { service, page, text, ...till } = await opened()
   service.says({
     supplier: { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '+91 98450 12345', address: 'Mill Road' },
@@ -80,7 +80,7 @@ test('a photograph becomes the purchase; what is unknown is entered on the way',
   ])
 })
 
-test('a paper stays attached whatever becomes of its reading, and a late answer changes nothing', async () => {
+test('a bill stays attached also when it can’t be read, and a late answer changes nothing', async () => {
   const { service, page, text, told } = await opened()
   const paper = () => page.$eval('#uploadedInvoiceBase64', box => (box as HTMLInputElement).value.slice(0, 28))
   await attach(page, 'notes.txt')

@@ -10,7 +10,7 @@ import { menuScan } from '../rules/scans.ts'
 
 const dish = (name: string, price = 10, category = 'Drinks') => ({ name, price, category, photo_query: '' })
 
-test('what was read becomes names, prices and sections', () => {
+test('the answer of the service becomes names, prices and sections', () => {
   const prices = [null, -5, 'free', 99.999, 12.345, '80'].map(price => ({ ...dish('Tea'), price }))
   expect(menuScan.clean({ items: prices })?.items.map(({ price }) => price)).toEqual([0, 0, 0, 100, 12.35, 80])
   expect(menuScan.clean({ items: [dish(' Masala\n  Tea ', 1, ' '), dish(' '), null] })?.items).toEqual([{ ...dish('Masala Tea', 1), category: 'General' }])
@@ -18,7 +18,7 @@ test('what was read becomes names, prices and sections', () => {
   expect(['1,250.50', '₹ 99', 'abc', '1.2.3'].map(typedPrice)).toEqual([1250.5, 99, 0, 0])
 })
 
-test('a dish comes once, from the first file; what the company has is left out', () => {
+test('each dish is listed once, from the first file; those that the company has are not ticked', () => {
   const rows = menuRows([[dish('Tea', 10)], [], [dish('TEA', 20), dish('Hakka  Noodles'), dish('Coffee')]], new Set(['hakka noodles']))
   expect(rows.map(({ name, price, include }) => [name, price, include])).toEqual([
     ['Tea', 10, true],
@@ -33,7 +33,7 @@ test('a dish comes once, from the first file; what the company has is left out',
   ).toEqual([{ ...dish('Tea'), category: 'General' }])
 })
 
-test('a printed menu becomes products; one whose answer was lost is pressed again, and nothing is made twice', async () => {
+test('a printed menu becomes products; when the answer gets lost and the user tries again, nothing is made twice', async () => {
   const service = await aiService()
   onTestFinished(service.close)
   vi.stubEnv('NIVRA_AI', service.base)
@@ -82,7 +82,7 @@ test('a printed menu becomes products; one whose answer was lost is pressed agai
   expect(service.log.length).toBe(asked)
 })
 
-test('a wrong photo is picked anew by keys; without a key photos are found by name', async () => {
+test('a wrong photo can be replaced with keys alone; without access to the AI service photos are found by name', async () => {
   vi.stubEnv('OPENAI_API_KEY', '')
   const { page, cloud } = await openScreen('product', { company: 'NIVRA3' })
   await page.waitForSelector('#menuFiles')
@@ -105,7 +105,7 @@ test('a wrong photo is picked anew by keys; without a key photos are found by na
   expect([without, (await photoOf('Mini Meals')).slice(0, 10)]).toEqual(['', 'data:image'])
 })
 
-test('what dishes are called elsewhere is asked for in blocks; one that fails only lacks', async () => {
+test('the English names of dishes are asked for in blocks; when one fails, only its names are missing', async () => {
   const service = await aiService()
   onTestFinished(service.close)
   vi.stubEnv('NIVRA_AI', service.base)

@@ -39,7 +39,7 @@ test('a bill is read as text and figures, whatever the service makes of them', a
   expect(content[1].file.filename).toMatch(/^x{67} _12_2026\.PDF$/)
 })
 
-test('each failure has its words, and a refused key is not quoted', async () => {
+test('each failure has its own message, and a refused key is not quoted', async () => {
   const service = await connected()
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const says = async (paper = jpeg) => {
@@ -77,7 +77,7 @@ test('each failure has its words, and a refused key is not quoted', async () => 
   expect([await says(), await says(file('image/gif', ''))]).toEqual([off, off])
 })
 
-test('of two menus with one name each is read, not one of them twice', async () => {
+test('two menus with the same file name are both read, not one of them twice', async () => {
   await connected()
   const windows = { dropped: async () => ['/lunch/menu.pdf', '/dinner/menu.pdf'] }
   const { scanMenuFile } = assistantWork({ windows, cloud: {} } as never)

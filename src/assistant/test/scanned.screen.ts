@@ -18,7 +18,9 @@ const items = Array.from({ length: 30 }, (_, at) => ({
   amount: 10,
 }))
 
-/** The names are prepared while the service reads. Answers how long the lines took after that, and the longest pause in which the page heard nothing. */
+/**
+ * Measures how long the lines take, after the names were prepared while the service reads. Returns that, and the longest pause in which the page was blocked.
+ */
 async function matchBill() {
   let pause = 0
   let last = performance.now()

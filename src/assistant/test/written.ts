@@ -1,16 +1,16 @@
-// Which texts a screen can show, as far as its code tells: what stands in its files and in all that they import.
+// Finds the texts that a screen can show, as far as its code says: those in its files and in all that they import.
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 
 interface File {
   texts: Set<string>
-  /** What stands before a word that is filled in: "Add" of "Add ${word}". */
+  /** The text before a word that is filled in: "Add" of "Add ${word}". */
   begins: Set<string>
   imports: string[]
 }
 const files = new Map<string, File>()
 
-/** Without a number or signs around it. */
+/** Returns the text without a number or signs around it. */
 const bare = (text: string) => text.replace(/^(\d+\.|[^\p{L}\p{N}]+)\s|[\s.:?]+[^\p{L}\p{N})₹%]*$/gu, '').trim()
 
 function read(path: string): File {
@@ -36,7 +36,7 @@ const all = readdirSync('src', { recursive: true }).map(path => join('src', Stri
 const filesOf = (screen: string) => all.filter(path => [`${screen}.screen.ts`, `${screen}.addon.ts`].includes(basename(path)))
 const frame = ['src/frame/page/every-screen.ts', 'src/frame/rules/template.ts', 'src/core/rules/settings.ts']
 
-/** Tells whether a button, key or message stands on one of these screens. */
+/** Returns a test: is a button, key or message on one of these screens? */
 export function writtenOn(screens: string[]) {
   const found = [...withImports([...frame, ...['every-screen', 'every-hr-screen', ...screens].flatMap(filesOf)]).values()]
   const has = (text: string) => found.some(({ texts }) => texts.has(text))

@@ -34,7 +34,7 @@ test.each<[StatementFile, boolean]>([
   ['xlsx', true],
   ['biff8', true],
   ['html', false],
-])('a statement as %s (newest first: %s) is matched in one go; what is left has its name', async (kind, newestFirst) => {
+])('a statement as %s (newest first: %s) is matched in one go, and each line that is left can be explained', async (kind, newestFirst) => {
   const { db, work, add } = await anOffice()
   const { store, added, closing } = await add(kind, { newestFirst, opening: -9_000 })
   expect(added).toBeGreaterThan(5)
@@ -51,7 +51,7 @@ test.each<[StatementFile, boolean]>([
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a month with deposits: once they are matched, the books lack what the bank has charged, and no more', async () => {
+test('once the deposits of a month are matched, the books lack only the bank’s charges', async () => {
   const { db, must, work } = await anOffice()
   await must('deleteDemoData')
   forgetFirst(db)
@@ -96,7 +96,7 @@ test('a month with deposits: once they are matched, the books lack what the bank
   expect([...flags, await flag(), await disagreements(db)]).toEqual([1, 0, []])
 })
 
-test('the server hears of a whole match, also after it was away; a corrected remark keeps it, an unmatch takes it back, and its own reference stays', async () => {
+test('the server is told of each whole match, also after it was away; correcting a remark keeps the match, and unmatching leaves the entry its own reference', async () => {
   const { cloud, db, must, work, add } = await anOffice()
   const [{ acc_id, cus_id }] = (await must('getDebtorsList_desk')).data
   const receipt = { acc_id, cus_id, in_cash: 0, in_bank: 77, org_bank_id: 1, bank_ref_no: 'CHQ 12', entry_date: day, discount: 0 }
@@ -106,7 +106,7 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   const entries = await work.getBankEntries(undefined, page)
   const line = store!.lines.find(({ amount }) => amount === 77)!
   const entry = entries.find(({ amount }) => amount === 77)!
-  /** What a page makes of a match by itself is what the server would answer. */
+  /** Checks that a page changes its entries, after a match, to what the server would answer. */
   async function asTheServerHas() {
     const { store } = (await work.readReconStore(undefined, page))!
     asTold([entry.key], store, matchProgress(store, entries))
@@ -130,7 +130,7 @@ test('the server hears of a whole match, also after it was away; a corrected rem
   await asTheServerHas()
 })
 
-test('where entries have no dates, the server says which of them are there on a day', async () => {
+test('where entries have no dates, the server decides which of them exist on a day', async () => {
   const { host, work } = await anOffice()
   const { must } = host
   host.must = async (...asked) => {
@@ -142,7 +142,7 @@ test('where entries have no dates, the server says which of them are there on a 
   expect((await entries(period.from)).length).toBeLessThan((await entries()).length)
 })
 
-test('a store that can’t be read is set aside, and a new one begins', async () => {
+test('a saved statement that can’t be read is set aside, and a new one begins', async () => {
   const { folder, work, add } = await anOffice()
   await add()
   writeFileSync(join(folder, 'bank-recon', 'NIVRA1.json'), '{"version":1,"lin')

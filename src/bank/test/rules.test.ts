@@ -14,8 +14,8 @@ const sheet = (...rows: SheetCell[][]): SheetCell[][] => [['HDFC Bank'], ['Accou
 const read = (...rows: SheetCell[][]) => statementIn(sheet(...rows), 'S1')
 const stored = (rows: SheetCell[][], into: Store = emptyStore(), id = 'S1') => withStatement(into, statementIn(sheet(...rows), id).lines, `${id}.csv`, now)
 
-describe('a statement', () => {
-  test('is read as the bank wrote it, below its address, and without rows that are no lines', () => {
+describe('a bank statement', () => {
+  test('is read as the bank wrote it, below the address and without rows that are not transactions', () => {
     const { lines, leftOut } = read(
       ['', '', 'Opening balance', '', '', '', '', '1,20,000.00 Dr'],
       ['05/01/26', '06/01/26', 'Cheque', '000123', 'U9', '₹ 1,000.50', '', '1,21,000.50 Dr'],
@@ -39,9 +39,9 @@ describe('a statement', () => {
     ['05 January, 2026', '2026-01-05'],
     ['05-JAN-26 10:14', '2026-01-05'],
     ['Jan 5, 2026', ''],
-  ])('the day %s is %s', (cell, day) => expect(dateIn(cell)).toBe(day))
+  ])('has the day "%s" read as "%s"', (cell, day) => expect(dateIn(cell)).toBe(day))
 
-  test('that overlaps adds only what is new; equal lines stay two, and different ones with one sum, too', () => {
+  test('that overlaps an earlier one adds only new lines; two equal lines stay two, and so do different ones with the same hash', () => {
     const cash: SheetCell[] = ['05/01/26', '', 'Cash', '', '', '', 500, '']
     const first = stored([cash, cash])
     expect(first.added).toBe(2)
@@ -64,7 +64,7 @@ describe('a statement', () => {
   })
 })
 
-test('a payment over a bill and an advance is one entry; the flag of the server decides where it stands', () => {
+test('a payment for a bill and an advance is one entry; the server’s flag decides in which list it is', () => {
   const sale = { id: 12, in_bank: 300, group_id: 4, inv_num: 'S/12', cus_name: 'Ravi', match_stat: 1, txn_date: '2026-05-02' }
   const advance = { id: 7, in_bank: 200, group_id: 4, match_stat: 0, label: 'Advance', bank_ref_no: ' U1 ', txn_date: '2026-05-01' }
   const entries = entriesOf(
@@ -77,7 +77,7 @@ test('a payment over a bill and an advance is one entry; the flag of the server 
   ])
 })
 
-test('what fits comes first, and a suggestion is made only where nothing else fits as well', () => {
+test('entries that fit come first, and one is suggested only when no other fits as well', () => {
   const { store } = stored([
     ['10/05/26', '', '', 'utr55', '', '', 1000, ''],
     ['10/05/26', '', '', '', '', '', 700, ''],
@@ -128,7 +128,7 @@ function may() {
 }
 const period = { from: '2026-05-01', to: '2026-05-31' }
 
-test('books and bank agree once each difference has its name', () => {
+test('books and bank agree once each difference is explained', () => {
   const { entries, match, balances } = may()
   const report = reportOf(match(20_000), entries, balances, period)
   expect(summaryOf(report, null)).toMatchObject({
@@ -143,7 +143,7 @@ test('books and bank agree once each difference has its name', () => {
   expect([report.reconciled.length, refsOf(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
 })
 
-test('a receipt that was corrected to less since leaves its line open for the rest', () => {
+test('when a matched receipt is corrected to a smaller amount, its line is open for the rest', () => {
   const { entries, match, balances } = may()
   const corrected = entries.map(entry => (entry.key === 'sales|1' ? { ...entry, amount: 19_000 } : entry))
   expect(matchProgress(match(20_000), corrected).lines[0]).toMatchObject({ state: 'partial', remaining: 1_000, lost: 1_000 })

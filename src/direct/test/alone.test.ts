@@ -4,7 +4,7 @@ import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('a company without a cloud finds nothing on its pages that needs one, and its goods travel all the same', async () => {
+test('a company without a cloud sees nothing on its pages that needs one, and can still note how its goods travel', async () => {
   const cloud = await alone('NIVRA3')
   const { page, origin } = await openScreen('home', { company: 'NIVRA3', cloud: cloud as unknown as PracticeCloud })
   const open = async (name: string, sign: string) => {

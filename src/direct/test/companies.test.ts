@@ -31,7 +31,7 @@ function twoCompanies(post?: Post, lettersIn?: () => Promise<string>) {
   )
   onTestFinished(road.close)
   const ask = async (endpoint: string, body: object): Promise<Request> => JSON.parse(await road.carry(endpoint, { body: JSON.stringify(body) }))
-  /** Its tables are there once somebody asks for them. */
+  /** The tables exist after the first request. */
   async function addUser(secure_code: string) {
     await ask('login_desk', { secure_code })
     await setPassword(books[secure_code]!.db, 'meena', password, 'meena@nivra.test')
@@ -40,7 +40,7 @@ function twoCompanies(post?: Post, lettersIn?: () => Promise<string>) {
   return { road, ask, addUser, books, letters, opened, otp }
 }
 
-test('a code opens its own database; the right password sends one letter, whose digits are taken once', async () => {
+test('a code opens its company’s database; the right password sends one mail, whose one-time password works once', async () => {
   const { ask, addUser, letters, opened, books, otp } = twoCompanies()
   expect([await ask('validateSecureCode', { secure_code: 'test07' }), opened]).toMatchObject([{ status: 404 }, []])
   expect([await ask('validateSecureCode', { secure_code: 'TEST07' }), opened]).toMatchObject([{ status: 200 }, ['TEST07']])
@@ -68,7 +68,7 @@ test('a code opens its own database; the right password sends one letter, whose 
   expect(await ask('getStates_desk', { ...user, secure_code: 'TEST07' })).toMatchObject({ status: 401 })
 })
 
-test('letters go by mail with their pictures, or into a folder; one that can’t be sent stops a login, but no expense', async () => {
+test('letters are mailed with their pictures, or written into a folder; when one can’t be sent, a login fails, but an expense is saved', async () => {
   const settings = { host: 'mail.test', port: 0, user: '', password: '', from: 'books@nivra.test' }
   const letter = otpLetter('meena@nivra.test', '246810', 'help@nivra.test')
   const mailed = JSON.parse(((await byMail(settings, { jsonTransport: true })(letter)) as { message: string }).message)
@@ -103,7 +103,7 @@ test('letters go by mail with their pictures, or into a folder; one that can’t
   expect(await ask('login_desk', at)).toMatchObject({ success: false, status: 502 })
 })
 
-test('today’s login page leads into such a company, and the PC notes in which database', async () => {
+test('the usual login page opens such a company, and the PC notes its database', async () => {
   const { road, addUser, books, otp, letters } = twoCompanies(undefined, async () => '/nivra/letters')
   await addUser('TEST07')
   await books.TEST07!.db.insert('org_mas', { org_name: 'Meena Textiles', comp_inv: 'COMP', state_code: 29 })
@@ -133,7 +133,7 @@ test('today’s login page leads into such a company, and the PC notes in which 
   await page.waitForSelector('::-p-text(No items added)') // with nothing that another company has left
 })
 
-test('a password and an address from a pipe make a user; one that Users & Roles would refuse doesn’t', async () => {
+test('a password and an address from a pipe make a user; a password that Users & Roles would refuse does not', async () => {
   const { addUser, books } = twoCompanies()
   await addUser('TEST07')
   const { db } = books.TEST07!

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { asCloud, openOwn, password } from './own.ts'
 
-test('the login says why a database can’t be used and tries again; then name and password lead to Home, once they are right', async () => {
+test('the login says why a database can’t be used and can try again; the right name and password then open Home', async () => {
   const own = await openOwn({ on: '' })
   const fault = own.road.fault!
   let isAway = true

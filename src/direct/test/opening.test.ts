@@ -1,4 +1,4 @@
-// What stands between a PC and the company's database.
+// Opens the company's database, and checks what can go wrong on the way.
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -27,7 +27,7 @@ test('the password in database.json is sealed from the first start on, and opens
   await expect(settings(2)()).rejects.toThrow('Enter it there again')
 })
 
-test('a mail password that was sealed elsewhere keeps letters here, and no books closed', async () => {
+test('with a mail password that was sealed on another PC letters can’t be sent, but the books open', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const at = { server: 'books.local', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }
   const mail = { server: 'mail.local', user: 'books@nivra.test', password: { sealed: 'b2Y=' }, from: '' }
@@ -40,7 +40,7 @@ test('a mail password that was sealed elsewhere keeps letters here, and no books
   await expect(settings.mail()).rejects.toThrow('Enter it there again')
 })
 
-test('whoever saves while the database is away reads what is away', async () => {
+test('a save while the database is away says that the database can’t be reached', async () => {
   const gone = Object.assign(new Error('connect'), { code: 'ECONNREFUSED' })
   const { commonApi } = openCloud(
     ownServer(() => Promise.reject(gone)),
@@ -54,4 +54,4 @@ test.each([
   ['8.0.36', null],
   ['5.5.5-10.1.48-MariaDB', 'MariaDB 10.1'],
   ['10.11.6-MariaDB-0+deb12u1', null],
-])('a server of version %s: too old is %s', (version, said) => expect(tooOld(version)).toEqual(said && expect.stringContaining(said)))
+])('a database server of version %s is refused with: %s', (version, said) => expect(tooOld(version)).toEqual(said && expect.stringContaining(said)))

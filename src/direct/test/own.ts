@@ -16,10 +16,10 @@ import { setPassword } from '../server/login.ts'
 import { ownServer } from '../server/own-server.ts'
 import type { Profile } from '../server/profile.ts'
 
-/** Of every user that a test makes. */
+/** The password of every user that a test makes. */
 export const password = 'Monsoon 26'
 
-/** `fill` puts into the database what was there before Nivra. `on` is the folder of a server; without one the books are on SQLite. */
+/** Opens a company's own database. `fill` puts in what was there before Nivra. `on` is the folder of a server; without one the books are on SQLite. */
 export async function openOwn({ fill = async (_at: Parameters<typeof openDatabase>[0]) => {}, on = inject('mariadb'), profile = 'first' as Profile } = {}) {
   const at = on ? await newDatabase(on) : undefined
   if (at) await fill(at)
@@ -28,7 +28,7 @@ export async function openOwn({ fill = async (_at: Parameters<typeof openDatabas
   onTestFinished(road.close)
   const fault = await road.fault!()
   if (fault) throw new Error(fault)
-  /** Another PC, and the user that this makes: it asks as screens do, and saves as the host does. */
+  /** Adds another PC with a new user. It sends requests as screens do, and saves as the host does. */
   async function login(username = 'meena') {
     await setPassword(books.db, username, password)
     const reply = JSON.parse(await road.carry('login', { body: JSON.stringify({ username, password }) }))
@@ -47,7 +47,7 @@ export async function openOwn({ fill = async (_at: Parameters<typeof openDatabas
   return { road, db: books.db, at, login }
 }
 
-/** An empty company with a product, of which 30 are there, and a customer. */
+/** Opens an empty company with a customer and a product, of which 30 are in stock. */
 export async function aCompany(asked?: Parameters<typeof openOwn>[0]) {
   const own = await openOwn(asked)
   const { db } = own
@@ -71,5 +71,5 @@ export async function aCompany(asked?: Parameters<typeof openOwn>[0]) {
   return { ...own, ...pc, party, sale, balances, stock: () => stockOf(db, 1, day) }
 }
 
-/** The same for `openScreen`. */
+/** Returns the same company for `openScreen`. */
 export const asCloud = ({ road, db }: Awaited<ReturnType<typeof openOwn>>) => ({ road, books: () => db, close: async () => {} }) as unknown as PracticeCloud

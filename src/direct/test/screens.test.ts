@@ -1,11 +1,11 @@
-// What screens show of books that other programs have kept, beyond what a cloud's have.
+// Checks what screens show of books that other programs have kept, where these have more than a cloud's.
 import { expect, test } from 'vitest'
 import { aPayment, day } from '../../billing/test/a-sale.ts'
 import { openSaves } from '../../billing/test/saves.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { aCompany, asCloud } from './own.ts'
 
-test('a customer whose bill has a return is told how to get there, and the day book’s foot has a bill once', async () => {
+test('the ledger of a customer says how to open a bill’s return, and the day book’s total counts a bill once', async () => {
   const own = await aCompany({ on: '' })
   const { ask, cloud, party, db, sale } = own
   await db.update('cus_mas', { id: party }, { cus_name: 'Kaveri Stores' })

@@ -57,6 +57,7 @@ export interface Amount {
   isLast?: boolean
 }
 
+/** Returns the table with lines, sums and amounts, and the document's end in or below it. */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)

@@ -13,7 +13,7 @@ interface Counter {
   printers: Printer[]
   saved?: string
   refuses?: string[]
-  /** What the user answers, question by question; then they open the PDF. */
+  /** The user's answers, question by question; after these they open the PDF. */
   answers?: { printerName: string; remember?: boolean }[]
 }
 
@@ -42,28 +42,28 @@ const question = { printers: ['Counter', 'Store'], failed: '', preselect: 'Count
 
 test.each<[string, Counter, string | false, object[]]>([
   [
-    'the one chosen for good is trusted, also when it reports an error',
+    'a printer that was chosen for good is trusted, also when it reports an error',
     { printers: [counter, printer('Store', { isReady: false })], saved: 'Store' },
     'Store',
     [],
   ],
-  ['one that was taken away gives way to the default', { printers: [counter, printer('Store', { isDefault: true })], saved: 'Old' }, 'Store', []],
-  ['the only real one', { printers: [pdf, counter] }, 'Counter', []],
-  ['files are no paper', { printers: [pdf, printer('XPS Writer')] }, false, []],
+  ['when the chosen one is gone, the default printer is used', { printers: [counter, printer('Store', { isDefault: true })], saved: 'Old' }, 'Store', []],
+  ['the only real printer is used', { printers: [pdf, counter] }, 'Counter', []],
+  ['a printer that makes files is never used', { printers: [pdf, printer('XPS Writer')] }, false, []],
   ['of several without a default the user chooses', { printers: [pdf, counter, store], answers: [{ printerName: 'Store' }] }, 'Store', [question]],
-  ['or opens the PDF', { printers: [counter, store] }, false, [question]],
+  ['without a choice the PDF opens', { printers: [counter, store] }, false, [question]],
   [
-    'one that refuses is named, and tried once more at most',
+    'a printer that refuses is named, and tried once more at most',
     { printers: [counter, store], saved: 'Store', refuses: ['Store'], answers: [{ printerName: 'Store' }, { printerName: 'Counter' }] },
     false,
     [{ printers: ['Counter', 'Store'], failed: 'Store', preselect: 'Store' }],
   ],
-])('the bill printer: %s', async (_name, given, at, asked) => {
+])('where a bill is printed: %s', async (_name, given, at, asked) => {
   const printed = await print(given)
   expect([printed.at, printed.asked]).toEqual([at, asked])
 })
 
-test('a printer that wakes up in time is used without a question; one that does not is asked about, and the choice kept', async () => {
+test('a printer that wakes up in time is used without a question; if it does not, the user is asked, and the choice is kept', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const sleeping = printer('Counter', { isDefault: true, isReady: false })

@@ -8,7 +8,7 @@ import { drawingOfPage } from '../rules/tspl.ts'
 
 const square = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"><path d="M0 0h150v100H0z"/></svg>'
 
-test('a page, a logo and texts become dots; as a PNG they are the same dots', async () => {
+test('a page, a logo and texts become dots, and the PNG has the same dots', async () => {
   const { hidden } = await openScreen('login')
   const logo = await hidden.dots.picture(square, { height: 80, edge: 0 })
   expect([logo.width, logo.height, logo.rowBytes]).toEqual([240, 80, 30])
@@ -41,7 +41,7 @@ test('a page, a logo and texts become dots; as a PNG they are the same dots', as
   expect([...rowsOf(text!, 28, 2).packed]).toEqual(Array(30).fill(0))
 })
 
-test('letters that reach below their line keep clear of the figures in the next', async () => {
+test('letters that reach below their line do not touch the figures in the next', async () => {
   const { hidden } = await openScreen('login')
   const rows = ['ಕೃಷ್ಣ ಬ್ರ್ಯಾಂಡ್ ತುಪ್ಪ', '1 x 12650.00'].map(line => ({ line }))
   const { escPos, tspl } = receiptSheet(rollOf('58'))

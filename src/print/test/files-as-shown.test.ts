@@ -32,7 +32,7 @@ const ofPeople = [
 test.each([
   ['NIVRA1', 1, ['services#serviceList']],
   ['NIVRA2', 3, ofPeople],
-])('a list’s file says what stands on the screen: %s', async (company, as, addresses) => {
+])('a list’s file has the same texts as the screen: %s', async (company, as, addresses) => {
   const { page, origin } = await openScreen('login', { company, as })
   await page.evaluateOnNewDocument(() => {
     const { fetch } = window

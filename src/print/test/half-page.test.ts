@@ -6,7 +6,7 @@ import { aBill } from './a-bill.ts'
 import { withPrinter } from './with-printer.ts'
 
 interface Given {
-  /** Of each page: what it draws, and its size. */
+  /** The pages, each with its drawing commands and its size. */
   pages?: [content: string, box: string][]
   extra?: string
   trailer?: string
@@ -46,7 +46,7 @@ function read(job: Buffer) {
   return { update, begins: [...text.matchAll(/stream\nq\n(.*?)\nendstream/gs)].map(([, begin]) => begin!.trim()), text }
 }
 const row = (y: number, size = 20) => `BT /F1 ${size} Tf 1 0 0 1 50 ${y} Tm <01> Tj ET\n`
-/** Where the first page was cut. */
+/** Returns the height at which the first page was cut. */
 const cutOf = (content: string) =>
   Number(
     /re W/.test(content)
@@ -56,7 +56,7 @@ const cutOf = (content: string) =>
           .split(' ')[1],
   )
 
-test('an upright page is cut in two of one scale, each on the upper half of its sheet; a wide one goes whole', () => {
+test('an upright page is cut into two halves of the same scale, each on the upper half of a sheet; a landscape page stays whole', () => {
   const jobs = makeHalfPageJobs(
     aPdf({
       pages: [
@@ -84,7 +84,7 @@ test.each([
   ['a gap from 3 points below the middle to 10 above it', row(middle - 23.5) + row(middle + 16.5), middle + 3.5],
   ['a background', 'q 595 0 0 842 0 0 cm /Im0 Do Q', middle],
   ['rows all over', Array.from({ length: 60 }, (_, at) => row(at * 14)).join(''), middle],
-])('%s is cut where no row stands', (_name, content, cut) => {
+])('%s is cut where there is no row', (_name, content, cut) => {
   expect(cutOf(content)).toBeCloseTo(cut)
 })
 
@@ -96,7 +96,7 @@ test.each([
   expect(makeHalfPageJobs(aPdf(given))).toBeUndefined()
 })
 
-test('a bill comes out on half a sheet: its lower half when the sheet was turned over, and whole as a PDF when the printer has not taken that', async () => {
+test('a bill is printed on half a sheet, and its lower half after the sheet was turned over; when the printer does not take that half, the whole bill opens as a PDF', async () => {
   const { ask, page, cloud, printers, desktop } = await withPrinter()
   await cloud.books().insert('app_settings', { name: 'half_page_print_enabled', value: '1' })
   const print = async (answer: string) => {

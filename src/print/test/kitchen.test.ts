@@ -6,7 +6,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { FailedTicket } from '../../toolkit/rules/told.ts'
 import { openKitchen } from '../host/kitchen.ts'
 
-test('a ticket that didn’t come out is told with its dishes, also after a new start, and is sent once more as it was', async () => {
+test('a ticket that was not printed is shown with its dishes, also after a new start, and can be sent again as it was', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   let told: FailedTicket[] = []

@@ -25,7 +25,7 @@ const looks: Record<LabelLook['style'], LabelLook> = {
   three: { style: 'three', perRow: 3, withGst: true },
 }
 
-test('each style says its own lines; the selling price stands in for a missing MRP, but not with three in a row', () => {
+test('each style has its own lines; the selling price replaces a missing MRP, but not with three labels in a row', () => {
   const said = (look: LabelLook, values = {}) => {
     const { above, below } = labelOf(batch, look, { packedOn: 'today', ...values })
     return [...above, ...below].map(({ key, text }) => (key ? `${key} ${text}` : text))
@@ -45,13 +45,13 @@ test('each style says its own lines; the selling price stands in for a missing M
   expect(chosen({ barcode_labels_per_row: '3', barcode_simple_format_enabled: '1' })).toMatchObject({ perRow: 3, style: 'three' })
 })
 
-/** Letters as wide as half their height, on white paper. */
+/** Draws letters that are half as wide as high, on white paper. */
 const pen: Pen = {
   measure: (text, size) => (text.length * size) / 2,
   draw: ({ width, height }) => ({ width, height, rowBytes: Math.ceil(width / 8), packed: new Uint8Array(Math.ceil(width / 8) * height).fill(0xff) }),
 }
 
-test.each(Object.values(looks))('with $perRow in a row, each code stays on its own label, and a driver gets as many rows as the printer', look => {
+test.each(Object.values(looks))('with $perRow labels in a row, each code stays on its own label, and a driver gets as many rows as the printer', look => {
   const codes = ['8901030865237', 'SLT-0000-0041', 'A"B', 'SLT-0000-0041', 'x']
   const labels = codes.map(barcode => ({ ...batch, barcode, prod_name: 'Moong Dal Split, Washed and Double Polished, Family Pack 2 kg' }))
   const drawn = labels.map(label => labelOf(label, look))
@@ -67,7 +67,7 @@ test.each(Object.values(looks))('with $perRow in a row, each code stays on its o
     }
 })
 
-test('a label in the printer’s own commands, with its bars in the middle', () => {
+test('a label in the printer’s own commands has its bars in the middle', () => {
   const label = labelOf({ ...batch, barcode: '8901030865237' }, looks.detailed)
   expect(labelStream([label], looks.detailed, pen, encode).replace(/\xff+/g, '…').split('\r\n')).toEqual([
     'SIZE 50.0 mm,25.0 mm',
@@ -114,7 +114,7 @@ test.each<[string, Partial<Printer>, string | undefined]>([
   expect(printers.sent.map(({ printer }) => printer)).toEqual(printer ? [printer] : [])
 })
 
-test('a label goes to the picked printer, and what it refuses to the print dialog; a code that no barcode holds is named', async () => {
+test('labels go to the picked printer, and to the print dialog when it refuses them; a code that is too long for a barcode is named', async () => {
   const { page, cloud, printers, origin } = await openScreen('login')
   const db = cloud.books()
   await db.insert('app_settings', { name: 'barcode_enabled', value: '1' })

@@ -18,7 +18,7 @@ const school = { ...shop, org_type: 5 }
 
 const printed = (template: keyof typeof layouts, bill: Partial<InvoiceData> = {}, meta: Partial<PrintMeta> = {}) =>
   layouts[template](aBill(bill), { org: shop, ...meta }).text
-/** What is read on paper, one text after the other. */
+/** Returns the texts on the paper, one after the other. */
 const textOf = (page: string) =>
   page
     .replace(/^.*<body>/s, '')
@@ -55,7 +55,7 @@ test.each(Object.keys(layouts) as (keyof typeof layouts)[])(
   },
 )
 
-test('a bill that charged GST is a tax invoice still when its company is under the composition scheme; one that charged none is a bill of supply', () => {
+test('a bill that charged GST stays a tax invoice when its company joins the composition scheme; one that charged none is a bill of supply', () => {
   const { totals } = aBill()
   const page = (tax: number) => {
     const bill = { totals: { ...totals, cgst: tax, sgst: tax } }
@@ -84,7 +84,7 @@ test.each([
   expect(heads(printed(template, bill as Partial<InvoiceData>, meta))).toBe(columns)
 })
 
-test('the figures of a counter bill: what each line costs, what the columns sum up to', () => {
+test('a counter bill shows what each line costs and what the columns add up to', () => {
   const line = { qty: 2, mrp: 0, prod_price: 118, productDiscount: 11.8, amount: 190, cgst: 9, sgst: 9, cgstAmount: 17.1, sgstAmount: 17.1, barcode: '890' }
   const charge = aLine({ prod_name: 'Packing', ledg_stat: 1, qty: 1, mrp: 0, prod_price: 50, amount: 50, cgst: 0, sgst: 0, cgstAmount: 0, sgstAmount: 0 })
   const items = [aLine({ ...line, tax_label: 'GST Goods 18' }), charge]
@@ -99,7 +99,7 @@ test('the figures of a counter bill: what each line costs, what the columns sum 
   expect(estimate(1)).toContain('(890) 2 95.00 190.00 Total 2 263.00')
 })
 
-test.each(Object.keys(layouts) as (keyof typeof layouts)[])('template %s tells the number, the tax and the total of every other', template => {
+test.each(Object.keys(layouts) as (keyof typeof layouts)[])('template %s shows the same number, tax and total as every other', template => {
   const bill = aBill({ items: [aLine({ qty: 2, prod_price: 1000, amount: 2000, cgst: 9, sgst: 9, cgstAmount: 180, sgstAmount: 180 })] })
   Object.assign(bill.totals, { subtotal: 2000, cgst: 180, sgst: 180, grandTotal: 2360, roundedGrandTotal: 2360, roundingDifference: 0 })
   const page = textOf(layouts[template](bill, { org: shop }).text).replaceAll(',', '')
@@ -125,7 +125,7 @@ test.each([
   expect(sum).toBe(rounded * 100)
 })
 
-test('what a business without GST buys tells the tax of its supplier, and what it sells none', () => {
+test('a business without GST prints its supplier’s tax on purchases, and no tax on sales', () => {
   const tax = (docType?: 'PURCHASE') => textOf(printed('5', { docType }, { org: unregistered })).includes('CGST 2.5% ₹6.25')
   expect([tax('PURCHASE'), tax()]).toEqual([true, false])
 })
@@ -140,7 +140,7 @@ test.each([
   expect(textOf(printed('8', { items, gst_price_mode }, meta))).toContain(rates)
 })
 
-test("a service's tax stands in the cells of its kind, and the city that courts sit in below", () => {
+test("a service's tax is in the columns of its kind, and the city whose courts decide is named below", () => {
   const items = [aLine({ cgst: 9, sgst: 9, cgstAmount: 90, sgstAmount: 90 })]
   const org = { ...shop, org_city: 'Mysuru' }
   const page = (tax_type: number) => textOf(printed('10', { items, customer: aParty({ tax_type }) }, { org }))
@@ -157,7 +157,7 @@ test('the plain half sheet has no title but that of a composition business, and 
   expect(page({ org: school })).toContain('Receipt No:')
 })
 
-test('a short bill keeps its shape, a long one has no blank rows; nothing is invented where something is missing', () => {
+test('a short bill is filled up with blank rows, a long one is not; what is missing stays blank', () => {
   const fillers = (lines: number) => printed('1', { items: Array.from({ length: lines }, () => aLine()) }).split('class="blank-filler-row"').length - 1
   expect([3, 10, 12].map(fillers)).toEqual([14, 0, 0]) // on two copies
   const items = [7, 8, 9, 10, 11].map(number => aLine({ prod_name: `No ${number}` }))
@@ -175,7 +175,7 @@ test('a short bill keeps its shape, a long one has no blank rows; nothing is inv
   expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')
 })
 
-test('the last serial numbers of a long line go along with the sums to another sheet; a list of them goes on with its numbers', () => {
+test('the last serial numbers of a long line move with the sums to another sheet, where a numbered list goes on counting', () => {
   const numbers = Array.from({ length: 30 }, (_, at) => `SN${at + 1}-8642100012345`)
   const last = (serial_num: string) => /<tr class="rest">.*?<\/tr>/s.exec(printed('8', { items: [aLine({ serial_num })] }))![0]
   for (const between of [',', '\n']) expect(last(numbers.join(between)).match(/SN\d+/g)).toEqual([25, 26, 27, 28, 29, 30].map(number => `SN${number}`))
@@ -248,7 +248,7 @@ test('the code to pay with names payee and amount', () => {
   expect(upiAddress({ org_account_name: 'S & Co' }, 'Sharada', 1)).toBe('')
 })
 
-test('layouts of long ago name each tax where it first stands, also one of nothing, and only the company’s own account', () => {
+test('the former layouts name each tax in the order of the lines, also one of 0 %, and only the company’s own bank account', () => {
   const halves = (rate: number) => aLine({ cgst: rate, sgst: rate, cgstAmount: (250 * rate) / 100, sgstAmount: (250 * rate) / 100 })
   const items = [9, 2.5, 0, 9].map(halves)
   const rows = (id: '2' | '3' | '4', tax_type: number) => {

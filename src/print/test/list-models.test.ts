@@ -23,7 +23,7 @@ const pending = {
   amount: (row: (typeof owed)[0]) => row.sum,
 }
 
-test('what is owed stands by party, numbered through, with its sums', () => {
+test('the list of what is owed is grouped by party, numbered throughout, with sums', () => {
   const model = pendingModel({ ...pending, date: row => row.on, partyNoun: ['customer', 'customers'], from: '2026-04-01' }, '2026-12-23')
   expect(lines(model)).toEqual([
     'Anand   (2 entries)',
@@ -55,7 +55,7 @@ const bills: Bill[] = [
   { no: '8', who: 'Anand', sum: 20.5 },
 ]
 
-test('a list leaves as it stands: groups, second lines, details, what is cancelled, and the sum under its column', () => {
+test('a list’s file has all that the list shows: groups, second lines, details, what is cancelled, and the sum under its column', () => {
   const model = listModel({
     title: 'Bills & more',
     columns,
@@ -77,14 +77,14 @@ test('a list leaves as it stands: groups, second lines, details, what is cancell
   for (const { cells } of model.rows) expect(cells.reduce((sum: number, cell) => sum + (cellOf(cell).span ?? 1), 0)).toBe(5)
 })
 
-test('a master’s workbook leaves out what no record has, and says what was searched', () => {
+test('a master’s workbook leaves out columns without any text, and names the search', () => {
   const file = { title: 'Master', base: 'Master', columns: ['Code', 'Name', 'City'].map(head => ({ name: head.toLowerCase(), head, width: 9 })) }
   const model = ownModel(file, [{ code: '', name: 'Anand', city: 'null' }], 'ana', '2026-04-05')
   expect(model.columns.map(({ label }) => label)).toEqual(['#', 'Code', 'Name'])
   expect(model.period).toBe('Total: 1 record  |  Search: "ana"  |  As on 5/4/2026')
 })
 
-test('spreadsheet programs take texts as texts, whatever they look like', () => {
+test('spreadsheet programs read texts as texts, also those that look like numbers or formulas', () => {
   const { text } = reportPageMarkup({ title: 'Bills', columns: [{ head: 'No' }, { head: 'Amount' }], rows: [{ cells: ['=1+1', 5] }] })
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)
   expect(text).toContain(`mso-number-format: '0\\.00'">5.00</td>`)

@@ -16,7 +16,7 @@ test.each([
   expect(rows[0]![1]).toBe(labels.length === 4 ? 18 : 36)
 })
 
-test('both copies say whose they are; only an invoice names its discount; a name is text', () => {
+test('both copies are marked; only an invoice names its discount; markup in a name is printed as text', () => {
   const bill = aBill({ items: [aLine({ prod_name: '<b>Salt</b>' })] })
   bill.totals.discount = 5
   const page = (docType?: InvoiceData['docType']) => oldCopies({ ...bill, docType }, { org }).text

@@ -25,7 +25,7 @@ export interface Sheet {
 
 const bar = (x: number, y: number, w: number, h: number) => html`<rect x="${x}" y="${y}" width="${w}" height="${h}"/>`
 
-/** `isWhite`: what a set bit means. */
+/** Returns a picture on the paper. `isWhite`: a set bit is white. */
 function raster(x: number, y: number, rowBytes: number, h: number, data: Buffer, isWhite: boolean): Mark {
   const w = rowBytes * 8
   const png = oneBitPng({ width: w, height: h, rowBytes, packed: isWhite ? data : data.map(byte => ~byte) })

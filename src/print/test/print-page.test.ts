@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-test('what a screen prints itself says who printed it: a report’s own page, and the screen as it stands', async () => {
+test('a report’s own page and a printed screen both say who printed them', async () => {
   const { page, origin } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
     window.print = () => void (window.top!.printed = document.documentElement.outerHTML)
@@ -64,7 +64,7 @@ test('a list with pages is printed without them, and then shows the page where i
   expect(await shown()).toEqual(before)
 })
 
-test('on paper the balance of a ledger stands below its last entry', async () => {
+test('on paper the balance of a ledger is right below its last entry', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#trialList tr[data-rk]')
   await page.$$eval('#trialList tr[data-rk]', rows => (rows.find(row => row.textContent!.includes('Sales')) as HTMLElement).click())
@@ -81,7 +81,7 @@ test('on paper the balance of a ledger stands below its last entry', async () =>
   expect(end).toBeGreaterThanOrEqual(Math.floor(list!))
 })
 
-test('a month’s sales by day lie across the page; what is wider still is offered for Excel', async () => {
+test('a month’s sales by day are printed in landscape; a report that is wider still is offered for Excel', async () => {
   const { page } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
     window.print = () => void (window.top!.printed = document.documentElement.outerHTML)

@@ -67,7 +67,7 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
 })
 
-test('the customer gets a word of a bill that is paid; a mail that fails is told of', async () => {
+test('the customer gets a message about a paid bill; the user is told when the mail fails', async () => {
   const { pay, isFresh, told, cloud, desktop, inv_num, wants, setting } = await billed()
   await setting('whatsapp_rtf', 'Hello <b>{name}</b>,<div>Your invoice {inv_no} is ready</div>')
   await wants('send_whatsapp', 'send_email')
@@ -86,7 +86,7 @@ test('the customer gets a word of a bill that is paid; a mail that fails is told
   )
 })
 
-test('the template is chosen where the bill is paid', async () => {
+test('the template can be changed where the bill is paid', async () => {
   const { page, db } = await billed()
   await db.insert('app_settings', { name: 'template_id', value: '3' })
   await page.click('.pick-template')

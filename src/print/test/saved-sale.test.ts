@@ -12,7 +12,7 @@ const printed = (saved: SavedInvoice) => {
   return { lines: lines.map(({ amount, cgstAmount }) => [amount, cgstAmount]), totals: savedTotals(saved, lines) }
 }
 
-test('a bill is printed again with the amounts of then, whatever its goods cost now', () => {
+test('a bill is printed again with its saved amounts, whatever its goods cost now', () => {
   expect(printed(bill({ grand_tot_amt: 112 }))).toMatchObject({ lines: [[95, 8.55]], totals: { subtotal: 95, cgst: 8.55, grandTotal: 112.1, rounded: 112 } })
   const old = { ...line, tot_price: null } as never
   expect(printed(bill({ items: [old] }))).toMatchObject({ lines: [[100, 9]], totals: { grandTotal: 118, rounded: 118, roundOff: 0 } })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('the older settings begin with texts of their own, and save nothing but what they show', async () => {
+test('the older settings screen starts with sample texts, and saves only the settings that it shows', async () => {
   const { page, cloud } = await openScreen('settings_old')
   const kept = async () => {
     const rows = await cloud.books().query<{ name: string; value: string }>('SELECT name, value FROM app_settings')

@@ -19,7 +19,7 @@ function inEscPos(rows: Row[], size: PaperSize = '80') {
 }
 const linesAt = (size: PaperSize, bill: Partial<InvoiceData>, meta?: Partial<PrintMeta>) => linesOf(latin1(inEscPos(receipt(bill, meta), size)))
 
-test('a receipt sets the style of every line, and that of its place only when it changes', () => {
+test('a receipt sets the style of every line, but its alignment only when that changes', () => {
   const rows = receipt({}, { org: { org_name: 'Sharada', org_gst: '0' }, bank: { upi_id_bank: 's@upi' } })
   const [plain, bold, head, total] = ['\x1bE\0\x1bM\0\x1d!\0', '\x1bE\x01\x1bM\0\x1d!\0', '\x1bE\0\x1bM\0\x1d!\x11', '\x1bE\x01\x1bM\0\x1d!\x01']
   const rule = `${'-'.repeat(46)}\n`
@@ -39,7 +39,7 @@ test('a receipt sets the style of every line, and that of its place only when it
   )
 })
 
-test('two inches have two lines for an item; so has one whose figures are too long for a table', () => {
+test('an item takes two lines on a roll of two inches, or when its figures are too long for a table', () => {
   const items = [
     aLine({ prod_name: 'Aashirvaad Superior Whole Wheat Atta 10 kg', qty: 2, prod_price: 525.5, amount: 1051 }),
     aLine({ prod_price: 12500, amount: 125000 }),
@@ -116,7 +116,7 @@ test('a kitchen ticket sets a style only where it changes', () => {
   )
 })
 
-test('a label printer gets a page, on which a quote ends no text', () => {
+test('a label printer gets a page, and a quote in a name does not end its text', () => {
   const { cols } = ticketSheet(rollOf('58')).tspl
   const stream = tspl(laidOut(kotRows(order), gridOf(cols, false)), ticketSheet(rollOf('58')).tspl)
   expect(stream.split('\r\n')).toEqual([

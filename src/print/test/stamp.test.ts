@@ -9,7 +9,7 @@ test('the stamp names who made the document, or who prints it now', () => {
   expect(stampLine({ at: '', by: 'Dev', user: '' }, now)).toBe('Printed on: 12 Nov 2026, 12:05 AM | Printed by: -')
 })
 
-test('the bill just made knows its table, the saved one its waiter', () => {
+test('a restaurant’s table is taken from the bill just made, the waiter from the saved one', () => {
   expect(dineLine(dineOf({ table: ' T9-A\n', waiter: 'x' }), dineOf({ table: 'T9', waiter: 'Ravi', waiter_label: 'Captain' }))).toBe(
     'Table: T9-A  |  Captain: Ravi',
   )
@@ -37,6 +37,6 @@ test.each([
     '<td>Prepared By Asha, Invoice Created: 1</td>',
     /^<td data-nivra-stamp>Prepared By Asha, Invoice Created: 1<\/td>$/,
   ],
-])('the stamp stands %s', (_where, document, stamped) => {
+])('the stamp is added %s', (_where, document, stamped) => {
   expect(addToHtml(document, line)).toMatch(stamped)
 })

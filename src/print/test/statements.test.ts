@@ -75,7 +75,7 @@ const statement: TwoSidedModel = {
   ],
 }
 
-test('a statement pairs its sides, underlines the last amount of each run, and always prints its totals', async () => {
+test('a statement has both sides in one row, underlines the last amount of each group, and always prints its totals', async () => {
   const rows = [...sheetOf(statement).rows()]
   expect(rows.map(({ cells }) => cells[1]?.rule)).toEqual([undefined, undefined, 'under', undefined, undefined, undefined, undefined, undefined, undefined])
   expect(rows.filter(({ kind }) => kind === 'section' || kind === 'last').map(({ cells }) => [cells[0]!.text, cells[2]!.amount, cells[5]!.amount])).toEqual([
@@ -98,7 +98,7 @@ test.each([
   ["''", 'Ledger'],
 ])('the worksheet of "%s" has a name that spreadsheet programs take', (title, name) => expect(sheetName(title, 'Ledger')).toBe(name))
 
-test('a file is saved where the user says and opened; what can’t be replaced is told in plain words', async () => {
+test('a file is saved where the user says and then opened; when a file can’t be replaced, the user reads why', async () => {
   const { host, windows, desktop, folder, page } = await openScreen('home')
   const save = async (asked: object) => {
     const { answer } = JSON.parse(String(await host.ask('exportFinancialStatement', { format: 'xlsx', model: list, ...asked }, windows.main as Page)))

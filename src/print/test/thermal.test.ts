@@ -14,7 +14,7 @@ const [refused, waits]: Sent[] = [
 ]
 const order = { kotNo: '1:2', customerName: 'Table 4', items: [{ name: 'Lassi', qty: 2 }] }
 
-/** A counter whose receipt printer speaks a language, and what becomes of a stream there. */
+/** Returns a counter whose receipt printer speaks this language; `sent` is what becomes of a stream there. */
 async function counter(mode?: string, sent?: Sent, withdrawn?: Sent['outcome']) {
   const nivra = await withPrinter()
   const { ask, printers, desktop } = nivra
@@ -35,7 +35,7 @@ test.each<[string, string | undefined, Sent | undefined, Sent['outcome'] | undef
   ['through the driver when it waited and was taken back', 'tspl', waits, 'refused', 'stream,driver', true],
   ['once, when it left while it was taken back', 'tspl', waits, 'printed', 'stream', true],
   ['never twice: what still waits is told of', 'tspl', waits, 'waits', 'stream', false],
-])('a receipt and a ticket come out %s', async (_name, mode, sent, withdrawn, road, success) => {
+])('a receipt and a ticket are printed %s', async (_name, mode, sent, withdrawn, road, success) => {
   const { ask, roads, printers } = await counter(mode, sent, withdrawn)
   const failed = { success: false, error: expect.stringContaining('waits in the queue of Counter') }
   expect(await ask<PrintReply>('print-invoice-thermal', aBill({ directPrint: true }))).toEqual(success ? { success, direct: true } : failed)
@@ -46,7 +46,7 @@ test.each<[string, string | undefined, Sent | undefined, Sent['outcome'] | undef
   expect(roads()).toBe(road)
 })
 
-test('a receipt that is looked at first is a PDF of its own size, and so is a ticket; without dishes there is none', async () => {
+test('with a preview a receipt and a ticket open as PDFs of their own size; a ticket without dishes is refused', async () => {
   const { ask, desktop, printers } = await counter('escpos')
   printers.installed.length = 0
   await ask('set-invoice-thermal-paper-size', 58)
@@ -57,7 +57,7 @@ test('a receipt that is looked at first is a PDF of its own size, and so is a ti
   expect(await ask('print-kot', { ...order, items: [] })).toEqual({ success: false, error: 'No items' })
 })
 
-test('letters that the printer lacks are drawn; the modern font draws them all, and the classic one takes over when that fails', async () => {
+test('letters that the printer lacks are drawn; with the modern font all are, and when that fails, the classic one is used', async () => {
   const { ask, printers, hidden } = await counter('escpos')
   const bill = aBill({ directPrint: true, items: [aLine({ prod_name: 'टाटा नमक' }), aLine()] })
   const texts = async () => {
@@ -79,7 +79,7 @@ test('letters that the printer lacks are drawn; the modern font draws them all, 
   expect(await texts()).toEqual(expect.arrayContaining([expect.stringMatching(/^1 +10 +25.00 +250.00$/), ...classic]))
 })
 
-test('what this PC prints with is kept, and a value that is not offered becomes the usual one', async () => {
+test('this PC keeps how it prints, and a value that is not offered becomes the usual one', async () => {
   const { ask, folder } = await counter()
   expect(await ask('get-print-settings', undefined)).toEqual({ preview: false, printerMode: 'gdi', paperSize: '80', font: 'classic' })
   expect(await ask('set-invoice-print-preview', 'true')).toEqual({ success: true, preview: false })
@@ -89,7 +89,7 @@ test('what this PC prints with is kept, and a value that is not offered becomes 
   expect(JSON.parse(readFileSync(`${folder}/invoice-thermal-printer-mode.json`, 'utf8'))).toEqual({ printerMode: 'tspl' })
 })
 
-test('the receipt printer is chosen in Settings; what this PC cannot keep stays as it was', async () => {
+test('the receipt printer is chosen in Settings; a choice that this PC can’t save stays as it was', async () => {
   const { page, folder } = await openScreen('settings')
   const chosen = () => page.$eval('#thermalPrinterMode', select => (select as HTMLSelectElement).value)
   await page.waitForSelector('#settingsBody:not([hidden])')

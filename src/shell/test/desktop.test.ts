@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-/** Stands for a program of the desktop: notes its arguments and input, then does as told. */
+/** Writes a script that stands for a program of the desktop: it notes its arguments and input, and then runs `does`. */
 const program = (name: string, does = '') => {
   const file = join(folder, 'bin', name)
   writeFileSync(file, `#!/bin/sh\nprintf '%s\\n' "$@" > "$TOLD"; cat >> "$TOLD"; ${does}\n`)
@@ -31,7 +31,7 @@ const told = () => readFileSync(join(folder, 'told'), 'utf8')
 
 const nasty = `Ravi's "$(touch hacked)"; rm -rf & Sons.pdf`
 
-test('names and texts from outside reach programs as they are', async () => {
+test('names and texts from outside reach programs unchanged', async () => {
   const desktop = openDesktop(folder, linux)
   for (const name of ['xdg-open', 'xclip', 'zenity']) program(name, name === 'zenity' ? 'echo /home/asha/Bill' : '')
   expect(await desktop.open(join(folder, nasty))).toBe(true)
@@ -52,13 +52,13 @@ test('a name typed without its extension never replaces a file unasked', async (
   expect(told()).toContain(`--filename=${whole}\n`)
 })
 
-test('a file that no program is for does not count as opened', async () => {
+test('a file that no program can open does not count as opened', async () => {
   program('xdg-open')
   program('xdg-mime', 'if [ "$2" = filetype ]; then echo application/pdf; fi')
   expect(await openDesktop(folder, linux).open(join(folder, 'Bill.pdf'))).toBe(false)
 })
 
-test('only web addresses are browsed', async () => {
+test('only web addresses open in the browser', async () => {
   program('xdg-open')
   const desktop = openDesktop(folder, linux)
   expect([await desktop.browse('file:///etc/passwd'), await desktop.browse('javascript:1'), await desktop.browse('https://gst.test/?a=1&b=2')]).toEqual([
@@ -83,7 +83,7 @@ test('a message opens in the PC’s own WhatsApp, on the web where there is none
   expect(told()).toBe(`mailto:?subject=${said}&body=${said}\n`)
 })
 
-test('several files are picked at once, and none when the dialog is cancelled', async () => {
+test('the user can pick several files at once; a cancelled dialog picks none', async () => {
   const asked = { title: 'Photos', kind: 'Photos', extensions: ['jpg'] }
   program('zenity', "printf '/home/asha/a b.jpg\\n/home/asha/c.JPG\\n'")
   expect(await openDesktop(folder, linux).chooseFiles(asked)).toEqual(['/home/asha/a b.jpg', '/home/asha/c.JPG'])

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-/** The browser ends its process. */
+/** Makes the browser end the page's process. */
 async function end(page: Page) {
   const died = new Promise(done => page.once('error', done))
   const control = await page.createCDPSession()
@@ -10,7 +10,7 @@ async function end(page: Page) {
   await died
 }
 
-test('a page that has died is loaded again and says so; one that dies again at once gives way to Home, and then to nothing', async () => {
+test('a page that has died is loaded again and says so; when it dies again at once, Home opens, and after that nothing', async () => {
   const { page, origin } = await openScreen('ledger_account')
   const said = () => page.evaluate(() => `${document.body.dataset.screen}: ${document.querySelector('.swal2-title')?.textContent}`).catch(() => '')
   const stands = (screen: string) => expect.poll(said, { timeout: 10_000 }).toBe(`${screen}: The page had stopped working`)
@@ -27,7 +27,7 @@ test('a page that has died is loaded again and says so; one that dies again at o
   expect(await Promise.race([page.title().catch(String), silence])).toBe('nothing')
 })
 
-test('a document whose page dies is laid out once more, also when the page was still spare', async () => {
+test('a document whose page dies is laid out once more, also when the page died before it was needed', async () => {
   const { hidden } = await openScreen('login')
   const pages: Page[] = []
   const print = (dies: boolean) =>

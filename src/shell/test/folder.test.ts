@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { isPrivate } from '../../test/system.ts'
 import { prepareFolder } from '../folder.ts'
 
-test("the user's folder is closed to others, also one that is there already; where nothing can be kept, a sentence says so", () => {
+test("the user's folder is closed to other users, also one that exists already; when nothing can be saved there, the user reads why", () => {
   const parent = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(parent, { recursive: true }))
   const folder = join(parent, 'nivra')

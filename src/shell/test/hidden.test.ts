@@ -43,7 +43,7 @@ test('a PDF takes the size that its document states, and A4 otherwise', async ()
   ])
 })
 
-test('what Windows still holds of the browser’s files goes at its next start, and ends nothing', async () => {
+test('files of the browser that Windows still holds are deleted at its next start, and stop nothing', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const hidden = openHidden(() => undefined, folder)
   const start = () => hidden.use('', async () => readdirSync(folder))

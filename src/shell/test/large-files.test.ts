@@ -13,9 +13,9 @@ test.each([
   ['/media/%2e%2e/getUser', undefined],
   ['/media/', undefined],
   ['/host/getUser', undefined],
-])('%s comes from %s', (path, from) => expect(mediaAt('https://cloud.test/api/', path)?.from).toBe(from))
+])('the photo or video %s is loaded from %s', (path, from) => expect(mediaAt('https://cloud.test/api/', path)?.from).toBe(from))
 
-test('a page reads the server’s photos and videos as its own, in parts too, and sends nothing there', async () => {
+test('a page can read the server’s photos and videos like its own, also in parts, but sends nothing there', async () => {
   const { page } = await openScreen('login')
   const read = (method: string, path: string) =>
     page.evaluate(
@@ -31,7 +31,7 @@ test('a page reads the server’s photos and videos as its own, in parts too, an
 })
 
 /** Under Wine the browser keeps its files elsewhere. */
-test.skipIf(underWine)('what a page has made is taken over whole; a download of the user’s at that moment still arrives, under its own name', async () => {
+test.skipIf(underWine)('a file that a page has made is written whole; what the user downloads at that moment still arrives, under its own name', async () => {
   const { page, windows, arrived } = await openScreen('login')
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))

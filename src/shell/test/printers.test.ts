@@ -10,7 +10,7 @@ import { cups, folderOf, isOffice, readCups, type Spooler } from '../desktop/spo
 import { readWindows } from '../desktop/windows-spooler.ts'
 import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
-test('what Windows and CUPS write of their printers is read whole', () => {
+test('printers are read from what Windows and CUPS write about them', () => {
   expect(readWindows('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
     { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false, isOff: true },
     { name: 'Counter', isDefault: true, isReady: true },
@@ -47,7 +47,7 @@ test.each([
   expect(isOffice({ name, papers: papers.split(' ') })).toBe(is)
 })
 
-/** Printers whose queue says of a job what a test wants, look by look; then the job has left it. */
+/** Returns printers whose queue answers each look at a job with the next of these states; then the job has left it. */
 function queueThatSays(...said: (string | Error)[]) {
   const jobs: string[] = []
   const spooler: Spooler = {
@@ -76,14 +76,14 @@ test.each<[string, string[], Sending, Sent['outcome']]>([
   ['stuck for four seconds', Array(16).fill('Spooling'), {}, 'waits'],
   ['of labels, at work', ['Spooling', 'Printing'], { isLong: true }, 'printed'],
   ['of labels, slow to begin', Array(39).fill('Spooling'), { isLong: true }, 'printed'],
-])('a job %s', async (_name, said, how, outcome) => {
+])('what becomes of a job that is %s', async (_name, said, how, outcome) => {
   const { send } = queueThatSays(...said)
   const sent = send('receipt.bin', 'Counter', how)
   await vi.runAllTimersAsync()
   expect(await sent).toMatchObject({ outcome, ...(outcome === 'waits' && { why: expect.stringMatching(said.at(-1)!), job: { printer: 'Counter', id: '1' } }) })
 })
 
-test('a queue gets one job after the other, and other queues do not wait for it; nobody knows of a job that was not confirmed', async () => {
+test('a queue gets one job after the other, and other queues do not wait for it; a job that was not confirmed may still be printed', async () => {
   const { send, withdraw, spooler, jobs } = queueThatSays('Printing', 'Printing')
   const sent = [send('1', 'Counter'), send('2', 'Counter'), send('3', 'Kitchen')]
   await vi.advanceTimersByTimeAsync(0)
@@ -99,7 +99,7 @@ test('a queue gets one job after the other, and other queues do not wait for it;
   expect(await send('5', 'Counter')).toEqual({ outcome: 'refused', why: 'no such printer' })
 })
 
-test('a job that leaves while it is taken back has been printed', async () => {
+test('a job that leaves the queue while it is taken back counts as printed', async () => {
   const { withdraw, spooler } = queueThatSays()
   spooler.withdraw = async () => Promise.reject(new Error('too late'))
   const waiting: Sent = { outcome: 'waits', why: '', job: { printer: 'Counter', id: '1' } }
@@ -108,7 +108,7 @@ test('a job that leaves while it is taken back has been printed', async () => {
   expect(await withdraw(waiting)).toBe('waits')
 })
 
-test('those who ask at once share one question; a system that does not answer tells nothing', async () => {
+test('requests at the same time share one answer; without an answer of the system the printers are unknown', async () => {
   const { spooler } = queueThatSays()
   vi.useRealTimers()
   const list = vi.spyOn(spooler, 'list').mockImplementation(async () => [{ name: String(Math.random()), isDefault: true, isReady: true }])
@@ -121,7 +121,7 @@ test('those who ask at once share one question; a system that does not answer te
   expect(await openPrinters(spooler).list()).toBe(null)
 })
 
-test('a queue that never answers has not printed', async () => {
+test('a file that a queue never confirms counts as not printed', async () => {
   const { spooler } = queueThatSays()
   spooler.print = () => new Promise(() => {})
   const printed = openPrinters(spooler).print('bill.pdf', 'Counter')
@@ -129,7 +129,7 @@ test('a queue that never answers has not printed', async () => {
   expect(await printed).toBe(false)
 })
 
-/** Answers as the program of Windows does; "die" ends it without a word. */
+/** A program that answers as that of Windows does; "die" ends it without a word. */
 const worker = `let asked = 0
 require('readline').createInterface({ input: process.stdin }).on('line', line => {
   const { do: what } = JSON.parse(line)
@@ -137,7 +137,7 @@ require('readline').createInterface({ input: process.stdin }).on('line', line =>
   console.log(JSON.stringify(what === 'fail' ? { error: 'no paper' } : { value: what + ' ' + asked++ }))
 })`
 
-test('one program takes all questions in turn; when it dies, the next one begins and what was asked stays unconfirmed', async () => {
+test('one program answers all questions in turn; when it dies, its question stays unconfirmed, and a new program answers the next', async () => {
   const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, { idleMs: 200, late: 'late', stopped: 'stopped' })
   expect(await Promise.all(['नमक', '2'].map(what => ask({ do: what }, 5000)))).toEqual(['नमक 1', '2 2'])
   await expect(ask({ do: 'fail' }, 5000)).rejects.toThrow('no paper')
@@ -150,7 +150,7 @@ test('one program takes all questions in turn; when it dies, the next one begins
 
 const admin = '/usr/sbin' // not on everybody's path
 
-/** A print server of the test's own. */
+/** Starts a print server for the test alone. */
 async function cupsServer() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-cups-'))
   chmodSync(folder, 0o755) // what prints is another user
@@ -181,7 +181,7 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
 
 const mayServe = existsSync(`${admin}/cupsd`) && existsSync('/usr/bin/lp') && process.getuid?.() === 0
 
-/** An office printer that takes PDFs as they are. */
+/** Stands for an office printer that takes PDFs as they are. */
 const driver = `*PPD-Adobe: "4.3"
 *FormatVersion: "4.3"
 *FileVersion: "1.0"
@@ -202,7 +202,7 @@ const driver = `*PPD-Adobe: "4.3"
 *CloseUI: *PageSize
 `
 
-test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are, what nobody takes is withdrawn', async () => {
+test.skipIf(!mayServe)('on real CUPS queues a PDF and a stream arrive unchanged, and a job that no printer takes is withdrawn', async () => {
   const spool = await cupsServer()
   const received: string[] = []
   const printer = createServer({ allowHalfOpen: true }, job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1') // never hangs up
@@ -237,7 +237,7 @@ test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are,
   expect(received[1]).toBe('%PDF-1.4 bill')
 })
 
-test('a folder stands for three printers and keeps what each got', async () => {
+test('a folder stands for three printers and keeps what each has printed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-jobs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const printers = openPrinters(folderOf(join(folder, 'jobs')))

@@ -11,8 +11,8 @@ const newFolder = () => {
   return folder
 }
 
-/** Under Wine two can wait at the same place. */
-test.skipIf(underWine)('a second start tells the first and goes; while the first is closing the next one waits, and then starts', async () => {
+/** Under Wine two programs can listen at the same place. */
+test.skipIf(underWine)('a second start brings the first Nivra forward and ends; while the first is closing, the next one waits, and then starts', async () => {
   const folder = newFolder()
   const told = vi.fn()
   const first = await comeFirst(folder, told)

@@ -36,7 +36,7 @@ function aProgram(script = '', more: Partial<Watched> = {}) {
   return { program, folder, ready, pidFile, notes, rests, pid }
 }
 
-test('a program that dies comes back, and one that was stopped does not', async () => {
+test('a program that dies is started again, and one that was stopped is not', async () => {
   const { program, pid, ready, rests, notes } = aProgram()
   await program.start()
   const first = pid()
@@ -47,7 +47,7 @@ test('a program that dies comes back, and one that was stopped does not', async 
   expect([program.isUp(), rests, notes.length]).toEqual([false, [1], 2])
 })
 
-test('one that can’t start says why, and is tried once more where that may help', async () => {
+test('a program that can’t start says why, and is tried once more where that may help', async () => {
   const mend = vi.fn(async (said: string) => said.includes('memory'))
   const { program } = aProgram("console.error('no memory'); process.exit(1)", { mend })
   await expect(program.start()).rejects.toThrow('It said no memory')
@@ -56,7 +56,7 @@ test('one that can’t start says why, and is tried once more where that may hel
   await expect(missing.program.start()).rejects.toThrow('/none/mariadbd ENOENT')
 })
 
-test('what a Nivra that was cut off has left running is ended; another program under its number is not', async () => {
+test('a program that a Nivra left running when it was cut off is ended; another program with its process id is not', async () => {
   let isOwn = false
   const { program, pidFile } = aProgram('', { isOwn: async () => isOwn })
   const left = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])

@@ -7,7 +7,7 @@ import { intercept } from '../browser.ts'
 
 const askStates = () => fetch('/host/getStates', { method: 'POST', body: 'null' }).then(reply => reply.json())
 
-test('frames and pop-ups reach the host as their own window; what it tells one, the others do not hear', async () => {
+test('requests of frames and pop-ups count as those of their own window, and a notice to one window reaches no other', async () => {
   const { page, host, windows, origin } = await openScreen('login')
   const askers: unknown[] = []
   const ask = host.ask
@@ -56,7 +56,7 @@ test('a foreign page in a frame gets nothing from the host', async () => {
   expect(answer).toBe('TypeError: Failed to fetch')
 })
 
-test('every window lives in India, also after it has gone to another page', async () => {
+test('every window has India’s time and dates, also after it has gone to another page', async () => {
   const { page, origin } = await openScreen('login')
   const place = () => `${new Date(0).getHours()} ${new Intl.NumberFormat().resolvedOptions().locale}`
   expect(await page.evaluate(place)).toBe('5 en-GB')
@@ -95,13 +95,13 @@ test("the browser's own keys do nothing, those that write and edit text do", asy
   expect(cancelled).toEqual(['n', 'h', 'p', 'न', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
 })
 
-test('an outside site shows in a window of its own, only itself; other addresses go to the default browser', async () => {
+test('a window of an outside site shows that site alone; other addresses open in the default browser', async () => {
   const browser = (await openScreen('login')).page.browser()
   const portalPages: Record<string, string> = {
     '/distance': '<title>Portal</title><a id="new" href="/more" target="_blank">more</a> <a id="away" href="https://evil.test/">away</a>',
     '/more': '<title>More</title>',
   }
-  // Asked after the windows of a Nivra that opens later, as the network would be.
+  // These addresses are answered only after Nivra's own windows have decided, as the network would.
   await intercept(browser, [{ urlPattern: 'https://*.test/*' }], async ({ url }) => ({ type: 'text/html', body: portalPages[url.pathname] ?? 'Evil' }))
   const { page, windows, desktop } = await openScreen('login')
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
@@ -148,7 +148,7 @@ test('before another company’s books open, the other windows close, and outsid
   expect(await page.evaluate(() => document.title)).toContain('Login')
 })
 
-test('a site keeps the title that it was opened with; one that can’t be reached says so', async () => {
+test('a window of a site keeps its title, and says so when the site can’t be reached', async () => {
   const { page, windows } = await openScreen('login')
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
   const visit = windows.visit('https://127.0.0.1:9/distance', {
@@ -175,7 +175,7 @@ test('a warning stays until it was read, also when the page is left meanwhile', 
   await warned
 })
 
-test('a year that is locked is said in the dialog that tells of the refused entry', async () => {
+test('the dialog about a refused entry says that the year is locked', async () => {
   const { page, cloud } = await openScreen('expense')
   await page.waitForFunction(() => document.activeElement?.id === 'exp_date')
   await page.locator('#exp_amt').fill('50')

@@ -23,7 +23,7 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
 /** Returns what keeps offline orders. An invoice that is made from one closes it. */
-export function openOfflineOrders(
+export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,
   unfinished: Pick<Unfinished, 'begun'>,
   origins: Pick<OriginTable, 'add'>,

@@ -11,7 +11,7 @@ import type { offlineOrders, shopNetwork } from '../operations.ts'
 import { isManager, type Standing } from '../rules/standing.ts'
 import type { ShopConfig } from './config.ts'
 import { discover, pair } from './link.ts'
-import { openOfflineOrders } from './offline-orders.ts'
+import { offlineOrderStore } from './offline-orders.ts'
 import { followRemote } from './remote.ts'
 import type { ShopServer } from './shop-server.ts'
 import type { OpenStanding } from './standing.ts'
@@ -51,9 +51,10 @@ const inItsWords = <Table extends object>(table: Table) =>
     ]),
   ) as Table
 
+/** Returns the work for all operations of the shop network. `restart` starts Nivra again. */
 export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable, { config, standing, server, restart }: Around) {
   const { cloud, session, windows } = host
-  const orders = openOfflineOrders(host, unfinished, origins)
+  const orders = offlineOrderStore(host, unfinished, origins)
   const remote = followRemote({
     cloud,
     session,

@@ -38,6 +38,7 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
   return ui.ask({ title: 'An older order is still waiting', text, ...convertText })
 }
 
+/** Opens the list of bills that this PC has kept. */
 export async function openOfflineOrders() {
   ui.stepOn()
   const server = await ask('remoteState')

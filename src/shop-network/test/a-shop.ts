@@ -24,7 +24,7 @@ export async function aServerPc() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const shopPlace = await freePlace(folder)
   const desktop = recordedDesktop(folder)
-  /** Nivra, as it starts on this PC. */
+  /** Every start of Nivra on this PC, to end them all after the test. */
   const servers: OwnServer[] = []
   const system = { ...macServer, attend: () => ({ program: 'true', args: [] }) }
   const open = () => {
@@ -44,15 +44,15 @@ export async function aServerPc() {
     await vi.waitFor(() => expect(server.progress().running).toBe(false), 30_000)
     return server.progress()
   }
-  /** How a counter reaches it, once it is paired. */
+  /** Returns how a counter reaches the Shop Server, once it is paired. */
   async function pairCounter(name = 'Counter 2') {
     const ask = () => postJson<{ token: string }>(`http://127.0.0.1:${config.ports.pair}/pair`, { code: server.pairing.pairCode().code, name })
     const { token } = await vi.waitFor(ask) // it listens a moment after the setup has ended
     return { cloud, base: `http://127.0.0.1:${config.ports.api}/api/`, headers: { [tokenHeader]: token } }
   }
-  /** A counter that works through it. */
+  /** Starts a counter that works through the Shop Server. */
   const openCounter = async () => openTill({ near: await pairCounter() })
-  /** What the Shop Server's own books disagree about. */
+  /** Returns what doesn't agree within the Shop Server's books. */
   async function faults() {
     const books = openBooks(join(shopPlace.serverFolder, 'books', 'NIVRA1.db'))
     const found = await disagreements(books.db)

@@ -14,7 +14,7 @@ function aFolder() {
   return folder
 }
 
-test('a PC whose record is damaged, or says something else, is standalone', () => {
+test('a PC whose role is damaged or unknown in its file is standalone', () => {
   const folder = aFolder()
   for (const [text, mode] of [
     ['{"mode":"sub"}', 'sub'],
@@ -27,7 +27,7 @@ test('a PC whose record is damaged, or says something else, is standalone', () =
   }
 })
 
-test('the Shop Server’s files lie where nobody else can read them, or put others in their place', async () => {
+test('the Shop Server’s files are in a folder where nobody else can read or replace them', async () => {
   const folder = aFolder()
   const baseIn = async (place: string, mode: number) => {
     mkdirSync(join(folder, place))
@@ -40,7 +40,7 @@ test('the Shop Server’s files lie where nobody else can read them, or put othe
   expect(await baseIn('all', 0o777)).toBe(join(folder, 'ShopServer'))
 })
 
-test('a bill has its logo while the internet is down', async () => {
+test('a bill is printed with its logo while the internet is down', async () => {
   const site = createServer((_, response) => response.writeHead(200, { 'content-type': 'image/png' }).end('logo'))
   await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
   const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.png`

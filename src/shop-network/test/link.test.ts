@@ -31,7 +31,7 @@ test('a PC finds the Shop Server and joins it with a code, which then no other P
   expect(await health(role.sub, token)).toMatchObject({ ok: false, lastError: 'not paired' })
 })
 
-test('after five wrong codes nobody pairs for five minutes; web pages and unknown tokens hear nothing', async () => {
+test('after five wrong codes no PC can be paired for five minutes; web pages and unknown tokens get no answer', async () => {
   const { config, pairing } = await aShopServer()
   const at = `http://127.0.0.1:${config.ports.pair}`
   const tried = () => pair(config, '127.0.0.1', pairing.pairCode().code, null)

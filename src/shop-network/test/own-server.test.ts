@@ -30,7 +30,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   await atHome.sell(sale) // passed on to the Shop Server, whose numbers go on
   expect(await counter.sell(sale)).toMatchObject({ id: second.id + 2 })
 
-  // The cloud takes over although the PC is on: both go on. The cloud's books hold, and what they lack is told.
+  // The cloud takes over although the Shop Server is on, so both go on saving. The cloud's books hold, and the user is told what they lack.
   cloud.shops.internet(false)
   const lost = await counter.sell(sale)
   expect(await atHome.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })

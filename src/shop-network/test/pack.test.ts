@@ -50,7 +50,7 @@ async function aFolder() {
   return { files, pack, origin, published, asked, free, publish, publishProgram, install, there }
 }
 
-test('a new program takes the place of the old one whole, and finds what people have uploaded', async () => {
+test('a new program replaces the old one as a whole, and keeps the files that people have uploaded', async () => {
   const { files, pack, publishProgram, install, there, asked } = await aFolder()
   publishProgram('1')
   expect(await install()).toBe('1')
@@ -61,7 +61,7 @@ test('a new program takes the place of the old one whole, and finds what people 
   await install()
   expect(there()).toEqual({ program: '2', images: ['logo.png'] })
 
-  // The PC went off before the new one stood in its place, and then before the uploads had followed.
+  // The PC was switched off before the new program was in its place, and then before the uploads had moved.
   renameSync(files.api, `${files.api}_old_1`)
   await pack.mend()
   expect(there()).toEqual({ program: '2', images: ['logo.png'] })
@@ -73,7 +73,7 @@ test('a new program takes the place of the old one whole, and finds what people 
   expect(readdirSync(files.base).filter(name => name.startsWith('api'))).toEqual(['api'])
 })
 
-test('Windows holds new files for a moment: the host works on, and then the new program is there; one that can’t be put there leaves the old one', async () => {
+test('when Windows holds new files for a moment, the host works on until the new program is there; when that can’t be put in place, the old one stays', async () => {
   const { files, publishProgram, install, there } = await aFolder()
   publishProgram('1')
   await install()
@@ -93,7 +93,7 @@ test('Windows holds new files for a moment: the host works on, and then the new 
   expect([there().program, readdirSync(files.base).filter(name => name.startsWith('api'))]).toEqual(['3', ['api']])
 })
 
-test('a download that was cut off goes on where it stopped; one of another version begins anew', async () => {
+test('a download that was cut off continues where it stopped; for another version it starts again', async () => {
   const { files, published, publishProgram, install, there, asked } = await aFolder()
   mkdirSync(files.downloads, { recursive: true })
   const cutOff = (bytes: Uint8Array) => writeFileSync(join(files.downloads, 'api.tgz.part'), bytes)
@@ -106,7 +106,7 @@ test('a download that was cut off goes on where it stopped; one of another versi
   expect([there().program, asked.filter(name => name.startsWith('api'))]).toEqual(['2', ['api.tgzbytes=50-', 'api.tgzbytes=5-', 'api.tgz']])
 })
 
-test('what is damaged, or leads out of the folder, is never put in', async () => {
+test('a file that is damaged, or leads out of the folder, is never installed', async () => {
   const { files, published, publish, install, free } = await aFolder()
   await expect(install()).rejects.toThrow(`The Mac Shop Server pack (${macServer.pack}) is not published on the cloud yet`)
   published.set('node', Buffer.from('other'))
@@ -119,7 +119,7 @@ test('what is damaged, or leads out of the folder, is never put in', async () =>
   expect([free.mock.calls.length, existsSync(join(files.base, 'runtime')), readdirSync(files.downloads)]).toEqual([0, false, []])
 })
 
-test('a pack that doesn’t come in time is given up, and the Shop Server starts with what is there', async () => {
+test('when a pack doesn’t arrive in time, the Shop Server starts with the one that is there', async () => {
   const { files, pack, origin, published, publishProgram, install, there } = await aFolder()
   publishProgram('1')
   await install()

@@ -9,7 +9,7 @@ import { openConfig, type Ports, type ShopPlace } from '../host/config.ts'
 import { openPairServer, tokenHeader } from '../host/pair-server.ts'
 import type { ServerStatus } from '../rules/standing.ts'
 
-/** Ports of its own, that nobody listens at. */
+/** Returns a place for a shop's network, on ports that no program uses. */
 export async function freePlace(folder: string) {
   const open = await Promise.all(
     ['api', 'pair', 'discovery', 'db'].map(async name => {
@@ -23,14 +23,14 @@ export async function freePlace(folder: string) {
   return { ports, serverFolder: join(folder, 'shop'), broadcast: ['127.0.0.1'] } satisfies ShopPlace
 }
 
-/** `books`: the address of the server that answers for it. */
+/** Returns a Shop Server that can be started. `books` is the address of the server that answers for it. */
 export async function openRelay(folder: string, shopPlace: ShopPlace, books: string) {
   const config = openConfig({ folder, desktop: recordedDesktop(folder) }, shopPlace)
   const state: { status: ServerStatus | null } = {
     status: { phase: 'live', online: true, pending_up: 0, offline_otps: [{ to: 'asha', code: '123456', at: 0 }] },
   }
   const pairing = openPairServer({ config, files: await config.serverFiles(), company: () => 'NIVRA1', status: async () => state.status })
-  /** What came with the token of a paired PC, and what didn't. */
+  /** The requests with the token of a paired PC, and those without one. */
   const [asked, refused]: string[][] = [[], []]
   const program = createServer((incoming, response) => {
     const path = incoming.url!.slice('/api'.length)
@@ -63,7 +63,7 @@ export async function openRelay(folder: string, shopPlace: ShopPlace, books: str
   }
 }
 
-/** A PC that was switched off at the plug: whoever calls hears nothing. Answers how to end it. */
+/** Stands for a PC that was switched off at the plug, which answers nothing. Returns the function that ends this. */
 export async function silentAt(port: number) {
   const script = `require('net').createServer().listen({ port: ${port}, backlog: 1 }, () => console.log('open'))`
   const sleeper = spawn(process.execPath, ['-e', script], { stdio: ['ignore', 'pipe', 'inherit'] })

@@ -50,7 +50,7 @@ async function aCounter(...says: string[]) {
   return { shop, cloud, config, standing, through, save, made }
 }
 
-test('the shop’s own company goes to the Shop Server, everything else to the cloud', async () => {
+test('requests of the shop’s own company go to the Shop Server, all others to the cloud', async () => {
   const { shop, cloud, through, standing } = await aCounter()
   await through.userApi('getSettings')
   await through.commonApi('validateSecureCode', { secure_code: 'NIVRA2' })
@@ -66,7 +66,7 @@ test('the shop’s own company goes to the Shop Server, everything else to the c
   expect(cloud.log.at(-1)?.endpoint).toBe('getStates_desk')
 })
 
-test('a save whose answer got lost at the Shop Server is never made again at the cloud', async () => {
+test('a save whose answer from the Shop Server got lost is never repeated at the cloud', async () => {
   const { shop, save, made, standing } = await aCounter()
   shop.books.misbehave('addExpenseFull_desk', 'lost', 1)
   expect(await save()).toMatchObject({ success: false })
@@ -80,7 +80,7 @@ test('a save whose answer got lost at the Shop Server is never made again at the
   expect(await made()).toEqual([1, 0])
 })
 
-test('a save that can’t even begin at the Shop Server is made at the cloud, whole; that one is soon seen again', async () => {
+test('a save that can’t begin at the Shop Server is made whole at the cloud; the Shop Server is soon found again', async () => {
   const { shop, save, made, standing } = await aCounter()
   await shop.stop() // and no check has told yet
   expect(await save()).toMatchObject({ success: true })
@@ -106,7 +106,7 @@ test('a Shop Server that was switched off at the plug is waited for once, and no
 test.each([
   ['there', { success: false }, [1, 0]],
   ['again', { success: true }, [1, 1]],
-])('when that Shop Server is no more, the user says what becomes of a save: %s', async (way, reply, expected) => {
+])('when the Shop Server no longer exists, the user decides about its unfinished save: %s', async (way, reply, expected) => {
   const { shop, save, made, config } = await aCounter(way)
   shop.books.misbehave('addExpenseFull_desk', 'lost', 1)
   expect(await save()).toMatchObject({ success: false })

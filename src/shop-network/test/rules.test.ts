@@ -17,7 +17,7 @@ test.each([
   ['after that', place({}, { cloudUntil: 1 }), 'NIVRA1', 'COUNTER-1'],
   ['a silent one', place({ isThere: false }), 'NIVRA1', ''],
   ['a standalone PC', { cloud: 'https://cloud/', cloudUntil: 0 }, 'NIVRA1', ''],
-])('a request: %s', (_who, place, company, server) => {
+])('where a request goes: %s', (_who, place, company, server) => {
   expect(route(place, company, 1)).toMatchObject({ server, base: server ? shop.base : 'https://cloud/' })
 })
 
@@ -26,7 +26,7 @@ test.each([
   ['its server is silent: it waits', place({ isThere: false }, { cloudUntil: 9 }), 'COUNTER-1', { server: 'COUNTER-1' }],
   ['the cloud has taken over', place({ isThere: false, isOver: true }), 'COUNTER-1', { server: '', isOther: true }],
   ['this PC has left', { cloud: 'https://cloud/', cloudUntil: 0 }, 'COUNTER-1', { server: '', isOther: true }],
-])('a save that goes on: %s', (_what, place, began, way) => {
+])('where a save is continued: %s', (_what, place, began, way) => {
   const found = routeBack(place, began, 'NIVRA1')
   expect(found).toMatchObject(way)
   expect(found).not.toHaveProperty('mayCloud')
@@ -49,7 +49,7 @@ test.each<[string, Standing | null, string | undefined]>([
   ['a counter with internet', sub({}), undefined],
   ['one that works with the cloud', sub({ usingCloud: true, status: status({ online: false }) }), undefined],
   ['a standalone PC', remote(2, false), undefined],
-])('a one-time password that no mail can bring is looked for in its place: %s', (_where, standing, said) => {
+])('while no mail can bring a one-time password, the login says where it is: %s', (_where, standing, said) => {
   expect(otpShown(standing)?.said).toBe(said)
 })
 
@@ -70,19 +70,19 @@ test.each<[Standing, string | undefined]>([
   [sub({ usingCloud: true, reachable: false }), 'warn Shop Server not reachable · using cloud'],
   [sub({ status: status({ online: false }) }), 'warn Internet down · working through Shop Server'],
   [sub({}), 'good Shop Network · online'],
-])('%j reads %s', (standing, text) => {
+])('the status %j is shown as %s', (standing, text) => {
   const view = standingView(standing)
   expect(view && `${view.tone} ${view.text}`).toBe(text)
 })
 
-test('a search reaches every network of this PC, and the shop is told its private address', () => {
+test('a search reaches every network of this PC, which other PCs reach at its private address', () => {
   const own = (address: string, netmask = '255.255.255.0', internal = false) => ({ family: 'IPv4', address, netmask, internal })
   const all = [own('127.0.0.1', '255.0.0.0', true), own('49.36.1.2'), own('172.20.5.9', '255.255.240.0'), own('172.32.0.1')]
   expect(broadcastAddresses(all)).toEqual(['255.255.255.255', '49.36.1.255', '172.20.15.255', '172.32.0.255'])
   expect([lanAddress(all), lanAddress(all.slice(0, 2)), lanAddress([])]).toEqual(['172.20.5.9', '49.36.1.2', '127.0.0.1'])
 })
 
-test('a PC can take the place of a Shop Server that is away, and of no other', () => {
+test('a PC can replace a Shop Server that is away, but none that is connected', () => {
   const cloud = { allowed: true, status: 2 as const, connected: false, server_name: '', last_seen: null }
   const offer = (own: object, user_type = 4) => setupOffer({ canBeServer: true, notWindowsMsg: 'No', user: { user_type }, cloud: { ...cloud, ...own } })
   expect(offer({})).toEqual({ note: 'A Shop Server is already set up (another PC). To use it, connect this PC instead.', isPossible: true })

@@ -8,7 +8,7 @@ test.each([
   [2048, 512],
   [600, 256],
   [8192, 1024],
-])('with %i MB free the database gets %i', (free, pool) => expect(poolSize(free * MB)).toBe(pool))
+])('with %i MB of free memory the database gets %i MB', (free, pool) => expect(poolSize(free * MB)).toBe(pool))
 
 test('the cloud sets the options that it may set, and no others', () => {
   const data = 'C:\\ProgramData\\data'
@@ -31,9 +31,9 @@ test.each([
   [['', 'other'], 'other'],
   [['my-shop', 'other'], 'nivra_abc123'],
   [[], 'nivra_abc123'],
-])('of %j the database is called %s', (given, name) => expect(databaseName('ABC123', ...given)).toBe(name))
+])('with the names %j the database is called %s', (given, name) => expect(databaseName('ABC123', ...given)).toBe(name))
 
-test('a database that doesn’t start is told by its last two errors', () => {
+test('when the database doesn’t start, the user reads its last two errors', () => {
   const log = '1 [ERROR] one\n2 [Note] no\n3 [ERROR] two \n4 [ERROR] Cannot allocate memory for the buffer pool'
   const where = '(details: logs\\db.log in the Shop Server folder)'
   expect(notStarted(log)).toBe(`The local database did not start: [ERROR] two [ERROR] Cannot allocate memory for the buffer pool ${where}`)
@@ -41,7 +41,7 @@ test('a database that doesn’t start is told by its last two errors', () => {
   expect([log, 'in use'].map(lacksMemory)).toEqual([true, false])
 })
 
-test('a backup is made a day, and named by its minute', () => {
+test('a backup is made each day, and has the minute in its name', () => {
   const at = new Date('2026-03-03T09:05:59Z')
   expect(backupName('shop', at)).toBe('shop-2026-03-03-09-05.sql')
   expect([undefined, '2026-03-02T14:00:00Z', '2026-03-02T13:00:00Z'].map(last => isBackupDue(last, at.getTime()))).toEqual([true, false, true])

@@ -8,7 +8,7 @@ import { press } from '../../test/press.ts'
 import { aShopServer } from './a-shop-server.ts'
 import { freePlace } from './relay.ts'
 
-test('a user connects a counter by keys; from then on it works through the Shop Server, and every page says how that is', async () => {
+test('a user connects a counter with keys alone; from then on it works through the Shop Server, and every page shows its status', async () => {
   const shop = await aShopServer()
   await shop.books.books().update('user_mas', { id: 1 }, { desk_auth_key: 'key-1' })
   const { page, origin, cloud } = await openScreen('shop-network', { shopPlace: shop.shopPlace })
@@ -35,7 +35,7 @@ test('a user connects a counter by keys; from then on it works through the Shop 
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('#shopStatusChip')
 
-  // The internet goes: that is said once, and not by every page.
+  // The internet goes down: the user is told once, not by every page.
   cloud.misbehave('generate_204', 'drop')
   await page.evaluate(() => dispatchEvent(new Event('offline')))
   await says('.swal2-title', 'No Internet Connection')
@@ -56,7 +56,7 @@ test('a user connects a counter by keys; from then on it works through the Shop 
   await says('#shopStatusChip', 'Shop Network · online')
 })
 
-test('the cloud takes over only when somebody says that the PC is off; what a Shop Server could not send is told', async () => {
+test('the cloud takes over only when the user confirms that the PC is off; the user reads what a Shop Server could not send', async () => {
   const { page, host, origin } = await openScreen('login')
   const { ask } = host
   const asked: [string, unknown][] = []
@@ -107,7 +107,7 @@ test('the cloud takes over only when somebody says that the PC is off; what a Sh
   await page.waitForSelector('#btnTakeover2', { visible: true })
 })
 
-test('nobody but a manager ends the Shop Server', async () => {
+test('only a manager can end the Shop Server', async () => {
   const { host, folder, windows } = await openScreen('login', { as: null, shopPlace: { ...(await freePlace(tmpdir())), system: macServer } })
   const ended = async () => JSON.parse(String(await host.ask('retire', undefined, windows.main))).failed
   writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "server" }')
