@@ -29,8 +29,8 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns what lays out documents. `file` reads the styles, pictures and fonts that Nivra ships. In `folder` the browser has its own files, anew for each
- * start.
+ * Returns the functions that lay out documents. `file` reads the styles, pictures and fonts that Nivra ships. In `folder` the browser has its own files, anew
+ * for each start.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined

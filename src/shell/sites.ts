@@ -9,7 +9,7 @@ export interface Shown {
   height: number
   /** The window's title, whatever the site calls itself. */
   title?: string
-  /** Returns what the window shows when the site can't be reached; `why` is the browser's error. */
+  /** Returns the page for a site that can't be reached; `why` is the browser's error. */
   unreachable?: (why: string) => Markup
 }
 
@@ -36,7 +36,7 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/** Returns what opens sites in windows of their own. `browse` opens an address in the default browser. */
+/** Returns the functions that open sites in windows of their own. `browse` opens an address in the default browser. */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()

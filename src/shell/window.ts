@@ -22,6 +22,7 @@ export interface Window {
   closed: Promise<void>
 }
 
+/** Returns a window of the browser that has just opened. `control` is the connection to its page. */
 export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({
   control,
   opener,

@@ -42,7 +42,7 @@ export interface Answers {
 
 export type Windows = Awaited<ReturnType<typeof openWindows>>
 
-/** Makes `tab` the main window, and returns what handles all windows. */
+/** Makes `tab` the main window, and returns the functions that handle all windows. */
 export async function openWindows(browser: Browser, tab: Tab, answers: Answers, origin = home) {
   /** All windows, by the id of their own frame. */
   const windows = new Map<string, Window>()
@@ -138,7 +138,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   }
 
   let isTelling = false
-  /** Returns what loads a dead page again, or the page that `instead` names, and tells the user. It first waits for a save that is under way. */
+  /** Returns the function that loads a dead page again, or the page that `instead` names, and tells the user. It first waits for a save that is under way. */
   function openAgain(control: CDPSession, instead?: () => string) {
     return async () => {
       await answers.saved()

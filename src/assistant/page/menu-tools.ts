@@ -8,6 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { photoWatch } from './photo-watch.ts'
 import './menu-tools.css'
 
+/** Adds the buttons, and shows a search for photos that is still running. */
 export async function addMenuTools(master: ProductMaster) {
   const hasPhotos = !lacks('dishPhotos')
   const watch = photoWatch(master.reload)

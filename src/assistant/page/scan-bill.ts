@@ -38,6 +38,7 @@ async function read(url: string) {
   return ask('scanPurchaseInvoice', await toSend(url))
 }
 
+/** Reads the attached bill and, once the user has checked it, fills the purchase from it. */
 export async function scanBill(opened: Opened) {
   const { bill } = opened
   const url = fileBox.value()

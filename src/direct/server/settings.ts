@@ -60,7 +60,7 @@ const isAccess = (found: object | undefined) => ['server', 'database', 'user'].e
 const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
-/** Returns what reads the file and opens its passwords. */
+/** Returns the functions that read the file, with its passwords as text. */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
   const file = jsonFile<Kept>(path, isWhole, 2)

@@ -22,7 +22,7 @@ interface Context {
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
-/** Returns what writes stamps. It reads along when the server answers print data. */
+/** Returns the functions that write stamps. Stamps use the print data that the server answers meanwhile. */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
   /** The names of users, by company and id. */

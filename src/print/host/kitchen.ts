@@ -19,7 +19,7 @@ interface Kept extends FailedTicket {
 
 export type Kitchen = ReturnType<typeof openKitchen>
 
-/** Returns what takes tickets. `print` prints one, with its stamp. */
+/** Returns the functions that take tickets and the user's decisions. `print` prints a ticket, with its stamp. */
 export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
   const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)
   /** Also has the tickets that a power cut has left: they may have been printed or not. */

@@ -30,7 +30,7 @@ interface Wanted {
   isTrusted?: boolean
 }
 
-/** Returns what prints receipts and kitchen tickets. */
+/** Returns the functions that print receipts and kitchen tickets. */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
   const { pickReadyBillPrinter, target } = openBillPrinter(host)

@@ -28,7 +28,7 @@ function tooLong(error: Error): never {
 
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
-/** Returns what exports lists and statements, and takes the rows of long ones beforehand. */
+/** Returns the functions that export lists and statements, and take the rows of long ones beforehand. */
 export function openStatements(documents: Documents, docStamp: DocStamp) {
   /** The rows that pages have sent ahead. */
   const sent = new WeakMap<Page, TableRow[]>()

@@ -6,6 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { templateOf } from '../rules/templates.ts'
 import { templateCards } from './template-cards.ts'
 
+/** Lets the user pick a template, and saves it for the whole company. */
 export async function pickTemplate() {
   const { template_id: current } = settingsOf(await ask('getSettings'))
   const chosen = await ui.form({

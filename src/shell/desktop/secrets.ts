@@ -11,7 +11,7 @@ export interface Secrets {
 const IV = 12
 const TAG = 16
 
-/** Returns what seals and unseals texts with the key that `findKey` returns. */
+/** Returns the functions that seal and unseal texts, with the key that `findKey` finds. */
 export function openSecrets(findKey: () => Promise<Buffer>): Secrets {
   let key: Promise<Buffer> | undefined
   const withKey = async <T>(work: (key: Buffer) => T) => {

@@ -49,7 +49,7 @@ async function until(isSo: () => boolean, limit: number) {
   return isSo()
 }
 
-/** Returns what starts and stops the program. Between the two it is started again whenever it dies. */
+/** Returns the functions that start and stop the program. In between it is started again whenever it dies. */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false

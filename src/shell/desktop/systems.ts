@@ -347,7 +347,7 @@ export const linux: System = {
   },
 }
 
-/** Returns what a Shop Server uses of this PC; undefined where none can run. */
+/** Returns the commands and paths that a Shop Server uses on this PC; undefined where none can run. */
 export const serverSystem = ({ platform } = process) => ({ win32: windows, darwin: mac })[platform as string]?.server
 
 const xclip = (type: string, input: string): Command => ({ program: 'xclip', args: ['-selection', 'clipboard', '-t', type], input })

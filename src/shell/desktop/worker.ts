@@ -26,7 +26,7 @@ interface Manners {
   stopped: string
 }
 
-/** Returns what asks the program. It starts with the first question, and takes one at a time. */
+/** Returns the function that asks the program, and others that start it ahead or end it. It starts with the first question, and takes one at a time. */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined

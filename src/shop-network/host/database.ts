@@ -38,7 +38,7 @@ interface Around {
 /** Renames a folder or file to make room for a new one, so that nothing is lost. */
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
-/** Returns what makes, starts, prepares and dumps the local database. */
+/** Returns the functions that make, start, prepare and dump the local database. */
 export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))

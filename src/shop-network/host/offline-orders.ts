@@ -22,7 +22,7 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
-/** Returns what keeps offline orders. An invoice that is made from one closes it. */
+/** Returns the operations of offline orders. An invoice that is made from an order closes it. */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,
   unfinished: Pick<Unfinished, 'begun'>,

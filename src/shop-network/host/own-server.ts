@@ -159,7 +159,7 @@ async function openParts({ config, system, version }: Around) {
 }
 type Parts = Awaited<ReturnType<typeof openParts>>
 
-/** Returns what sets up, starts and ends the Shop Server on this PC. */
+/** Returns the functions that set up, start and end the Shop Server on this PC. */
 export function openOwnServer(around: Around): OwnServer {
   const { cloud, config, system } = around
   const { origin } = new URL(cloud)

@@ -71,7 +71,7 @@ async function carryOver(from: string, to: string) {
   }
 }
 
-/** Returns what installs and updates the pack. */
+/** Returns the functions that install and update the pack. */
 export function openPack({ files, system, free }: Around) {
   const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)
   const installed = () => record.read() ?? { files: {} }

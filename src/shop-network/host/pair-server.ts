@@ -46,7 +46,7 @@ async function bodyOf(incoming: IncomingMessage) {
   }
 }
 
-/** Returns what pairs PCs and lists them. Others can ask only between `start` and `stop`. */
+/** Returns the functions that pair, list and remove PCs. Other PCs can ask only between `start` and `stop`. */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)
   const tokens = () => file.read()?.tokens ?? {}

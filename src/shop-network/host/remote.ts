@@ -18,7 +18,7 @@ interface Around extends Pick<Host, 'cloud' | 'session'> {
   know(server: ShopServer | null | undefined): void
 }
 
-/** Asks again and again, and after each login. Returns what asks at once. */
+/** Asks the cloud from time to time, and after each login. Returns the functions that ask at once. */
 export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let of: string | null = null
   let next: NodeJS.Timeout | undefined

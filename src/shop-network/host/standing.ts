@@ -18,7 +18,7 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 
 export type OpenStanding = ReturnType<typeof openStanding>
 
-/** Returns what knows this PC's part, and routes requests by it. `cloud` is the cloud's address. */
+/** Returns the functions that say and change this PC's part, and route requests by it. `cloud` is the cloud's address. */
 export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined
   let remote: ShopServer | null | undefined
