@@ -42,8 +42,10 @@ export interface WaitingOrder {
   entry: HeldOrder
   /** It is on a bill of this PC. */
   isOpen?: boolean
-  /** The server has said no. */
+  /** Why only the user can say how it goes on: another counter has been at it, or at its table. It isn't sent again. */
   refused?: string
+  /** Why the server didn't take it the last time. */
+  says?: string
 }
 
 export interface HeldOrders {
@@ -64,8 +66,9 @@ export interface OrderToHold {
   /** Milliseconds that the server has; then the order waits on this PC. */
   patience: number
 }
+/** What became of an order that was to be put aside, or given up. */
 export interface HoldAnswer extends Accepted {
-  /** 409: its table has an order already. */
+  /** The server's, where it has refused. */
   status?: number
   /** The server has not taken it yet. */
   waits?: boolean
@@ -217,7 +220,7 @@ export const pos = {
   /** It was left as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
   /** Then its ticket tells the kitchen. `guests`: who ordered by phone; what they ordered is given up, too. */
-  discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
+  discardHeldOrder: local<HoldAnswer, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
 }
 
 /** What is on the poster of a company or a table; without a token it has no code yet. */
