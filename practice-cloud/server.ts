@@ -9,7 +9,7 @@ import { greetings } from './greetings.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
-import { guests } from './guest-page.ts'
+import { guests, saysWhere } from './guest-page.ts'
 import { lessons } from './lessons.ts'
 import { menuPhotos, withPhotos } from './menu-photos.ts'
 import { portals } from './portals.ts'
@@ -42,7 +42,7 @@ export const subsystems: CloudSubsystem[] = [
 export const allTables = { common: [...subsystems.map(({ tables }) => tables), exchangeTables, unfilledTables], own: login.tables }
 /** What any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
-export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { ...own[1], bulkCreateMenuProducts_desk: withPhotos })
+export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, { ...own[1], ...saysWhere, bulkCreateMenuProducts_desk: withPhotos })
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
 export const version = 13

@@ -230,12 +230,16 @@ export interface OrderQr extends Accepted, QrPosterInput {
   created?: boolean
   /** This user may make it. */
   can_generate?: boolean
+  /** Neither the server nor a setting names the page that the code leads to: this cloud may have none. */
+  isGuess?: boolean
 }
 
 /** The company's; empty when it has none. */
 export interface StorefrontToken {
   token: string
   created: boolean
+  /** Where the cloud serves the website itself. */
+  url?: string
 }
 export type ByTable = Record<string, string>
 /** What the server knows of the codes that guests order by. They never change: posters are printed once. */
@@ -243,7 +247,7 @@ export const qrEndpoints = {
   /** It makes the company's token when it is to and there is none. */
   storefrontQr: aside<StorefrontToken, { generate: boolean }, StorefrontToken>('storefrontQr_desk', {
     done: both,
-    answer: ({ token, created }) => ({ token, created }),
+    answer: ({ token, created, url }) => ({ token, created, url }),
     otherwise: { token: '', created: false },
   }),
   /** Tokens by table. One that was made for this request stands once it is saved. */
