@@ -11,6 +11,7 @@ import { indiaClock } from '../src/toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../src/toolkit/rules/html.ts'
 import { money } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
+import type { CloudAnswer } from './shared.ts'
 
 /** A shop has more than a phone can show at once. */
 const MOST = 500
@@ -23,6 +24,19 @@ export interface GuestAddress {
 export function guestAddress(path: string): GuestAddress | undefined {
   const [, place, token] = /^(table|order)\/([\w-]+)$/.exec(path) ?? []
   return token ? { place: place as GuestAddress['place'], token, code: companyOf(token) } : undefined
+}
+
+/** This cloud has the pages that its codes lead to, and says where. */
+export const saysWhere: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
+  storefrontQr_desk: usual => async (request, at) => {
+    const reply = await usual(request, at)
+    return reply.token ? { ...reply, url: `${at.base}order/${reply.token}` } : reply
+  },
+  tableQr_desk: usual => async (request, at) => {
+    const { data, ...reply } = await usual(request, at)
+    const tokens = Object.entries((data as { tokens: Record<string, string> }).tokens)
+    return { ...reply, data: { ...(data as object), urls: Object.fromEntries(tokens.map(([id, token]) => [id, `${at.base}table/${token}`])) } }
+  },
 }
 
 /** Where the token leads; nothing when it is nobody's. */

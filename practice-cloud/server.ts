@@ -9,7 +9,7 @@ import { greetings } from './greetings.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
-import { guests } from './guest-page.ts'
+import { guests, saysWhere } from './guest-page.ts'
 import { lessons } from './lessons.ts'
 import { menuPhotos, withPhotos } from './menu-photos.ts'
 import { doneOtherwise, speaksOtherwise } from './other-voice.ts'
@@ -45,6 +45,7 @@ export const allTables = { common: [...subsystems.map(({ tables }) => tables), e
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
 export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, {
   ...own[1],
+  ...saysWhere,
   ...(speaksOtherwise && doneOtherwise),
   bulkCreateMenuProducts_desk: withPhotos,
 })

@@ -42,8 +42,10 @@ export interface WaitingOrder {
   entry: HeldOrder
   /** It is on a bill of this PC. */
   isOpen?: boolean
-  /** The server has said no. */
+  /** Why only the user can say how it goes on: another counter has been at it, or at its table. It isn't sent again. */
   refused?: string
+  /** Why the server didn't take it the last time. */
+  says?: string
 }
 
 export interface HeldOrders {
@@ -64,8 +66,9 @@ export interface OrderToHold {
   /** Milliseconds that the server has; then the order waits on this PC. */
   patience: number
 }
+/** What became of an order that was to be put aside, or given up. */
 export interface HoldAnswer extends Accepted {
-  /** 409: its table has an order already. */
+  /** The server's, where it has refused. */
   status?: number
   /** The server has not taken it yet. */
   waits?: boolean
@@ -217,7 +220,7 @@ export const pos = {
   /** It was left as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
   /** Then its ticket tells the kitchen. `guests`: who ordered by phone; what they ordered is given up, too. */
-  discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
+  discardHeldOrder: local<HoldAnswer, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
 }
 
 /** What is on the poster of a company or a table; without a token it has no code yet. */
@@ -227,12 +230,16 @@ export interface OrderQr extends Accepted, QrPosterInput {
   created?: boolean
   /** This user may make it. */
   can_generate?: boolean
+  /** Neither the server nor a setting names the page that the code leads to: this cloud may have none. */
+  isGuess?: boolean
 }
 
 /** The company's; empty when it has none. */
 export interface StorefrontToken {
   token: string
   created: boolean
+  /** Where the cloud serves the website itself. */
+  url?: string
 }
 export type ByTable = Record<string, string>
 /** What the server knows of the codes that guests order by. They never change: posters are printed once. */
@@ -240,7 +247,7 @@ export const qrEndpoints = {
   /** It makes the company's token when it is to and there is none. */
   storefrontQr: aside<StorefrontToken, { generate: boolean }, StorefrontToken>('storefrontQr_desk', {
     done: both,
-    answer: ({ token, created }) => ({ token, created }),
+    answer: ({ token, created, url }) => ({ token, created, url }),
     otherwise: { token: '', created: false },
   }),
   /** Tokens by table. One that was made for this request stands once it is saved. */

@@ -17,8 +17,8 @@ export interface Choices {
   isAdding: boolean
 }
 
-export const failure = ({ isUnknown, message }: Unanswered) =>
-  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${isUnknown ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
+export const failure = ({ saysNo, message }: Unanswered) =>
+  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()

@@ -143,7 +143,7 @@ export function installHistory(bill: Bill) {
     if (!(await load(party))) return
     if (shown) return draw()
     if (bill.now.savedId !== null || dismissed === party.id || !isWide.matches) return
-    if (failed ? !failed.isUnknown : kept?.history.products.length) comes(dock, () => open(party, true))
+    if (failed ? !failed.saysNo : kept?.history.products.length) comes(dock, () => open(party, true))
   }
 
   async function toggle() {

@@ -8,6 +8,7 @@ import {
   type ApiReply,
   type ArgsOf,
   both,
+  isForNow,
   looksSaved,
   type Operation,
   type Outcome,
@@ -58,6 +59,7 @@ export function dispatcher(
     failed,
     refusedWith: reply.status === 401 || reply.status === 403 ? reply.status : undefined,
     ...(reply.status === 404 && { isUnknown: true }), // what was refused may be answered later
+    ...(!isForNow(reply) && !both(reply) && { saysNo: true }),
   })
 
   async function carryOut(name: string, row: Operation, args: unknown, from: Page): Promise<Outcome> {

@@ -825,7 +825,7 @@ export const replies: Record<string, string> = {
   storeDiningArea_desk: 'data [DiningArea]',
   storeDiningTableOrder_desk: '',
   storeDiningTable_desk: '',
-  storefrontQr_desk: 'token text, created yes',
+  storefrontQr_desk: 'token text, created yes, url? text',
   suggestProdCode_desk: 'data suggestProdCode_desk.data',
   support_accessPermGet: 'data PermissionSet',
   support_accessPermSave: 'data PermissionSet',

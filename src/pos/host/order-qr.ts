@@ -1,6 +1,6 @@
 // The codes that guests order by: a company's own and one for each table. From the address on both are made the same way.
 import { basename, join, win32 } from 'node:path'
-import { addressOf } from '../../core/host/clouds-own.ts'
+import { addressOf, isSet } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { logoWithoutGround } from '../../frame/rules/logo.ts'
@@ -62,10 +62,11 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
   return {
     async fetchStorefrontQr({ generate }) {
       const as = cloud.asNow()
-      const { token, created } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
+      const { token, created, url } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
       if (!token) return { success: true, token: null }
-      const site = addressOf('onlineOrders', cloud.base, 'order/')
-      return { success: true, token, created, ...(await drawnFrom(as, site + token)) }
+      const own = isSet('onlineOrders')
+      const address = (!own && url) || addressOf('onlineOrders', cloud.base, 'order/') + token
+      return { success: true, token, created, isGuess: !own && !url, ...(await drawnFrom(as, address)) }
     },
     async fetchTableQr({ table_id, generate }) {
       const as = cloud.asNow()
@@ -73,8 +74,9 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       const token = tokens?.[table_id]
       if (!token) return { success: true, token: null, can_generate }
       if (generate) await as.must(qrEndpoints.saveTableQrTokens, { tokens: { [table_id]: token } })
-      const url = urls?.[table_id] ?? addressOf('tableOrders', cloud.base, 'table/') + token
-      return { success: true, token, ...(await drawnFrom(as, url)) }
+      const url = urls?.[table_id]
+      const address = url || addressOf('tableOrders', cloud.base, 'table/') + token
+      return { success: true, token, isGuess: !url && !isSet('tableOrders'), ...(await drawnFrom(as, address)) }
     },
 
     async pickTableQrFolder() {

@@ -9,7 +9,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, withAdded } from '../rules/held-order.ts'
+import { CHANGED, GONE, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, TAKEN, withAdded } from '../rules/held-order.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
 import { addedHere, beginWith, noteOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
@@ -19,13 +19,6 @@ import { addedText, askCancel, askNumber, cancelGone, choosePrinter, customerLin
 /** The kitchen hears of an order within three seconds, whether the server has answered or not. */
 const SERVER_MS = 2500
 const LEAST_MS = 50
-
-/** The server's status for an order that another counter has saved since it was opened here. */
-const CHANGED = 412
-/** It was billed or given up elsewhere. */
-const GONE = 410
-/** Its table has another one. */
-const TAKEN = 409
 
 const unreachable = 'Could not reach the server. Check the internet and try again.'
 
@@ -298,11 +291,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const title = fromClear ? 'Clear all — cancel this order?' : 'All items removed — cancel this order?'
     const end = await endWith(dishes, { title, skip: 'Cancel order, no print' }, printer => cancelTicket(cooking.numbers, customerLine(bill), dishes, printer))
     if (!end) return
-    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: bill.now.seat?.soSync }))
-    if (!success && !message) return void ui.alert('Cancel order', unreachable)
-    if (message)
-      await ui.alert('Cancel order', message) // billed elsewhere: there is nothing left to cancel
-    else ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
+    const { success, status, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: bill.now.seat?.soSync }))
+    if (success) ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
+    else await ui.alert('Cancel order', message || unreachable)
+    if (!success && status !== GONE) return // billed elsewhere, there is nothing left to cancel
     next()
     return 'ended'
   }

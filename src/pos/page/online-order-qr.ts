@@ -50,10 +50,11 @@ const tools = [
 async function showQr(qr: OrderQr) {
   waiting('Preparing your QR…')
   const poster = await renderPoster(qr)
-  const { url = '', orgName } = qr
+  const { url = '', orgName, isGuess } = qr
   show(html`<div class="qr-ready"><div>
     <img src="${poster}" alt="Online order QR">
     <h3>${orgName || 'Your store'} — QR is ready</h3><p class="muted">Print it at the counter, or share it with customers.</p>
+    ${isGuess && html`<p class="warn">Does the preview show your website? If not, whoever has set up Nivra enters its address as STOREFRONT_ORDER_URL.</p>`}
     <div class="qr-link"><input class="form-control" id="orderQrLink" aria-label="Address of the online orders" value="${url}" readonly><button type="button" class="btn btn-quiet" data-qr="link" title="Copy link">Copy Link</button></div>
     <div class="qr-tools">${tools.map(({ id, icon, text }) => html`<button type="button" class="btn btn-quiet" data-qr="${id}"><i class="bi ${icon}"></i> ${text}</button>`)}
       <a class="btn btn-quiet" href="${url}" target="_blank" rel="noreferrer"><i class="bi bi-box-arrow-up-right"></i> Open Link</a></div>

@@ -1,5 +1,6 @@
 // The posters that stand on the tables: one to look at, or all of them into a folder.
 import { ask } from '../../toolkit/page/ask.ts'
+import { known } from '../../toolkit/page/known.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -15,6 +16,22 @@ type Named = Pick<DiningTable, 'id' | 'area' | 'table_name'>
 const posterOf = (qr: OrderQr, { area, table_name }: Named) =>
   renderPoster({ ...qr, tagline: `${area} · ${table_name}`, pillText: `${table_name} — SCAN QR CODE TO ORDER` })
 
+const AGREED = 'guestPage'
+/** Nobody has said yet that the code leads to a page which is there. */
+const isUnsure = ({ isGuess }: OrderQr) => isGuess === true && known.read(AGREED) === null
+
+/** Answers whether posters are made all the same: then it isn't asked again. */
+async function agreesTo({ url }: OrderQr) {
+  const isMeant = await ui.ask({
+    title: 'Does the code open your menu?',
+    text: html`It leads to <a href="${url}" target="_blank" rel="noreferrer">${url}</a>. Open that first.<br>If your menu isn’t there, whoever has set up Nivra enters the right address as TABLE_ORDER_URL.`,
+    yes: 'Make the Poster',
+    no: 'Not Now',
+  })
+  if (isMeant) known.keep(AGREED, 'yes')
+  return isMeant
+}
+
 /** Only who manages tables makes a code that isn't there yet. */
 export const openTableQr = once(async (table: Named, canManage: boolean) => {
   const { qr, poster } = await ui.busy('Preparing QR…', async () => {
@@ -23,6 +40,7 @@ export const openTableQr = once(async (table: Named, canManage: boolean) => {
   })
   if (!qr.success) return ui.alert('Could not load the QR', qr.message || 'Please try again.', 'error')
   if (!poster) return ui.alert('No QR yet', "Ask your Admin or Owner to generate this table's QR code.", 'info')
+  if (isUnsure(qr) && !(await agreesTo(qr))) return
   await ui.form({
     title: `${table.table_name} QR`,
     content: html`<div class="table-poster"><img src="${poster}" alt="QR code of ${table.table_name}">
@@ -44,19 +62,25 @@ export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
   if (!dir) return
   const names = tablePosterNames(active)
   const missing: string[] = []
-  await ui.busy('Saving QR posters…', async tell => {
-    for (const [place, table] of active.entries()) {
-      tell(`${place} of ${active.length}`)
-      if (!(await save(table, dir, names[place]!))) missing.push(table.table_name)
-    }
-  })
+  let place = 0
+  /** Stops at a code that may lead nowhere, and answers it. */
+  const run = () =>
+    ui.busy('Saving QR posters…', async tell => {
+      for (; place < active.length; place++) {
+        const table = active[place]!
+        tell(`${place} of ${active.length}`)
+        const qr = await ask('fetchTableQr', { table_id: table.id, generate: true })
+        if (isUnsure(qr)) return qr
+        if (!(await save(qr, table, dir, names[place]!))) missing.push(table.table_name)
+      }
+    })
+  for (let unsure = await run(); unsure; unsure = await run()) if (!(await agreesTo(unsure))) return
   const saved = active.length - missing.length
   const says = `${saved} QR poster${saved === 1 ? '' : 's'} saved`
   await ui.alert(says, missing.length > 0 ? `Not saved: ${missing.join(', ')}` : '', missing.length > 0 ? 'warning' : 'success')
 })
 
-async function save(table: DiningTable, dir: string, fileName: string) {
-  const qr = await ask('fetchTableQr', { table_id: table.id, generate: true })
+async function save(qr: OrderQr, table: DiningTable, dir: string, fileName: string) {
   if (!qr.success || !qr.token) return false
   return (await ask('writeTableQrPoster', { dir, fileName, dataUrl: await posterOf(qr, table) })).success
 }

@@ -5,6 +5,7 @@ import type { Product } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -251,4 +252,13 @@ export function signature({
     toPaise(overallDiscount),
     ...(seat ? [seat.tableId, seat.partyNo, seat.waiterId] : []),
   ])
+}
+
+/** The server's statuses that leave it to the user how an order goes on: its table has another one, it was billed or given up elsewhere, or another counter has changed it. */
+export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
+
+/** Where an order is after the server's answer to its save: there, still on the bill, or on this PC, which sends it again. */
+export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
+  if (both(reply)) return 'server'
+  return [TAKEN, GONE, CHANGED].some(status => status === reply.status) ? 'bill' : 'here'
 }

@@ -14,9 +14,12 @@ export interface HeldRow {
   /** Of its kitchen tickets. */
   numbers: (number | string)[]
   entry: HeldOrder
-  /** Only this PC has it; `refused`: the server has said no. */
+  /** Only this PC has it. */
   isHere: boolean
-  refused?: string
+  /** It stays there until the user has opened it. */
+  isRefused?: boolean
+  /** Why the server doesn't have it. */
+  why?: string
   by?: string | null
   /** Who has it on a bill, at another counter. */
   openedBy?: string
@@ -25,9 +28,19 @@ export interface HeldRow {
 /** `open`: the order that is on the bill. */
 export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[] {
   const common = (entry: HeldOrder, customer: string) => ({ entry, customer: entry.walkinName || customer || 'Customer', table: String(entry.tableName ?? '') })
-  const own = here.map(({ entry, refused }): HeldRow => {
+  const own = here.map(({ entry, refused, says }): HeldRow => {
     const { key, customerName, total, lines, at, kotNos } = entry
-    return { ...common(entry, customerName), key, total, lines: lines.length, at, numbers: kotNos, isHere: true, refused }
+    return {
+      ...common(entry, customerName),
+      key,
+      total,
+      lines: lines.length,
+      at,
+      numbers: kotNos,
+      isHere: true,
+      isRefused: refused !== undefined,
+      why: refused ?? says,
+    }
   })
   const known = new Set([open, ...own.map(({ key }) => key)])
   const others = shared.flatMap((row): HeldRow[] => {

@@ -37,8 +37,8 @@ test('an order goes to the kitchen, is added to at another counter, and billed t
   expect(await two.db.query('SELECT status, bill_id FROM pos_hold_mas')).toEqual([{ status: 2, bill_id: 1 }])
 })
 
-test('what was cooked and is not wanted any more is told before the bill is made; pressed twice it is made once', async () => {
-  const { page, tap, next, answer, resume, lines, pay, tickets, db, boxes } = await openCounter()
+test('what was cooked and is not wanted any more is told before the bill is made; pressed twice it is made once; an order stays open until it can be cancelled', async () => {
+  const { page, tap, next, answer, resume, lines, pay, tickets, db, boxes, cloud } = await openCounter()
   const fresh = await boxes()
   for (const dish of ['Masala Dosa', 'Masala Dosa', 'Filter Coffee']) await tap(dish)
   for (const box of ['#posDiscount', '#posNote', '#posWalkinName']) await page.type(box, '5')
@@ -61,6 +61,24 @@ test('what was cooked and is not wanted any more is told before the bill is made
   expect(await boxes()).toEqual(fresh)
   expect(await db.query('SELECT grand_tot_amt FROM bill_mas')).toEqual([{ grand_tot_amt: 90 }])
   await expect.poll(tickets).toEqual(['1', 'CANCEL'])
+
+  await tap('Masala Dosa')
+  await page.keyboard.press('F6')
+  await answer('Hold Only')
+  await next()
+  await resume()
+  await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  await page.click('.pieces [data-by="-1"]')
+  await answer('Yes, remove')
+  cloud.misbehave('posHoldDiscard_desk', { status: 500, success: false, message: 'Server error' }, 1)
+  await page.waitForSelector('.order tbody tr', { hidden: true })
+  await page.keyboard.press('F6')
+  await answer('Yes, cancel order')
+  await page.waitForSelector('.swal2-popup ::-p-text(Server error)')
+  await answer('OK')
+  await page.keyboard.press('F6') // it is still open
+  await answer('Yes, cancel order')
+  await page.waitForSelector('.say-toast ::-p-text(Order cancelled)')
 })
 
 test('a typed quantity counts though the cursor is still in its box: for one more, for the kitchen, and for the bill', async () => {

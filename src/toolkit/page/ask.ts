@@ -52,11 +52,13 @@ export class Unanswered extends Error {
   isRefused = false
   /** The server doesn't offer it: nobody is asked to try again. */
   isUnknown = false
+  /** The server has said no. Else it couldn't answer now. */
+  saysNo = false
 }
 
 /** Asks the host before something is written: an unanswered request stops the flow, for "failed" is not "empty". */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
-  const { answer, failed, refusedWith, isUnknown = false } = await post(name, args)
-  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown })
+  const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = await post(name, args)
+  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })
   return answer as AnswerOf<Operations[K]>
 }
