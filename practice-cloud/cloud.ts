@@ -16,7 +16,7 @@ import { guestAddress, guestPage } from './guest-page.ts'
 import { openLessons } from './lessons.ts'
 import { practiceOtp } from './logins.ts'
 import { isTile, places, tile } from './maps.ts'
-import { inOtherWords } from './other-voice.ts'
+import { asAgreed, inOtherWords } from './other-voice.ts'
 import { paperAt, readPaper } from './papers.ts'
 import { registration } from './registration.ts'
 import { releaseDetails, releasePage } from './release-notes.ts'
@@ -167,7 +167,7 @@ export async function practiceCloud({
     if (fault === 404) return response.writeHead(404, { 'content-type': 'text/html' }).end(`<pre>Cannot POST /${endpoint}</pre>`)
     if (isLate(fault)) await new Promise(done => setTimeout(done, late[fault]))
     const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'odd' && !isLate(fault)
-    const reply = isRefused ? misbehaviour[fault] : await done(endpoint, request).catch(failed)
+    const reply = isRefused ? misbehaviour[fault] : await done(endpoint, speaksOtherwise ? asAgreed(endpoint, request) : request).catch(failed)
     Object.assign(entry, { success: reply.success, status: reply.status })
     if (fault === 'lost') return incoming.socket.destroy()
     const told = speaksOtherwise ? inOtherWords(endpoint, reply) : reply

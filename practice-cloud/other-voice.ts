@@ -25,6 +25,10 @@ function inForm(value: unknown, { kind, of, fields }: Form): unknown {
 /** What only Nivra's own servers know. */
 const unknown = ['getLostAnswers_desk']
 
+/** A request as such a server reads it: money for a list of bills came in one way. */
+export const asAgreed = (endpoint: string, request: Record<string, unknown>) =>
+  endpoint === 'saveFullSettlement_desk' && request.payments ? { ...request, in_cash: undefined, in_bank: undefined } : request
+
 export function inOtherWords(endpoint: string, reply: ApiReply): Record<string, unknown> {
   if (unknown.includes(endpoint)) return { success: false, status: 404, message: 'Not found' }
   const { success = true, message = null } = reply
