@@ -24,7 +24,7 @@ const writes = {
 const cells: LineCell[] = ['qty', 'prod_price', 'discPercentage', 'productDiscount', 'displayPrice', 'free_qty']
 const day = today(new Date())
 
-test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
+test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
   const { cloud, db, ask, host } = await openTill()
   const { saveSale, savePayment } = openSaves()
   const { whole, once, of } = chances(seed * 7919)

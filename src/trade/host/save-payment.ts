@@ -4,6 +4,7 @@
 import { randomInt } from 'node:crypto'
 import { paidWith } from '../../books/documents.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
+import { masters } from '../../masters/operations.ts'
 import { tellChange } from '../../toolkit/host/made.ts'
 import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
@@ -157,10 +158,18 @@ async function before(cloud: UserCloud, record: Saving, payment: Paying): Promis
   const isSameParty = settled !== undefined || (old.cus_id ?? payment.cus_id) === payment.cus_id
   return {
     ...old,
+    tax_type: await taxTypeThen(cloud, payment, old),
     adv_id: old.adv_id ?? 0,
     settlement_group_id: old.settlement_group_id ?? 0,
     cleared: (isSameParty && old.settlementAmount) || nothing,
   }
+}
+
+/** Whose tax the heads hold of a bill that goes to another party: where the server doesn't tell, the card of the earlier one does. */
+async function taxTypeThen(cloud: UserCloud, { cus_id, accounts }: Paying, old: OldInvoiceDetails) {
+  if (old.tax_type !== undefined || !old.old_det || (old.cus_id ?? cus_id) === cus_id) return old.tax_type
+  const parties = await cloud.must(masters.getPartyList, accounts.advanceSide === 'purchase' ? 1 : 0)
+  return parties.find(({ id }) => id === old.cus_id)?.tax_type
 }
 
 // ---- a payment that was made on another PC meanwhile stays as it is
