@@ -10,8 +10,14 @@ import type { CloudAnswer } from './shared.ts'
 /** `CLOUD=other` has the practice cloud answer as somebody else's server does. */
 export const speaksOtherwise = process.env.CLOUD === 'other'
 
-/** What such a server does in its own way. A withdrawal that is deleted gives nothing back there. */
-export const doneOtherwise: Record<string, () => CloudAnswer> = {
+/** A request as such a server reads it: money for a list of bills came in one way. */
+export const asAgreed = (endpoint: string, request: Record<string, unknown>) =>
+  endpoint === 'saveFullSettlement_desk' && request.payments ? { ...request, in_cash: undefined, in_bank: undefined } : request
+
+/** What such a server does in its own way. */
+export const doneOtherwise: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
+  saveFullSettlement_desk: usual => (request, at) => usual(asAgreed('saveFullSettlement_desk', request), at),
+  /** A withdrawal that is deleted gives nothing back. */
   deleteWithdrawal_desk:
     () =>
     async ({ id }, { db }) =>

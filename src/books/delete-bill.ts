@@ -32,8 +32,9 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)
     for (const advance of made) await cancelAdvance(db, advance.id)
   }
-  const receipt = entry ? entry.settlement_group_id : await receiptWith(db, trade, bill.cus_id, bill.inv_num) // that is written before its accounts
-  if (receipt) await undoGroup(db, trade, receipt)
+  if (entry?.settlement_group_id) await undoGroup(db, trade, entry.settlement_group_id)
+  const unnamed = await receiptWith(db, trade, bill.cus_id, bill.inv_num) // a receipt is written before the accounts that name it
+  if (unnamed) await undoGroup(db, trade, unnamed)
   const remove = () => db.update(trades[trade].bill, { id }, { del_flag: 1 })
   const assets =
     bill[trades[trade].type] === 1 ? (await db.find<{ prod_id: number }>(trades[trade].lines, { bill_mas_id: id })).map(({ prod_id }) => prod_id) : []

@@ -19,12 +19,12 @@ import { openSaves } from './saves.ts'
 
 const writes = {
   sale: ['generateInvoice_desk', 'saveStockSales_desk', 'saveStockSalesBatch_desk', 'getInvoiceProducts_desk'],
-  payment: ['updatePerMasAmount_desk', 'applyAdvanceAmount_desk', 'insertAccMas_desk', 'updateAccMas_desk', 'updateAccDet_desk'],
+  payment: ['saveFullSettlement_desk', 'updatePerMasAmount_desk', 'applyAdvanceAmount_desk', 'insertAccMas_desk', 'updateAccMas_desk', 'updateAccDet_desk'],
 }
 const cells: LineCell[] = ['qty', 'prod_price', 'discPercentage', 'productDiscount', 'displayPrice', 'free_qty']
 const day = today(new Date())
 
-test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
+test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
   const { cloud, db, ask, host } = await openTill()
   const { saveSale, savePayment } = openSaves()
   const { whole, once, of } = chances(seed * 7919)
@@ -103,6 +103,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     const due = toPaise(total - applied)
     const boxes = { cash: 0, bank: 0, credit: 0, [of(['cash', 'bank', 'credit'])]: due }
     if (!isWalkIn(party) && once(0.4)) boxes.bank = toPaise(boxes.bank + whole(1, 90_000) / 100)
+    if (!isWalkIn(party) && once(0.4)) boxes.cash = toPaise(boxes.cash + whole(1, 90_000) / 100)
     if (isWalkIn(party)) Object.assign(boxes, { cash: due, bank: 0, credit: 0 })
     const later = old ? usedLater(old) : 0 // of the advance that it has made: its payment can't be less
     if (later > 0) Object.assign(boxes, { cash: due, bank: toPaise(Math.max(boxes.bank, later)) })

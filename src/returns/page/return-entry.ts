@@ -14,7 +14,7 @@ import { missed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { type Day, monthNames, shownDay, today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -28,7 +28,7 @@ import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills, WhichReturn } from '../operations.ts'
 import { billsIn, isCancelled, numberOf, ofBills, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { bound, type ReturnLine, refundedLine, returnLines, returnRecord, withMore } from '../rules/return-lines.ts'
+import { bound, movesMonth, type ReturnLine, refundedLine, returnLines, returnRecord, withMore } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, RefundedProfile, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -77,6 +77,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   /** Those with a quantity; a long list isn't gone through at every key. */
   const going = new Set<ReturnLine>()
   let id: number | undefined
+  /** The saved return that goods of this day join, as it was before. */
+  let joined: { saved: SavedReturn; on: Day } | undefined
   let number = ''
   let draft = ''
   const chosen = () => lines.filter(line => going.has(line))
@@ -208,9 +210,11 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     showTotals()
   })
 
-  function place(loaded: ForReturn | undefined, saved?: SavedReturn) {
+  /** `joins`: the saved return before what is new was added to it. */
+  function place(loaded: ForReturn | undefined, saved?: SavedReturn, joins?: SavedReturn) {
     customer = loaded?.customer
     const [header] = saved?.mas ?? []
+    joined = joins && { saved: joins, on: date.value }
     id = header?.id
     draft = crypto.randomUUID()
     number = header ? numberOf(header) : ''
@@ -249,8 +253,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   // ---- whose goods, and from which bills
 
   const load = latest(
-    (read: () => Promise<{ loaded?: ForReturn | null; saved?: SavedReturn }>) => read(),
-    ({ loaded, saved }) => loaded !== null && place(loaded, saved),
+    (read: () => Promise<{ loaded?: ForReturn | null; saved?: SavedReturn; joins?: SavedReturn }>) => read(),
+    ({ loaded, saved, joins }) => loaded !== null && place(loaded, saved, joins),
   )
   /** What is typed or pressed ahead of the lines waits for them. */
   let loading: Promise<unknown> = Promise.resolve()
@@ -262,7 +266,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     begin()
     loading = load(async () => {
       const loaded = which && (await profile.lines(which))
-      return { loaded, saved: loaded?.saved }
+      return { loaded, saved: loaded?.saved, joins: loaded?.saved }
     }).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
     return loading
   }
@@ -364,6 +368,13 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   /** The tax that the return held before its last save. */
   let before = { old_cgst: 0, old_sgst: 0 }
 
+  /** `on`: the day on which the goods come back. */
+  function isMeant(on: Day) {
+    const joins = `Return ${number} is of ${shownDay(date.value)}. What comes back on ${shownDay(on)} joins it, and counts for that month`
+    const month = `${monthNames[Number(date.value.slice(5, 7)) - 1]} ${date.value.slice(0, 4)}`
+    return ui.ask({ title: `Save it for ${month}?`, text: `${joins}${isTaxed ? ', also in its GST' : ''}.`, yes: 'Save it so', no: 'Cancel', icon: 'warning' })
+  }
+
   const save = once(async () => {
     await loading
     const tooMuch = bringBack()
@@ -377,6 +388,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       ...(narration && { narration: narration.value }),
       ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
     }
+    if (joined && movesMonth(joined.saved, record.items, joined.on) && !(await isMeant(joined.on))) return
     const goods = [...new Map(chosen().map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values()]
     const isByBills = !exchange && chosen().some(({ of }) => of.returned_qty === undefined)
     const saved = await ui.busy('Please wait...', () =>
@@ -437,7 +449,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     loading = load(async () => {
       const bills = typed.map(({ of }) => of.bill_id) // a server may answer with a return that has only some of them
       const { loaded, saved } = await readSaved({ salesReturnId }, bills)
-      return { loaded, saved: saved && withMore(saved, typed) }
+      return { loaded, saved: saved && withMore(saved, typed), joins: saved }
     })
     await loading
     if (id !== salesReturnId) return

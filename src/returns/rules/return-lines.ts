@@ -1,4 +1,5 @@
 // What comes back of a bill's lines, and what is refunded for it: the share of the amounts that the bill has booked.
+import { type Day, monthStart } from '../../toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { BillLine, Goods, ReturnRecord, SavedLine, SavedReturn } from '../operations.ts'
 
@@ -60,14 +61,23 @@ export async function shortOf(
   }
 }
 
+type Item = ReturnRecord['items'][number]
+/** How much of an item's product these lines of returns have brought back from its bill. */
+const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) =>
+  lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
+
 /** The first line of which more would come back than its bill had, and how much of it still can. `returned`: by other returns. */
-export function beyondBill(items: ReturnRecord['items'], billed: readonly BillLine[], returned: readonly SavedLine[]) {
-  for (const { invoice_id, prod_id, qty } of items) {
-    const of = billed.find(line => line.bill_id === invoice_id && line.prod_id === prod_id)
-    const back = returned.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
-    if (of && qty > left(of.qty - back)) return { ...of, most: left(of.qty - back) }
+export function beyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
+  for (const item of items) {
+    const of = billed.find(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id)
+    const most = of && left(of.qty - returnedOf(item, returned))
+    if (most !== undefined && item.qty > most) return { ...of!, most }
   }
 }
+
+/** Whether goods that come back on `day` count for another month, and its GST, when they join a saved return: they take its day. */
+export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], day: Day) =>
+  monthStart(mas[0]!.salesrt_date) !== monthStart(day) && items.some(item => item.qty > returnedOf(item, sub))
 
 /** A bill without tax, such as an estimate, shows no rate. `isUntaxed`: whatever its lines say. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>

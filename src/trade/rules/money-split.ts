@@ -14,6 +14,7 @@ export type Way = 'cash' | 'bank' | 'credit' | 'provision'
 export type Typed = Record<'cash' | 'bank' | 'credit', number>
 
 export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
+export const isInBothWays = ({ in_cash, in_bank }: Received) => in_cash > 0 && in_bank > 0
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
 
 /**
@@ -57,9 +58,13 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
       ? `${usedWords(usedLater(old))} Take it out of those first, or leave this one with its party.`
       : undefined
 
-/** Money beyond a bill clears what the party owes on older ones; the rest, and what was `used` of it, stays with the shop as an advance. */
+/**
+ * Money beyond a bill clears what the party owes on older ones; the rest, and what was `used` of it, stays with the shop as an advance. Where cash or bank
+ * alone is enough to clear them, it does: a receipt that came in both ways can't say which bills it pays.
+ */
 export function spendExcess(excess: Received, owed: number, used = 0) {
-  const clears = take(excess, Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0)))
+  const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))
+  const clears = take(excess.in_cash < amount && amount <= excess.in_bank ? { ...excess, in_cash: 0 } : excess, amount)
   return { clears, keeps: less(excess, clears) }
 }
 

@@ -21,6 +21,7 @@ test.each([
 
 test('money beyond a bill clears older bills first, and the page says so while it is typed', () => {
   expect(spendExcess({ in_cash: 100, in_bank: 150 }, 180)).toEqual({ clears: { in_cash: 100, in_bank: 80 }, keeps: { in_cash: 0, in_bank: 70 } })
+  expect(spendExcess({ in_cash: 100, in_bank: 150 }, 120).clears).toEqual({ in_cash: 0, in_bank: 120 }) // one way, where one is enough
   // What later bills have used of it stays an advance, and only the rest clears older ones.
   const used = (cash: number) => spendExcess({ in_cash: cash, in_bank: 0 }, 30_000, 4719)
   expect([used(19_395), used(4000)]).toMatchObject([
