@@ -87,6 +87,8 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   ack_date?: string | null
   ewb_no?: string | null
   ewb_date?: string | null
+  /** Not every server tells it. */
+  ewb_valid_till?: string | null
   /** Where their papers are. */
   einvoice_pdf_url?: string | null
   ewb_pdf_url?: string | null

@@ -2,9 +2,9 @@
 
 import type { Transport } from '../billing/rules/sales-invoice.ts'
 import { type Accepted, type ApiReply, aside, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
-import type { Company, End, Travelling, TravellingLine, VehicleDetails } from './rules/documents.ts'
+import type { Company, ToldChallan, ToldPurchase, ToldTransfer, VehicleDetails } from './rules/documents.ts'
 import type { EinvoiceData } from './rules/einvoice.ts'
-import type { ToldChallan, ToldMade, ToldMadeByIrn, ToldPurchase, ToldRegistered, ToldSaleMade, ToldTransfer } from './rules/told.ts'
+import type { ToldMade, ToldMadeByIrn, ToldRegistered, ToldSaleMade } from './rules/told.ts'
 
 export interface PortalLogin {
   ewbUsername: string
@@ -37,17 +37,13 @@ export interface Registered extends Accepted {
   pdf_url?: string
 }
 
-type Document<Key extends string> = Accepted & {
-  data?: { [K in Key]: Travelling } & { items: TravellingLine[]; org: Company; from: End; to: End; taxType?: number | string | null }
-}
-
 const whole = {
   done: ({ success }: ApiReply) => success === true,
   answer: (reply: ApiReply) => reply as never,
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, data: undefined, success: false, message: message || 'No response' }),
 }
-const data = <Id extends string, Key extends string, Told>(endpoint: string, id: Id) =>
-  read<Document<Key>, Record<Id, number>, { data: Told }>(endpoint, { ...whole, send: asked => ({ id: asked[id] }) })
+const data = <Id extends string, Told>(endpoint: string, id: Id) =>
+  read<Accepted & { data?: Told }, Record<Id, number>, { data: Told }>(endpoint, { ...whole, send: asked => ({ id: asked[id] }) })
 const vehicle = <Id extends string>(endpoint: string) => aside<Accepted, Record<Id, number> & VehicleDetails>(endpoint, whole)
 const generate = <Id extends string>() => local<EwayMade, Record<Id, number> & PortalLogin>('aside', refused)
 const cancel = <Id extends string>() => local<Accepted, Record<Id, number> & Cancelling>('aside', refused)
@@ -74,10 +70,10 @@ export const eway = {
 
   /** A bill's buyer, its lines and the company, as the tax portals need them. */
   'get-einvoice-data': ofBill<EinvoiceData>('getEinvoiceData'),
-  'get-eway-company': ofBill<{ org: { org_gst: string } }>('getEwayData'),
-  'get-purchase-eway-data': data<'purId', 'purchase', ToldPurchase>('getPurchaseEwayData_desk', 'purId'),
-  'get-stock-transfer-eway-data': data<'stkTransId', 'transfer', ToldTransfer>('getStockTransferEwayData_desk', 'stkTransId'),
-  'get-dc-eway-data': data<'dcId', 'dc', ToldChallan>('getDCEwayData_desk', 'dcId'),
+  'get-eway-company': ofBill<{ org: Pick<Company, 'org_gst' | 'org_gst_display'> }>('getEwayData'),
+  'get-purchase-eway-data': data<'purId', ToldPurchase>('getPurchaseEwayData_desk', 'purId'),
+  'get-stock-transfer-eway-data': data<'stkTransId', ToldTransfer>('getStockTransferEwayData_desk', 'stkTransId'),
+  'get-dc-eway-data': data<'dcId', ToldChallan>('getDCEwayData_desk', 'dcId'),
   'update-purchase-vehicle': vehicle<'purId'>('updatePurchaseVehicle_desk'),
   'update-stock-transfer-vehicle': vehicle<'stkTransId'>('updateStockTransferVehicle_desk'),
   'update-dc-vehicle': vehicle<'dcId'>('updateDCVehicle_desk'),

@@ -22,7 +22,7 @@ import type {
   SplitRow,
 } from '../trade/operations.ts'
 import { inserted, pendingAmount, settledSince, settlement } from '../trade/operations.ts'
-import { einvoiceFile, ewayFile } from './rules/e-documents.ts'
+import { einvoiceFile, ewayFile, type FeeEinvoiceData, type FeeEwayData } from './rules/e-documents.ts'
 import { type FeeInvoice, feeInvoice } from './rules/fee-invoice.ts'
 
 /** A saved fee bill as lists show it. */
@@ -161,16 +161,16 @@ export const fees = {
   }),
 
   // Its files for the tax portals: the server tells what they are made of, the host writes them.
-  'generate-einvoice-json': read<object | null, number, { data: object | null }>('getEinvoiceData', {
+  'generate-einvoice-json': read<object | null, number, { data: FeeEinvoiceData | null }>('getEinvoiceData', {
     send: invoiceId => ({ invoiceId }),
     done: both,
-    answer: ({ data }) => (data ? einvoiceFile(data as Parameters<typeof einvoiceFile>[0]) : null),
+    answer: ({ data }) => data && einvoiceFile(data),
     otherwise: null,
   }),
-  'generate-eway-json': read<object | null, number, { data: object | null }>('getEwayData', {
+  'generate-eway-json': read<object | null, number, { data: FeeEwayData | null }>('getEwayData', {
     send: invoiceId => ({ invoiceId }),
     done: both,
-    answer: ({ data }) => (data ? ewayFile(data as Parameters<typeof ewayFile>[0]) : null),
+    answer: ({ data }) => data && ewayFile(data),
     otherwise: null,
   }),
   saveFeeFile: local<{ success: boolean; name?: string }, { portal: 'einvoice' | 'ewaybill'; invoiceId: number }>('read', { success: false }),

@@ -104,8 +104,8 @@ export interface Transfer {
   stk_trans_date: Day
   items: { prod_id: number; prod_name: string; prod_qty: number }[]
   eway_bill_no: string
-  eway_valid_till: string | null
-  eway_pdf: string | null
+  eway_valid_till: string
+  eway_pdf: string
   vehicle_no: string | null
   distance: number | null
 }

@@ -135,13 +135,13 @@ export interface SalesInvoice extends Transport {
   gstPriceMode: 0 | 1
 }
 
-/** What the tax office gave the bill: as an e-invoice, and for the way. Empty texts where it gave nothing. */
+/** What the tax office gave the bill: as an e-invoice, and for the way. Empty texts where it gave nothing. Dates have a time, or are as they were typed. */
 export interface Registered {
   irn: string
   ackNo: string
-  ackDate: Day
+  ackDate: string
   ewbNo: string
-  ewbDate: Day
+  ewbDate: string
   einvoicePdfUrl: string
   ewbPdfUrl: string
 }

@@ -2,6 +2,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { eway } from '../operations.ts'
+import { olderSale } from '../rules/payload.ts'
 import { downloadTo } from './download.ts'
 import { openPortals } from './portals.ts'
 
@@ -14,7 +15,7 @@ export const ewayWork = (host: Host): WorkOf<typeof eway> => {
     'generate-stock-transfer-ewaybill': generate('transfer'),
     'generate-dc-ewaybill': generate('challan'),
     'generate-ewaybill': generate('sale'),
-    'generate-ewaybill_working_old': generate('sale', 'olderSale'),
+    'generate-ewaybill_working_old': generate('sale', olderSale),
     'generate-ewaybill-by-irn': generateByIrn,
     'cancel-purchase-ewaybill': cancel('purchase'),
     'cancel-stock-transfer-ewaybill': cancel('transfer'),

@@ -92,7 +92,7 @@ function documentEway(given: EwayKind, words: Words) {
         html`<div class="ewb-status"><span class="ewb-ic">${truck}</span><span class="ewb-title">${words.title}</span><span class="ewb-sep"></span>
         <span class="ewb-lbl">No</span><span class="ewb-val">${eway_bill_no}</span><span class="ewb-sep"></span><span class="ewb-lbl">Valid Till</span><span class="ewb-val">${shownTime(eway_valid_till)}</span>
         <span class="ewb-acts">${eway_pdf && action(`pdf ${prefix}-ewb-pdf`, 'bi-file-earmark-pdf', 'Download E-Way Bill PDF')}${hasPortals && action(`cancel ${prefix}-ewb-cancel`, 'bi-x-circle', 'Cancel E-Way Bill')}</span></div>`.text
-      press('ewb-pdf', () => own.download(eway_pdf ?? '', eway_bill_no))
+      press('ewb-pdf', () => own.download(eway_pdf, eway_bill_no))
       press('ewb-cancel', async () => (await own.cancel(id!))?.success && again())
     },
   }

@@ -145,7 +145,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
         await ui.alert('Whose goods are these?', nobodys)
         return notDone
       }
-      const tooLong = kind.remade && whyNotNumbered(data.document.inv_num, kind.remade)
+      const tooLong = kind.remade && whyNotNumbered(data.document.inv_num ?? '', kind.remade)
       if (tooLong) {
         await ui.alert('Number too long', tooLong)
         return notDone

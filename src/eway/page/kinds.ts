@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { Cancelling, EwayMade, PortalLogin } from '../operations.ts'
 import { allCombinations, ownCombinations } from '../rules/combinations.ts'
-import { type EwayData, text, type VehicleDetails } from '../rules/documents.ts'
+import type { EwayData, VehicleDetails } from '../rules/documents.ts'
 import type { TransportRules } from '../rules/transport.ts'
 
 /** The ids of the pop-ups' elements begin with this, as other programs know them. */
@@ -51,7 +51,7 @@ const transfer: EwayKind = {
   prefix: 'st',
   rules: {
     combinations: ownCombinations,
-    starts: ({ to }) => ({ supply: 'O', sub: /line\s*sale/i.test(text(to.name)) ? 10 : 5, doc: 'CHL' }),
+    starts: ({ to }) => ({ supply: 'O', sub: /line\s*sale/i.test(to.name) ? 10 : 5, doc: 'CHL' }),
   },
   read: stkTransId => ask('get-stock-transfer-eway-data', { stkTransId }).then(read('transfer')),
   unread: 'Unable to load stock transfer',

@@ -39,6 +39,9 @@ const box = (id: string, label: string, marks = html``) =>
   html`<label for="${id}">${label}</label><input class="form-control" id="${id}" autocomplete="off" ${marks}>`
 const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
 
+/** The bill itself says where its goods go. */
+const unsaid = { name: '', addr: '', city: '', pin: '' }
+
 let gstLogin: PortalLogin | undefined
 const einvoiceLogin = () =>
   (gstLogin ??= portalLogin({
@@ -67,13 +70,13 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   function data(): EwayData {
     const { savedId, party, transport, registered } = bill.now
     const shipped = party && Object.fromEntries(Object.entries(shipTo(party)).map(([field, own]) => [field, transport[field as keyof typeof transport] || own]))
-    const gone = { eway_bill_no: registered.ewbNo, eway_pdf: registered.ewbPdfUrl }
+    const gone = { eway_bill_no: registered.ewbNo, eway_valid_till: '', eway_pdf: registered.ewbPdfUrl }
     return {
       document: { id: savedId ?? 0, cus_id: party?.id, inv_num: bill.now.number, ...wayOfBill({ ...transport, ...shipped }), ...gone },
       items: [],
-      org: {},
-      from: {},
-      to: {},
+      org: { org_gst: '', org_name: '', state_code: '' },
+      from: unsaid,
+      to: unsaid,
     }
   }
   const kind: EwayKind = {
@@ -128,7 +131,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const { ewbNo = '', ewbDate = '', rawData, pdf_url } = reply
     take(bill.now.savedId, { ewbNo, ewbDate: rawData?.data?.ewayBillDate || ewbDate, ...(pdf_url && { ewbPdfUrl: pdf_url }) })
     void readAgain()
-    const told = { 'EWB No': ewbNo, 'Valid Upto': shownTime(reply.validTill), ...distance }
+    const told = { 'EWB No': ewbNo, 'Valid Upto': shownTime(reply.validTill ?? ''), ...distance }
     if (await sayMade('E-Way Bill Generated Successfully', told, '📥 Download Invoice + E-Way Bill')) await downloadBoth(papers.eway)
   }
 

@@ -12,7 +12,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { documentTypes, offered, subSupplies, supplies } from '../rules/combinations.ts'
-import { type EwayData, text, type VehicleDetails } from '../rules/documents.ts'
+import type { EwayData, VehicleDetails } from '../rules/documents.ts'
 import { type Box, type Boxes, badBoxes, detailsOf, filledWith, type Shown, shownFor, type TransportRules } from '../rules/transport.ts'
 import { idIn, type Prefix } from './kinds.ts'
 import './eway.css'
@@ -108,7 +108,7 @@ export function vehiclePopup(prefix: Prefix) {
 
   function showSections() {
     const { rules, data } = opened!
-    shown = shownFor(rules, data, control('transactionType').value)
+    shown = shownFor(rules, data, Number(control('transactionType').value))
     the(`#${id('shippingSection')}`).hidden = !shown.shipping
     the(`#${id('dispatchSection')}`).hidden = !shown.dispatch
     for (const side of ['from', 'to'] as const) for (const part of ['Pin', 'Place']) the(`#${id(`${side}${part}Wrap`)}`).hidden = !shown[side]
@@ -131,8 +131,8 @@ export function vehiclePopup(prefix: Prefix) {
     offer(ewaySubSupplyType, ewayDocType)
     for (const [name, code] of Object.entries({ shippingState, dispatchState }))
       control(name as Box).value = states.find(({ st_code }) => code !== '' && Number(st_code) === Number(code))?.st_code ?? ''
-    the(`#${id('fromName')}`).textContent = text(data.from.name)
-    the(`#${id('toName')}`).textContent = text(data.to.name)
+    the(`#${id('fromName')}`).textContent = data.from.name
+    the(`#${id('toName')}`).textContent = data.to.name
     showSections()
     const bad = badBoxes(rules, typed(), shown)
     mark(isMissing ? bad : [])

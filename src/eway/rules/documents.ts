@@ -14,7 +14,7 @@ export interface VehicleDetails {
   vehicle_no: string
   vehicle_type: string
   /** In kilometres; 0 lets the portal find it. */
-  distance: number | string
+  distance: number
   /** 0: none was chosen. */
   trans_type: number
   ewb_sub_supply: number
@@ -39,100 +39,132 @@ export interface VehicleDetails {
   disp_state_code: string
 }
 
-/** What a server doesn't know may be missing; figures may come as text. */
-type Loose<Row> = { [Field in keyof Row]?: Row[Field] | string | null }
-
-export interface Travelling extends Loose<VehicleDetails> {
+/** A document on its way. */
+export interface Travelling extends Omit<VehicleDetails, 'distance'> {
   id: number
-  cus_id?: number | string | null
-  inv_num?: string | null
-  resp_num?: string | null
-  inv_date?: Day
-  stk_trans_date?: Day
-  tot_cgst?: number | string
-  tot_sgst?: number | string
-  discount_amt?: number | string
-  grand_tot_amt?: number | string
-  transporter_name?: string | null
-  transporter_id?: string | null
-  eway_bill_no?: string | null
-  eway_valid_till?: string | null
-  eway_pdf?: string | null
-  /** When it was made; not every server says so. */
-  eway_made?: string | null
+  /** Null where none was entered. */
+  distance: number | null
+  /** No screen of Nivra's enters them. */
+  transporter_name?: string
+  transporter_id?: string
+  eway_bill_no: string
+  eway_valid_till: string
+  eway_pdf: string
+  /** When the e-way bill was made; not every server says so. */
+  eway_made?: string
+  /** A transfer has no customer and no number. */
+  cus_id?: number
+  inv_num?: string
+}
+interface Billed extends Travelling {
+  inv_num: string
+  inv_date: Day
+  grand_tot_amt: number
+}
+interface Taxes {
+  tot_cgst: number
+  tot_sgst: number
+}
+interface Sold extends Billed, Taxes {
+  discount_amt: number
 }
 
-export interface TravellingLine {
+interface Line {
   prod_id: number
-  prod_name?: string | null
-  hsn_code?: string | number | null
-  uom?: string | null
-  qty?: number | string
-  free_qty?: number | string | null
-  tot_price?: number | string
-  tot_cgst?: number | string
-  tot_sgst?: number | string
+  prod_name: string
+  hsn_code: string
+  uom: string
+}
+interface PricedLine extends Line {
+  qty: number
+  free_qty: number
+  tot_price: number
   /** It may end in "%". */
-  tax_percent?: number | string | null
-  /** Of a transfer: how much, and what one is worth. */
-  prod_qty?: number | string
-  unit_value?: number | string
+  tax_percent: string
+}
+interface MovedLine extends Line {
+  prod_qty: number
+  /** What one is worth. */
+  unit_value: number
 }
 
-/** Where the goods leave or arrive. A party has a GSTIN and a state of its own. */
-export interface End {
-  name?: string | null
-  addr?: string | null
-  city?: string | null
-  pin?: string | number | null
-  gstin?: string | null
-  state_code?: string | number | null
+/** What each kind of document tells, and below each of its lines. */
+export interface DocumentOf {
+  purchase: Billed & { resp_num: string }
+  transfer: Travelling & { stk_trans_date: Day }
+  challan: Sold
+  sale: Sold
 }
+export interface LineOf {
+  purchase: PricedLine & Taxes
+  transfer: MovedLine
+  challan: PricedLine
+  sale: PricedLine
+}
+export type Kind = keyof DocumentOf
+
+/** One of the company's own places. */
+export interface Place {
+  name: string
+  addr: string
+  city: string
+  /** A godown without one has "0". */
+  pin: string
+}
+interface PartyPlace extends Place {
+  gstin: string
+  state_code: string
+}
+/** Where the goods leave or arrive. */
+export type End = Place & Partial<PartyPlace>
 
 export interface Company {
-  org_gst?: string | null
+  org_gst: string
   /** Of a composition dealer, whose bills show none. */
-  org_gst_display?: string | null
-  org_name?: string | null
-  state_code?: string | number | null
+  org_gst_display?: string
+  org_name: string
+  state_code: string
 }
 
-export interface EwayData {
-  document: Travelling
-  items: TravellingLine[]
+/** What the transport of a document and its e-way bill are made of. */
+export interface EwayData<Document = Travelling, Item = Line> {
+  document: Document
+  items: Item[]
   org: Company
   from: End
   to: End
-  /** 1: between states. */
-  taxType?: number | string | null
+  /** 1: between states. The company's own goods have none. */
+  taxType?: number
 }
+export type DataOf<K extends Kind> = EwayData<DocumentOf[K], LineOf[K]>
 
-export type Kind = 'purchase' | 'transfer' | 'challan' | 'sale'
+/** As servers answer it: the document stands under a name of its own. */
+type Told<Name extends string, K extends Kind, From, To> = Record<Name, DocumentOf[K]> & { items: LineOf[K][]; org: Company; from: From; to: To }
+export type ToldPurchase = Told<'purchase', 'purchase', PartyPlace, Place> & { taxType: number }
+export type ToldTransfer = Told<'transfer', 'transfer', Place, Place>
+export type ToldChallan = Told<'dc', 'challan', Place, PartyPlace> & { taxType: number }
 
 /** The portals write India's time, and no zone. Whatever is no time is shown as it came. */
-export function shownTime(stored: unknown) {
-  const given = text(stored)
-  if (/^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given)) return `${shownDay(given)}, ${shownClock(given.slice(11, 16))}`
-  return createdText(given) || given
-}
+export const shownTime = (given: string) =>
+  /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given) ? `${shownDay(given)}, ${shownClock(given.slice(11, 16))}` : createdText(given) || given
 
-export const text = (value: unknown) => String(value ?? '').trim()
-/** A godown without one has "0". */
-export const pinOf = (value: unknown) => (text(value) === '0' ? '' : text(value))
-export const isPin = (value: unknown) => /^[1-9]\d{5}$/.test(text(value))
+/** Empty for the "0" of a place without one. */
+export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')
+export const isPin = (pin: string) => /^[1-9]\d{5}$/.test(pin.trim())
 
-export const gstinOf = ({ org_gst, org_gst_display }: Company) => (text(org_gst) || text(org_gst_display)).toUpperCase()
+export const gstinOf = ({ org_gst, org_gst_display = '' }: Pick<Company, 'org_gst' | 'org_gst_display'>) =>
+  (org_gst.trim() || org_gst_display.trim()).toUpperCase()
 /** By its GSTIN, whose first digits are the state's. */
-export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Number(org.state_code) || 0
+export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Number(org.state_code)
 
-export const shipsElsewhere = (type: unknown) => [2, 4].includes(Number(type))
-export const leavesElsewhere = (type: unknown) => [3, 4].includes(Number(type))
+export const shipsElsewhere = (type: number) => [2, 4].includes(type)
+export const leavesElsewhere = (type: number) => [3, 4].includes(type)
 
 /** All walk-in customers share one card, whose address is nobody's. */
 export const whyNotAddressed = ({ cus_id }: Travelling, called: string) =>
-  Number(cus_id) === walkIn && `An e-way bill needs the buyer's address: enter him as a customer and choose him on this ${called}.`
+  cus_id === walkIn && `An e-way bill needs the buyer's address: enter him as a customer and choose him on this ${called}.`
 
 /** The portals must have the number that is on the paper, and take 16 characters of it. */
-export const whyNotNumbered = (number: unknown, called: string) =>
-  isTooLong(text(number)) &&
-  `${text(number)} has more than 16 characters, and the portal takes no longer number. Shorten the prefix under Organisation, cancel this ${called} and make it anew.`
+export const whyNotNumbered = (number: string, called: string) =>
+  isTooLong(number) &&
+  `${number} has more than 16 characters, and the portal takes no longer number. Shorten the prefix under Organisation, cancel this ${called} and make it anew.`

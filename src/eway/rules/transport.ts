@@ -1,7 +1,7 @@
 // The transport pop-up without a page: what its boxes begin with, which of them show, what is missing, and what is kept of them.
 import type { Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Chosen, Combinations } from './combinations.ts'
-import { type EwayData, isPin, leavesElsewhere, pinOf, shipsElsewhere, stateOf, type Travelling, text, type VehicleDetails } from './documents.ts'
+import { type EwayData, isPin, leavesElsewhere, pinOf, shipsElsewhere, stateOf, type Travelling, type VehicleDetails } from './documents.ts'
 
 /** The boxes by the names that their ids end in; all hold texts. */
 export interface Boxes {
@@ -44,50 +44,48 @@ export interface TransportRules {
   isBill?: true
 }
 
-const or = (value: unknown, otherwise: unknown) => text(value) || text(otherwise)
-
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
-  const hasSub = Number(way.ewb_sub_supply) > 0
+  const hasSub = way.ewb_sub_supply > 0
   /** Once the transport was saved, an empty text is what the user left there. */
-  const unless = (value: unknown, otherwise: unknown) => text(Number(way.ewb_transaction_type) > 0 ? (value ?? otherwise) : value || otherwise)
+  const unless = (value: string, otherwise: string) => value || (way.ewb_transaction_type > 0 ? '' : otherwise)
   return {
-    transactionType: String(Number(way.ewb_transaction_type) || 1),
-    ewayDocType: or(way.ewb_doc_type, doc),
-    ewaySupplyType: or(way.ewb_supply_type, supply),
-    ewaySubSupplyType: String(hasSub ? Number(way.ewb_sub_supply) : sub),
-    ewaySubDesc: or(way.ewb_sub_desc, hasSub ? '' : desc),
-    driverName: text(way.driver_name),
-    vehicleNo: text(way.vehicle_no),
-    vehicleType: or(way.vehicle_type, 'R'),
-    vehicleDistance: text(way.distance),
-    transportType: String(Number(way.trans_type) || 0),
+    transactionType: String(way.ewb_transaction_type || 1),
+    ewayDocType: way.ewb_doc_type || doc,
+    ewaySupplyType: way.ewb_supply_type || supply,
+    ewaySubSupplyType: String(hasSub ? way.ewb_sub_supply : sub),
+    ewaySubDesc: way.ewb_sub_desc || (hasSub ? '' : desc),
+    driverName: way.driver_name,
+    vehicleNo: way.vehicle_no,
+    vehicleType: way.vehicle_type || 'R',
+    vehicleDistance: String(way.distance ?? ''),
+    transportType: String(way.trans_type),
     shippingName: unless(way.ship_name, to.name),
-    shippingGst: unless(way.ship_gstin, ''),
-    shippingNumber: unless(way.ship_phone, ''),
+    shippingGst: way.ship_gstin,
+    shippingNumber: way.ship_phone,
     shippingPin: unless(way.ship_pin, pinOf(way.to_pin) || pinOf(to.pin)),
     shippingAddress: unless(way.ship_addr, to.addr),
-    shippingCity: unless(way.ship_city, text(way.to_place) || to.city),
-    shippingState: unless(way.ship_state_code, Number(to.state_code) || stateOf(org) || ''),
-    dispatchName: text(way.disp_name),
-    dispatchNumber: text(way.disp_phone),
-    dispatchGst: text(way.disp_gstin),
-    dispatchPin: text(way.disp_pin),
-    dispatchAddr: text(way.disp_addr),
-    dispatchCity: text(way.disp_city),
-    dispatchState: text(way.disp_state_code),
+    shippingCity: unless(way.ship_city, way.to_place || to.city),
+    shippingState: unless(way.ship_state_code, String(Number(to.state_code) || stateOf(org) || '')),
+    dispatchName: way.disp_name,
+    dispatchNumber: way.disp_phone,
+    dispatchGst: way.disp_gstin,
+    dispatchPin: way.disp_pin,
+    dispatchAddr: way.disp_addr,
+    dispatchCity: way.disp_city,
+    dispatchState: way.disp_state_code,
     fromPin: pinOf(way.from_pin) || pinOf(from.pin),
-    fromPlace: or(way.from_place, from.city),
+    fromPlace: way.from_place || from.city,
     toPin: pinOf(way.to_pin) || pinOf(to.pin),
-    toPlace: or(way.to_place, to.city),
+    toPlace: way.to_place || to.city,
   }
 }
 
 /** Which boxes beyond the usual ones show: for another place on either side, and for a PIN that the master lacks. */
-export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: unknown) {
+export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number) {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
-  const isAsked = (stored: unknown, master: unknown) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
+  const isAsked = (stored: string, master: string) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
   return {
     shipping,
     dispatch,
@@ -97,17 +95,19 @@ export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document,
 }
 export type Shown = ReturnType<typeof shownFor>
 
-const isDistance = (typed: string, isBill: boolean | undefined) => text(typed) !== '' && (isBill ? Number(typed) > 0 : Number(typed) >= 0)
+/** Null for an empty box, and for what is no number. */
+const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
+const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)
 
 /** What is still to be said before an e-way bill can be made, as people call it. */
 export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { document: way, from, to }: EwayData) {
-  const type = Number(way.ewb_transaction_type) || 1
-  const side = (isElsewhere: boolean, [there, called]: [unknown, string], own: unknown, end: typeof from): string | false =>
-    !isBill && (isElsewhere ? !isPin(there) && called : !isPin(pinOf(own) || end.pin) && `${text(end.name)} Pin`)
+  const type = way.ewb_transaction_type
+  const side = (isElsewhere: boolean, [there, called]: [string, string], own: string, end: typeof from): string | false =>
+    !isBill && (isElsewhere ? !isPin(there) && called : !isPin(pinOf(own) || end.pin) && `${end.name} Pin`)
   return [
-    !text(way.vehicle_no) && 'Vehicle No',
-    !Number(way.trans_type) && 'Transport Type',
-    !isDistance(text(way.distance), isBill) && 'Distance',
+    !way.vehicle_no.trim() && 'Vehicle No',
+    way.trans_type === 0 && 'Transport Type',
+    !isDistance(way.distance, isBill) && 'Distance',
     side(leavesElsewhere(type), [way.disp_pin, 'Dispatch Pin'], way.from_pin, from),
     side(shipsElsewhere(type), [way.ship_pin, 'Shipping Pin'], way.to_pin, to),
   ].filter(name => name !== false)
@@ -116,10 +116,10 @@ export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { doc
 /** The boxes that can't stay as they are. */
 export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxes, shown: Shown): Box[] {
   const tests: [Box, boolean][] = [
-    ['vehicleNo', !text(boxes.vehicleNo)],
+    ['vehicleNo', !boxes.vehicleNo.trim()],
     ['transportType', !Number(boxes.transportType)],
-    ['vehicleDistance', !isDistance(boxes.vehicleDistance, isBill)],
-    ['ewaySubDesc', !isBill && Number(boxes.ewaySubSupplyType) === 8 && !text(boxes.ewaySubDesc)],
+    ['vehicleDistance', !isDistance(kilometres(boxes.vehicleDistance), isBill)],
+    ['ewaySubDesc', !isBill && Number(boxes.ewaySubSupplyType) === 8 && !boxes.ewaySubDesc.trim()],
     ['shippingPin', shown.shipping && !isPin(boxes.shippingPin)],
     ['shippingState', shown.shipping && !Number(boxes.shippingState)],
     ['dispatchPin', shown.dispatch && !isPin(boxes.dispatchPin)],
@@ -134,24 +134,24 @@ export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/
 
 /** What is kept with the document, in the order in which it is sent. */
 export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
-  const shipped = (value: string) => (shown.shipping ? text(value) : '')
-  const dispatched = (value: string) => (shown.dispatch ? text(value) : '')
+  const shipped = (value: string) => (shown.shipping ? value.trim() : '')
+  const dispatched = (value: string) => (shown.dispatch ? value.trim() : '')
   const sub = Number(boxes.ewaySubSupplyType)
   return {
     ewb_transaction_type: Number(boxes.transactionType) || 1,
     ewb_doc_type: boxes.ewayDocType,
     ewb_supply_type: boxes.ewaySupplyType,
-    driver_name: text(boxes.driverName),
+    driver_name: boxes.driverName.trim(),
     vehicle_no: vehicleNumber(boxes.vehicleNo),
     vehicle_type: boxes.vehicleType || 'R',
     distance: Number(boxes.vehicleDistance),
     trans_type: Number(boxes.transportType) || 0,
     ewb_sub_supply: sub,
-    ewb_sub_desc: sub === 8 ? text(boxes.ewaySubDesc) : '',
-    from_pin: shown.from ? text(boxes.fromPin) : text(before.from_pin),
-    from_place: shown.from ? text(boxes.fromPlace) : text(before.from_place),
-    to_pin: shown.to ? text(boxes.toPin) : text(before.to_pin),
-    to_place: shown.to ? text(boxes.toPlace) : text(before.to_place),
+    ewb_sub_desc: sub === 8 ? boxes.ewaySubDesc.trim() : '',
+    from_pin: shown.from ? boxes.fromPin.trim() : before.from_pin,
+    from_place: shown.from ? boxes.fromPlace.trim() : before.from_place,
+    to_pin: shown.to ? boxes.toPin.trim() : before.to_pin,
+    to_place: shown.to ? boxes.toPlace.trim() : before.to_place,
     ship_name: shipped(boxes.shippingName),
     ship_gstin: shipped(boxes.shippingGst).toUpperCase(),
     ship_phone: shipped(boxes.shippingNumber),
@@ -195,12 +195,20 @@ const onBill = {
   disp_city: 'dispatchCity',
   disp_state_code: 'dispatchStateCode',
 } satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
-const pairs = Object.entries(onBill) as [keyof VehicleDetails, keyof Transport][]
+const pairs = Object.entries(onBill) as [keyof typeof onBill, keyof Transport][]
 
-/** A bill has no place for the description of "Others". What is empty there was never said. */
-export const wayOfBill = (transport: Partial<Record<keyof Transport, unknown>>): Partial<Travelling> => ({
-  ...Object.fromEntries(pairs.map(([name, own]) => [name, transport[own] || undefined])),
+/** A bill has no places of its own, nor one for the description of "Others". */
+export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_${string}`> => ({
+  ...(Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])) as Record<keyof typeof onBill, string>),
+  distance: kilometres(transport.distance),
+  trans_type: transport.trans_type,
+  ewb_transaction_type: Number(transport.transactionType),
+  ewb_sub_supply: Number(transport.ewaySubSupplyType),
   ewb_sub_desc: 'Others',
+  from_pin: '',
+  from_place: '',
+  to_pin: '',
+  to_place: '',
 })
 
 export const transportOf = (details: VehicleDetails, stateName: (code: string) => string): Transport => ({

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { noTransport } from '../../billing/rules/sales-invoice.ts'
+import { readReply } from '../../core/rules/reply.ts'
 import { changesOf, type LoginRow } from '../../organisation/rules/portal-login.ts'
 import { allCombinations, offered, ownCombinations } from '../rules/combinations.ts'
-import type { EwayData } from '../rules/documents.ts'
-import { invoiceJson } from '../rules/einvoice.ts'
+import type { EwayData, Travelling } from '../rules/documents.ts'
+import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { explained } from '../rules/refusal.ts'
 import { badBoxes, detailsOf, filledWith, missingDetails, shownFor, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
 
@@ -17,11 +18,12 @@ test.each([
 })
 
 const usual: TransportRules = { combinations: allCombinations, starts: () => ({ supply: 'I', sub: 1, doc: 'INV' }) }
-const data = (own: object = {}, pin = '400003'): EwayData => ({
-  document: { id: 1, ...own },
+const unsaid = { ...wayOfBill(noTransport), ewb_transaction_type: 0, id: 1, eway_bill_no: '', eway_valid_till: '', eway_pdf: '' }
+const data = (own: Partial<Travelling> = {}, pin = '400003'): EwayData => ({
+  document: { ...unsaid, ...own },
   items: [],
-  org: { org_gst: '29AAECS1234F1Z5' },
-  from: { name: 'Dry Fruits', pin, city: 'Mumbai' },
+  org: { org_gst: '29AAECS1234F1Z5', org_name: 'Shop', state_code: '29' },
+  from: { name: 'Dry Fruits', pin, city: 'Mumbai', addr: '' },
   to: { name: 'Shop', pin: '570001', city: 'Mysuru', addr: '14, Ashoka Road' },
 })
 const way = { vehicle_no: 'KA09B1207', trans_type: 1, distance: 0 }
@@ -49,7 +51,7 @@ test('a place is asked for where the master has no PIN and no other place is nam
   expect(badBoxes(usual, boxes, shownFor(usual, lacks, 1))).toEqual(['vehicleDistance', 'fromPin'])
   expect(badBoxes(usual, boxes, shownFor(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
   const shown = shownFor(usual, data(), 1)
-  expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { id: 1, to_pin: '570008' })).toMatchObject({
+  expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { ...unsaid, to_pin: '570008' })).toMatchObject({
     vehicle_no: 'KA09B1207',
     ship_pin: '',
     from_pin: '',
@@ -79,7 +81,7 @@ test('a bill keeps its transport under names of its own, and comes to the same',
   const details = detailsOf(
     filledWith({ ...usual, isBill: true }, data(wayOfBill(transport))),
     { shipping: true, dispatch: false, from: false, to: false },
-    { id: 1 },
+    unsaid,
   )
   expect(transportOf(details, code => (code === '32' ? 'Kerala' : ''))).toEqual({
     ...transport,
@@ -114,14 +116,17 @@ test.each([
   expect(explained(line)).toMatchObject(parts)
 })
 
+/** As a server tells it that leaves out what is empty. */
+const einvoice = (data: object) => invoiceJson(readReply('getEinvoiceData', JSON.stringify({ success: true, data }))!.data as EinvoiceData)
+
 test('an e-invoice of someone who isn’t registered, with a service', () => {
-  const json = invoiceJson({
-    invoice: { inv_date: '2026-05-09', gst_num: '0', cus_city: '', tot_amt: 95, tot_cgst: 8.55, tot_sgst: 8.55, tax_type: 0 },
+  const json = einvoice({
+    invoice: { inv_date: '2026-05-08T18:30:00.000Z', gst_num: '0', tot_amt: '95.00', tot_cgst: 8.55, tot_sgst: 8.55 },
     items: [
       {
         hsn_code: '998540',
         qty: 3,
-        unit_price: 33.333,
+        unit_price: '33.333',
         tot_price: 95,
         productDiscount: 5,
         tot_cgst: 8.55,
@@ -143,7 +148,7 @@ test('an e-invoice of someone who isn’t registered, with a service', () => {
 test('an e-invoice of many cheap pieces adds up, and CGST and SGST belong to the own state', () => {
   const org = { state_code: '29' }
   const sent = (line: object, invoice: object = {}) => {
-    const { ItemList, BuyerDtls } = invoiceJson({ invoice: { cus_state_code: '33', tax_type: 0, ...invoice }, items: [line], org })
+    const { ItemList, BuyerDtls } = einvoice({ invoice: { cus_state_code: 33, ...invoice }, items: [line], org })
     const [{ UnitPrice, TotAmt, Discount, AssAmt } = ItemList[0]!] = ItemList
     return [BuyerDtls.Pos, UnitPrice, TotAmt, Discount, AssAmt]
   }

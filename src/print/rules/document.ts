@@ -65,9 +65,9 @@ export interface InvoiceData {
   items: PrintedLine[]
   irn?: string
   ackNo?: string
-  ackDate?: Day
+  ackDate?: string
   ewbNo?: string
-  ewbDate?: Day
+  ewbDate?: string
   /** Rich text of the company; empty when none is printed. */
   terms_rtf: string
   totals: {

@@ -228,7 +228,7 @@ async function view({ id }: TransferRow) {
     read: (_popup, pressed) => pressed?.value as 'openVehicle' | 'generate' | 'cancel' | 'download',
   })
   if (!chosen) return
-  if (chosen === 'download') return StockTransferEway.download(transfer.eway_pdf ?? '', transfer.eway_bill_no)
+  if (chosen === 'download') return StockTransferEway.download(transfer.eway_pdf, transfer.eway_bill_no)
   if ((await StockTransferEway[chosen](id))?.success) await loadHistory()
 }
 
