@@ -14,12 +14,15 @@ export interface Period {
   toDate: Day
 }
 
-type RowsOf<Make extends (...given: never) => readonly unknown[]> = Partial<ReturnType<Make>[number]>
+/** A figure that the server doesn't tell is null: copies leave it blank. */
+type RowsOf<Make extends (...given: never) => readonly unknown[]> = {
+  [Field in keyof ReturnType<Make>[number]]: ReturnType<Make>[number][Field] | (ReturnType<Make>[number][Field] extends number ? null : never)
+}
 export type InvoiceRow = RowsOf<typeof invoiceRows>
 export type ConsumerRow = RowsOf<typeof consumerRows>
 export type NoteRow = RowsOf<typeof noteRows>
 export type HsnRow = RowsOf<typeof hsnRows>
-export type SeriesRow = Partial<Record<'natureOfDocument' | 'srNoFrom' | 'srNoTo', string> & Record<'totalNumber' | 'cancelled', number>>
+export type SeriesRow = Record<'natureOfDocument' | 'srNoFrom' | 'srNoTo', string> & Record<'totalNumber' | 'cancelled', number>
 
 export interface SectionReply<Row> {
   org: { org_name?: string; org_addr?: string; org_gst?: string }

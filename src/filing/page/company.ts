@@ -26,7 +26,7 @@ export async function filingCompany({ composition, needs }: { composition: Block
     title: 'Add your GSTIN first',
     text: html`${needs} needs a valid GSTIN. Add it in <a href="/organisation">Organisation Master</a> and come back.`,
   }
-  const why = Number(facts.is_composition) === 1 ? composition : rule.complete(gstin) ? undefined : missing
+  const why = facts.is_composition === 1 ? composition : rule.complete(gstin) ? undefined : missing
   if (!why) return { gstin, name: facts.org_name }
   show(
     html`<section class="sheet blocked" id="gfBlocker"><i class="bi bi-info-circle"></i><h1 id="gfBlockerTitle">${why.title}</h1><p id="gfBlockerText">${why.text}</p></section>`,

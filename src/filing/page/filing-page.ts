@@ -138,7 +138,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   function heed(history: readonly LogRow[]) {
     if (!now.isRead || now.lost) return
     const filing = now.filed ? undefined : history.find(({ step, ok }) => step === 'FILE' && ok === 1)
-    if (filing) now.filed = { ref_id: filing.ref_id ?? '', created_at: filing.created_at }
+    if (filing) now.filed = { ref_id: filing.ref_id, created_at: filing.created_at }
     const since = overtaken(history, now, way)
     if (since) Object.assign(now, since, { own: profile.begin() })
     if (filing || since) page.redraw()

@@ -50,7 +50,7 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
     const { lost } = visit
     visit.lost = undefined
     const row = lost && session.history?.find(({ step, id }) => step === lost.step && id > lost.since)
-    if (row?.ok) await lost!.done({ success: true, reference_id: row.ref_id ?? '', ack: row.ref_id ?? '', message: row.message ?? '' })
+    if (row?.ok) await lost!.done({ success: true, reference_id: row.ref_id, ack: row.ref_id, message: row.message })
     else if (lost) {
       const text = row?.message || `The server doesn’t know of this step for ${visit.label}: it was not done. You can do it again.`
       await ui.alert('No answer came', text, 'info')

@@ -1,6 +1,5 @@
 // GSTR-2B, what suppliers, customs and distributors have reported to the portal for the company, as rows. Its screen, its match with the books and the
 // credit of GSTR-3B read these.
-import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 interface Taxed {
@@ -73,12 +72,12 @@ export interface Gstr2bDocRow {
   supprd: string
   supfildt: string
   docNo: string
-  /** As the portal gives it. */
-  docDate: Day
+  /** "24-08-2026", as the portal gives it. */
+  docDate: string
   docType: string
   /** The document that an amendment or a distributor's document is about. */
   origNo: string
-  origDate: Day
+  origDate: string
   val: number
   pos: string
   /** Y: the company owes the tax itself. */

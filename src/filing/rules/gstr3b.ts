@@ -194,10 +194,6 @@ export const emptyForm = (): Gstr3bForm => ({
   uin: [],
 })
 
-const num = (value: unknown) => {
-  const read = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0
-  return Number.isFinite(read) ? read : 0
-}
 /** What a row holds in these columns; one that it doesn't take is 0. */
 const heldIn = <Name extends Column>({ boxes }: Gstr3bForm, path: string, columns: readonly Name[]) =>
   Object.fromEntries(columns.map(column => [column, toPaise(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
@@ -279,11 +275,13 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
   for (const { within, rows } of [...outward.parts, ...operators.parts])
     for (const { code, owed: from } of rows) {
       const held = (payload[within] as Record<string, Partial<Amounts>>)[code]
-      if (from) for (const tax of taxes) owed[from][tax] = toPaise(owed[from][tax] + num(held?.[tax]))
+      if (from) for (const tax of taxes) owed[from][tax] = toPaise(owed[from][tax] + (held?.[tax] ?? 0))
     }
   return owed
 }
 
+/** The portal's summary has no type of ours: what is missing there, or no number, is 0. */
+const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
 /** The figures that a return is known by; the portal's summary holds them at the same places. */

@@ -23,7 +23,8 @@ export interface Gstr2bMatchRow {
   /** Its number in the statement, and in the books; empty where it isn't there. */
   no2b: string
   noBooks: string
-  date: Day
+  /** As the portal writes days. */
+  date: string
   tx2b: number
   txBooks: number
   tax2b: number
@@ -35,9 +36,9 @@ export interface Gstr2bMatchRow {
 /** How far a bill's day may lie from that in the books, when nothing but the amounts agrees. */
 const closeDays = 15
 
-/** The day of whatever a server or the portal writes for one; empty when it is none. */
-export function isoFromAny(value: unknown): Day {
-  const text = String(value ?? '').trim()
+/** The day of whatever the portal writes for one; empty when it is none. */
+export function isoFromAny(written: string): Day {
+  const text = written.trim()
   if (/T.*Z$/.test(text)) return indiaDay(text) ?? ''
   if (isDay(text.slice(0, 10))) return text.slice(0, 10)
   const [, day, month, year] = /^(\d\d)[-/](\d\d)[-/](\d{4})/.exec(text) ?? []
@@ -68,7 +69,7 @@ interface Entry extends Side {
 
 /** A bill of several lines, or one entered twice, is one entry. */
 function entriesOf(rows: readonly GstInputRow[]) {
-  const bills = rows.filter(({ gst_num, inv_num, type }) => gst_num?.trim() && inv_num && inv_num !== '0' && (type === 'Purchase' || type === 'Expense'))
+  const bills = rows.filter(({ gst_num, inv_num, type }) => gst_num.trim() && inv_num && inv_num !== '0' && (type === 'Purchase' || type === 'Expense'))
   const gstinOf = (row: GstInputRow) => row.gst_num.trim().toUpperCase()
   const keyOf = (row: GstInputRow) => (row.type === 'Purchase' ? `${gstinOf(row)}|${plain(row.inv_num)}` : `${gstinOf(row)}|EXPENSE|${row.inv_num}`)
   const entries = new Map<string, Entry>()
@@ -79,11 +80,11 @@ function entriesOf(rows: readonly GstInputRow[]) {
       gstin: gstinOf(first),
       name: first.cus_name,
       number: isPurchase ? first.inv_num : `Expense #${first.inv_num}`,
-      day: isoFromAny(first.inv_date),
+      day: first.inv_date,
       isPurchase,
       isTaken: false,
-      taxable: toPaise(own.reduce((sum, { taxable }) => sum + (Number(taxable) || 0), 0)),
-      tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + (Number(igst) || 0) + (Number(cgst) || 0) + (Number(sgst) || 0), 0)),
+      taxable: toPaise(own.reduce((sum, { taxable }) => sum + taxable, 0)),
+      tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + igst + cgst + sgst, 0)),
     })
   }
   return entries

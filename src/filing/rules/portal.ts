@@ -1,5 +1,5 @@
 // How the GST portal's answers are read and said.
-import { dashedDay, indiaClock, instantOf, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, indiaClock, instantOf, isDay, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import type { LogRow, PortalReply, PortalSession, StepStatus } from '../operations.ts'
@@ -11,8 +11,8 @@ const codes: Record<string, Omit<StepStatus, 'code'>> = {
   IP: { label: 'In progress', done: false, ok: false },
   REC: { label: 'Received', done: false, ok: false },
 }
-export function statusFromCode(given: string | null | undefined): StepStatus {
-  const code = String(given ?? '').toUpperCase()
+export function statusFromCode(given: string): StepStatus {
+  const code = given.toUpperCase()
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
@@ -22,11 +22,10 @@ export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : s
 const two = (number: number) => String(number).padStart(2, '0')
 
 /** "22-08-2026 03:35 PM", in India; what is no time stays as it came. */
-export function shownTime(stored: string | null | undefined) {
-  const text = String(stored ?? '').trim()
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dashedDay(text)
-  const instant = instantOf(text)
-  if (!/^\d{4}-/.test(text) || Number.isNaN(instant.getTime())) return text
+export function shownTime(stored: string) {
+  if (isDay(stored)) return dashedDay(stored)
+  const instant = instantOf(stored)
+  if (!/^\d{4}-/.test(stored) || Number.isNaN(instant.getTime())) return stored
   const here = indiaClock(instant)
   return `${dashedDay(here)} ${shownClock(here.slice(11, 16))}`
 }
@@ -89,7 +88,7 @@ const stepLabels: Record<string, string> = {
 export type StepWords = Record<string, string>
 export const stepLabel = (step: string, own: StepWords = {}) => own[step] ?? stepLabels[step] ?? step
 
-export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name?.trim() || username || ''
+export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name.trim() || username
 export function resultOf({ status, ok }: LogRow) {
   const read = statusFromCode(status)
   if (read.label && read.code !== 'FILED') return { text: read.label, look: lookOf(read) }
@@ -103,13 +102,13 @@ export const logLines = (rows: LogRow[], own?: StepWords) => [
   ...rows.toReversed().map(row => {
     const { created_at, gstin, return_type, ret_period, step, ok, status, ref_id, message } = row
     const texts = [shownTime(created_at), gstin, return_type, ret_period, stepLabel(step, own), ok ? 'Success' : 'Failed', status, ref_id, message]
-    return [...texts, whoDid(row)].map(text => text ?? '')
+    return [...texts, whoDid(row)]
   }),
 ]
 const DETAIL_LENGTH = 300_000
 /** What the server noted of a step, laid out where it is data. */
-export function shownDetail(detail: string | null | undefined) {
-  let text = detail ?? ''
+export function shownDetail(detail: string) {
+  let text = detail
   try {
     text = JSON.stringify(JSON.parse(text), null, 2)
   } catch {} // a text

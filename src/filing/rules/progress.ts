@@ -33,8 +33,8 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)
   const asSent = (row: LogRow): Sent => {
-    const ref = row.ref_id ?? ''
-    const told = history.find(({ step, ref_id, status }) => step === `STATUS_${row.step}` && (ref_id ?? '') === ref && status)
+    const ref = row.ref_id
+    const told = history.find(({ step, ref_id, status }) => step === `STATUS_${row.step}` && ref_id === ref && status)
     return { ref, status: told ? statusFromCode(told.status) : settles && !ref ? statusFromCode('P') : undefined }
   }
   const [save, next, summary, evc] = [last('SAVE'), last(after), last('SUMMARY'), last('EVC_OTP')]
@@ -51,7 +51,7 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
 /** How far it is where somebody else has gone on with it meanwhile. A log that doesn't know yet what was sent from here is older than that. */
 export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)
-  if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && (row.ref_id ?? '') === ref))) return
+  if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && row.ref_id === ref))) return
   const now = progressOf(history, way, isNil)
   const names = new Set([...Object.keys(now.sent), ...Object.keys(sent)]) as Set<Sending>
   return [...names].some(step => now.sent[step]?.ref !== sent[step]?.ref) ? now : undefined

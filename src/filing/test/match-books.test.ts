@@ -105,7 +105,7 @@ test('what a supplier reports of the year before is looked for there first: his 
 })
 
 test('days are read as whoever writes them', () => {
-  const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', null]
+  const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', '']
   expect(written.map(isoFromAny)).toEqual(['2026-08-31', '2026-08-31', '2026-08-31', '2026-08-31', '2026-09-01', '', ''])
 })
 

@@ -3,12 +3,20 @@ import type { LogRow } from '../operations.ts'
 import { aged, connectionPill, logLines, resultOf, shownTime } from '../rules/portal.ts'
 import { errorRows, overtaken, progressOf } from '../rules/progress.ts'
 
+const by = { user_name: '', username: '', gstin: '', return_type: '', ret_period: '', detail: '' }
 /** Written in the order in which it was done. */
 const log = (...rows: [step: string, ref?: string, status?: string, message?: string][]): LogRow[] =>
   rows
-    .map(([step, ref_id = '', status = '', message = ''], at) => {
-      return { id: at + 1, step, ok: 1, ref_id, status, message, created_at: '2026-12-10 09:04:00' } as LogRow
-    })
+    .map(([step, ref_id = '', status = '', message = ''], at) => ({
+      ...by,
+      id: at + 1,
+      step,
+      ok: 1,
+      ref_id,
+      status,
+      message,
+      created_at: '2026-12-10 09:04:00',
+    }))
     .reverse()
 const gstr1 = { after: 'PROCEED', settles: false } as const
 const gstr3b = { after: 'OFFSET', settles: true } as const

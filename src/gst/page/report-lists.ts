@@ -2,8 +2,8 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import type { CellValue, Column } from '../../toolkit/rules/columns.ts'
+import { dashedDay, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
@@ -11,7 +11,6 @@ import { type Entry, Line, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import {
   columnSum,
   type DocIssuedSeries,
-  type DocIssuedSummary,
   type GstInputRow,
   type GstLineRow,
   type HsnRow,
@@ -22,10 +21,8 @@ import {
   type ReportColumn,
   type ReportTable,
   reportTables,
-  seriesIn,
   seriesTotal,
 } from '../rules/excel-report.ts'
-import { xmlDate } from '../rules/report-xml.ts'
 
 export type Ask = <M extends Mode>(mode: M) => Promise<Modes[M]>
 
@@ -77,12 +74,12 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
 
 // ---- lists whose columns the report's tables say
 
-const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated = formatDisplayDate): Column<Row> => ({
+const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (day: string) => string = formatDisplayDate): Column<Row> => ({
   name: tag,
   head,
   kind: kind === 'amount' ? 'amount' : 'text',
-  value: row => value(row) as CellValue,
-  show: row => (kind === 'amount' ? money(Number(value(row)) || 0) : kind === 'date' ? dated(value(row)) : String(value(row) ?? '')),
+  value,
+  show: row => (kind === 'amount' ? money(Number(value(row))) : kind === 'date' ? dated(String(value(row))) : String(value(row))),
   rest: tag === 'PartyName' || tag === 'Name' || undefined,
 })
 
@@ -100,7 +97,7 @@ function totals<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row
 const table = <M extends keyof typeof reportTables>(
   mode: M,
   says?: string,
-  dated = formatDisplayDate,
+  dated: (day: string) => string = formatDisplayDate,
   empty?: string,
   below: (rows: readonly object[]) => Markup | false = () => false,
 ) => {
@@ -148,7 +145,7 @@ const figure = <Row>(name: keyof Row & string, head: string, show: (value: numbe
   name,
   head,
   kind: 'amount',
-  show: row => show(Number(row[name]) || 0),
+  show: row => show(Number(row[name])),
 })
 const hsnColumns: Column<HsnRow>[] = [
   { name: 'hsn_code', head: 'HSN', rest: true },
@@ -164,14 +161,13 @@ const hsnColumns: Column<HsnRow>[] = [
 const hsnSums = (totals: HsnTotals) => Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, money(sum)]))
 
 const seriesColumns: Column<DocIssuedSeries>[] = [
-  { name: 'sl_no_from', head: 'SL No From', rest: true, show: row => row.sl_no_from ?? '' },
-  { name: 'sl_no_to', head: 'SL No To', show: row => row.sl_no_to ?? '' },
+  { name: 'sl_no_from', head: 'SL No From', rest: true },
+  { name: 'sl_no_to', head: 'SL No To' },
   figure('total_number', 'Total Number', String),
   figure('cancelled', 'Cancelled', String),
-  { ...figure<DocIssuedSeries>('net_issued', 'Net Issued'), show: row => html`<b>${row.net_issued ?? 0}</b>` },
+  { ...figure<DocIssuedSeries>('net_issued', 'Net Issued'), show: row => html`<b>${row.net_issued}</b>` },
 ]
-function seriesEntries(summary: Partial<DocIssuedSummary>): Entry<DocIssuedSeries>[] {
-  const series = seriesIn(summary)
+function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSeries>[] {
   const sums = Object.fromEntries(Object.entries(seriesTotal(series)).map(([name, sum]) => [name, String(sum)]))
   return [...series, ...(series.length > 1 ? [new Line<DocIssuedSeries>('sum', 'Total', () => sums)] : [])]
 }
@@ -199,7 +195,7 @@ export const liveLists = {
   docs: {
     tab: 'Documents',
     followsParty: false,
-    make: () => made<DocIssuedSeries>({ columns: seriesColumns, number: false, read: async ask => seriesEntries(await ask('sheet3')) }),
+    make: () => made<DocIssuedSeries>({ columns: seriesColumns, number: false, read: async ask => seriesEntries((await ask('sheet3')).series) }),
   },
   hsn: {
     tab: 'HSN',
@@ -228,8 +224,8 @@ export const sheetLists = {
         columns: seriesColumns,
         number: false,
         async read(ask) {
-          const summary = await ask('sheet3')
-          return [head('Documents Issued'), ...seriesEntries(summary), head('Sales Return'), summary.salesReturn ?? {}]
+          const { series, salesReturn } = await ask('sheet3')
+          return [head('Documents Issued'), ...seriesEntries(series), head('Sales Return'), salesReturn]
         },
       }),
   },
@@ -252,6 +248,6 @@ export const sheetLists = {
         },
       }),
   },
-  input: { tab: 'GST input', make: () => table('gstInput', 'Total', xmlDate, undefined, incomeIn) },
-  returned: { tab: 'Sales returns', make: () => table('salesReturn', 'Total', xmlDate) },
+  input: { tab: 'GST input', make: () => table('gstInput', 'Total', dashedDay, undefined, incomeIn) },
+  returned: { tab: 'Sales returns', make: () => table('salesReturn', 'Total', dashedDay) },
 } satisfies Record<string, { tab: string; make: () => ReportList }>

@@ -66,7 +66,7 @@ const style = ([id, { bold, size = 10, colour, fill, align, format, border }]: [
 
 const words = (text: string, look: Style, columns = 1) =>
   element('Cell', element('Data', text, { 'ss:Type': 'String' }), { 'ss:StyleID': look, 'ss:MergeAcross': columns > 1 ? columns - 1 : undefined })
-const number = (value: unknown, look: Style) => element('Cell', element('Data', plainNumber(figureOf(value)), { 'ss:Type': 'Number' }), { 'ss:StyleID': look })
+const number = (value: number, look: Style) => element('Cell', element('Data', plainNumber(value), { 'ss:Type': 'Number' }), { 'ss:StyleID': look })
 /** Never as one merged cell: readers ignore a merge without a text, and would shift what follows. */
 const blank = (look: Style) => element('Cell', undefined, { 'ss:StyleID': look })
 const row = (cells: Xml[], height?: number) => element('Row', cells, { 'ss:Height': height })
@@ -100,7 +100,7 @@ function worksheet(section: Section, answer: Answered, { fromDate, toDate }: Per
   const first = columns.findIndex(({ name }) => name in sums)
   const last = columns
     .slice(first)
-    .map(({ name, kind }) => (name in sums ? number(sums[name], kind === 'count' ? 'sGrandInt' : 'sGrandMoney') : blank('sGrandBlank')))
+    .map(({ name, kind }) => (name in sums ? number(sums[name]!, kind === 'count' ? 'sGrandInt' : 'sGrandMoney') : blank('sGrandBlank')))
   const rows = [
     whole(org_name || 'GSTR1 REPORT', 'sTitle', 26),
     ...(about ? [whole(about, 'sOrgInfo', 20)] : []),
@@ -109,7 +109,11 @@ function worksheet(section: Section, answer: Answered, { fromDate, toDate }: Per
     ...sumsAbove,
     row(columns.map(({ head }) => words(head, 'sHeader'))),
     ...answer.rows.map(own =>
-      row(columns.map(column => (isFigure(column) ? number(own[column.name], looksOf[column.kind]) : words(cellText(column, own), looksOf[column.kind])))),
+      row(
+        columns.map(column =>
+          isFigure(column) ? number(figureOf(own, column.name), looksOf[column.kind]) : words(cellText(column, own), looksOf[column.kind]),
+        ),
+      ),
     ),
     row([words(countedText('GRAND TOTAL', count, counted?.word), 'sGrandLabel', first), ...last]),
     whole(`Generated On: ${dateTimeText(now)}`, 'sFooter'),

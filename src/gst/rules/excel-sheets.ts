@@ -5,19 +5,7 @@ import { formatDisplayDate, months } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Period } from '../operations.ts'
-import {
-  columnSum,
-  type GstLineRow,
-  type HsnRow,
-  hsnBlocks,
-  invoiceLines,
-  ofParty,
-  type ReportTable,
-  reportOf,
-  reportTables,
-  seriesIn,
-  seriesTotal,
-} from './excel-report.ts'
+import { columnSum, type HsnRow, hsnBlocks, invoiceLines, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
 
 export interface SheetLook {
   align?: 'left' | 'center' | 'right'
@@ -50,14 +38,10 @@ function look(align: SheetLook['align'], { format, fill, bold }: Omit<SheetLook,
   looks.set(key, made)
   return made
 }
-const figure = (value: unknown) => (Number.isFinite(Number(value)) ? toPaise(Number(value)) : 0)
 const head = (value: string, align: SheetLook['align'] = 'left'): SheetCell => ({ value, look: look(align, { bold: true, fill: 'F8CBA0' }) })
-const words = (value: unknown, more: Omit<SheetLook, 'align'> = {}): SheetCell => ({
-  value: value === null || value === undefined ? '' : String(value),
-  look: look('left', more),
-})
-const amount = (value: unknown, more: Omit<SheetLook, 'align' | 'format'> = {}): SheetCell => ({
-  value: figure(value),
+const words = (value: string, more: Omit<SheetLook, 'align'> = {}): SheetCell => ({ value, look: look('left', more) })
+const amount = (value: number, more: Omit<SheetLook, 'align' | 'format'> = {}): SheetCell => ({
+  value: toPaise(value),
   look: look('right', { format: money, ...more }),
 })
 const bold = { bold: true } as const
@@ -85,7 +69,7 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
       const isLast = number === lines.length - 1 // it marks the end of the invoice
       const own = isLast ? { fill: 'D9EAF7' } : striped(at)
       const total = isLast ? { ...own, ...bold } : own
-      const text = (name: keyof GstLineRow) => words(line[name], own)
+      const text = (name: 'gst_num' | 'cus_name' | 'inv_num' | 'hsn_code' | 'prod_name') => words(line[name], own)
       yield [
         { value: number === 0 ? place + 1 : '', look: look('left', own) },
         text('gst_num'),
@@ -157,7 +141,9 @@ function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, read: () => re
   for (const [place, row] of rows.entries())
     yield [
       ...(numbered ? [{ value: place + 1, look: look('left') }] : []),
-      ...columns.map(({ value, kind }) => (kind === 'amount' ? amount(value(row)) : kind === 'date' ? date(String(value(row))) : words(value(row)))),
+      ...columns.map(({ value, kind }) =>
+        kind === 'amount' ? amount(Number(value(row))) : kind === 'date' ? date(String(value(row))) : words(String(value(row))),
+      ),
     ]
   const first = columns.findIndex(({ sum }) => sum)
   const sums = columns.slice(first).map(column => (column.sum ? amount(columnSum(column, rows), bold) : words('', bold)))
@@ -165,7 +151,7 @@ function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, read: () => re
 }
 
 function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
-  const centred = (value: unknown): SheetCell => ({ value: String(value ?? ''), look: look('center') })
+  const centred = (value: string): SheetCell => ({ value, look: look('center') })
   for (const { sections } of hsnBlocks(reportOf.hsnSummary(workbook).rows, reportOf.salesReturnHsn(workbook).rows))
     for (const { title, rows, totals } of sections) {
       yield [{ ...words(title, bold), span: 9 }]
@@ -179,8 +165,8 @@ function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
         ]
         before = row
       }
-      const sums = [totals.qty, totals.av, '', totals.cgst, totals.sgst, totals.igst]
-      yield [words(`${title} Total`, bold), words('', bold), words('', bold), ...sums.map(sum => (sum === '' ? words('', bold) : amount(sum, bold)))]
+      const sums = [totals.qty, totals.av, null, totals.cgst, totals.sgst, totals.igst]
+      yield [words(`${title} Total`, bold), words('', bold), words('', bold), ...sums.map(sum => (sum === null ? words('', bold) : amount(sum, bold)))]
     }
 }
 
@@ -215,9 +201,8 @@ function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable
 
 const countHeads = ['SL No From', 'SL No To', 'Total Number', 'Cancelled', 'Net Issued']
 function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
-  const count = (value: unknown, more = {}): SheetCell => ({ value: Number(value) || 0, look: look('right', more) })
-  const { salesReturn, ...issued } = reportOf.sheet3(workbook)
-  const series = seriesIn(issued)
+  const count = (value: number, more = {}): SheetCell => ({ value, look: look('right', more) })
+  const { series, salesReturn } = reportOf.sheet3(workbook)
   const row = ({ sl_no_from, sl_no_to, total_number, cancelled, net_issued }: (typeof series)[number]) => [
     words(sl_no_from),
     words(sl_no_to),
@@ -234,7 +219,7 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
 }
 
 /** In this order: GSTR1 and the sales report may be those of one party. */
-export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: unknown): ReportSheet[] {
+export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: number | null): ReportSheet[] {
   const period = `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}`
   const sales = ofParty(workbook.sales, customerId)
   const sheet = (name: string, heads: SheetCell[], widths: number[], rows: (above: number) => Iterable<SheetCell[]>): ReportSheet => {

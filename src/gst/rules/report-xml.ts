@@ -1,5 +1,5 @@
 // Each sheet of the accountant's report as an XML file.
-import { dateTimeText, indiaDay } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { block, element, type Xml, xmlFile } from '../../toolkit/rules/xml.ts'
 import type { Period } from '../operations.ts'
 import {
@@ -12,22 +12,21 @@ import {
   type Modes,
   type ReportTable,
   reportTables,
-  seriesIn,
   seriesTotal,
 } from './excel-report.ts'
 
-/** "05-04-2026"; what is no date stays as it came. */
-export const xmlDate = (value: unknown) => indiaDay(value)?.split('-').reverse().join('-') ?? String(value ?? '')
-const amount = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0).toFixed(2)
-const fields = (tag: string, values: Record<string, unknown>) =>
+const amount = (value: number) => value.toFixed(2)
+const fields = (tag: string, values: Record<string, string | number>) =>
   element(
     tag,
-    Object.entries(values).map(([name, value]) => element(name, value ?? '')),
+    Object.entries(values).map(([name, value]) => element(name, value)),
   )
 
 function tableBody<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[]) {
   const text = (row: Row) =>
-    columns.map(({ tag, value, kind }) => [tag, kind === 'amount' ? amount(value(row)) : kind === 'date' ? xmlDate(value(row)) : value(row)] as const)
+    columns.map(
+      ({ tag, value, kind }) => [tag, kind === 'amount' ? amount(Number(value(row))) : kind === 'date' ? dashedDay(String(value(row))) : value(row)] as const,
+    )
   return [
     block(
       'Rows',
@@ -37,7 +36,7 @@ function tableBody<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly 
   ]
 }
 
-const counts = ({ total_number = 0, cancelled = 0, net_issued = 0 }: DocIssuedSeries) => ({
+const counts = ({ total_number, cancelled, net_issued }: Omit<DocIssuedSeries, 'sl_no_from' | 'sl_no_to'>) => ({
   TotalNumber: total_number,
   Cancelled: cancelled,
   NetIssued: net_issued,
@@ -51,7 +50,7 @@ const figures = ({ qty, av, cgst, sgst, igst }: HsnTotals) =>
   ] as const
 function hsnRow(row: HsnRow) {
   const [before, after] = figures(row)
-  return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: row.rate || 0, ...after })
+  return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: row.rate, ...after })
 }
 const hsnTotal = (totals: HsnTotals) => fields('Total', Object.assign({}, ...figures(totals)))
 
@@ -73,12 +72,8 @@ export const xmlSheets = {
   docs: {
     title: 'Documents Issued',
     async body(ask) {
-      const summary = await ask('sheet3')
-      const all = seriesIn(summary)
-      return [
-        block('DocumentsIssued', [...all.map(series), fields('Total', counts(seriesTotal(all)))]),
-        block('SalesReturn', [series(summary.salesReturn ?? {})]),
-      ]
+      const { series: all, salesReturn } = await ask('sheet3')
+      return [block('DocumentsIssued', [...all.map(series), fields('Total', counts(seriesTotal(all)))]), block('SalesReturn', [series(salesReturn)])]
     },
   },
   hsn: {
@@ -102,6 +97,8 @@ export async function sheetXml(key: XmlSheet, { fromDate, toDate }: Period, ask:
   const { title, body }: Sheet = xmlSheets[key]
   return {
     name: `${title.replace(/[^A-Za-z0-9]+/g, '_')}_${fromDate}_to_${toDate}.xml`,
-    text: xmlFile(block('GSTReport', await body(ask), { sheet: title, fromDate: xmlDate(fromDate), toDate: xmlDate(toDate), generatedOn: dateTimeText(now) })),
+    text: xmlFile(
+      block('GSTReport', await body(ask), { sheet: title, fromDate: dashedDay(fromDate), toDate: dashedDay(toDate), generatedOn: dateTimeText(now) }),
+    ),
   }
 }

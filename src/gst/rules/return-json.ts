@@ -4,7 +4,8 @@ import { shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
-type Reply<Row> = Partial<SectionReply<Row>>
+/** Scripts call `build`, too: they may leave fields out, and write figures as texts. */
+type Reply<Row> = Partial<SectionReply<Partial<Row>>>
 export interface ReturnData {
   b2b: Reply<InvoiceRow>
   b2cs: Reply<ConsumerRow>
@@ -60,7 +61,7 @@ export interface Gstr1Return {
 }
 
 const text = (value: unknown) => String(value ?? '')
-const number = (value: unknown) => (typeof value === 'number' || (typeof value === 'string' && !Number.isNaN(Number(value))) ? Number(value) : 0)
+const number = (value: unknown) => Number(value) || 0
 /** To the paisa by the portal's own rule, by which halves go up. */
 const r2 = (value: unknown) => {
   const read = number(value)
@@ -80,7 +81,7 @@ function taxSplit(taxable: unknown, rate: unknown, isInter: boolean): Tax {
   return isInter ? { iamt: r2(tax), csamt: 0 } : { camt: r2(tax / 2), samt: r2(tax / 2), csamt: 0 }
 }
 
-type Taxed = Pick<InvoiceRow, 'gstin' | 'pos' | 'reverseCharge' | 'rate' | 'taxableValue'>
+type Taxed = Partial<Pick<InvoiceRow, 'gstin' | 'pos' | 'reverseCharge' | 'rate' | 'taxableValue'>>
 
 /** Invoices or notes, by recipient; a row for each rate adds an item. */
 function byRecipient<Row extends Taxed, Own extends object>(
@@ -107,7 +108,7 @@ function byRecipient<Row extends Taxed, Own extends object>(
   return [...recipients].map(([ctin, papers]) => ({ ctin, papers: [...papers.values()] }))
 }
 
-const hsnEntries = (rows: readonly HsnRow[] = []) =>
+const hsnEntries = (rows: readonly Partial<HsnRow>[] = []) =>
   rows
     .filter(({ hsn }) => text(hsn).trim())
     .map((row, place): ReturnHsn => {
@@ -127,9 +128,9 @@ const hsnEntries = (rows: readonly HsnRow[] = []) =>
       }
     })
 
-function documentKinds(rows: readonly SeriesRow[] = []) {
-  const isCredit = ({ natureOfDocument }: SeriesRow) => /credit/i.test(text(natureOfDocument))
-  const series = (own: readonly SeriesRow[]) =>
+function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
+  const isCredit = ({ natureOfDocument }: Partial<SeriesRow>) => /credit/i.test(text(natureOfDocument))
+  const series = (own: readonly Partial<SeriesRow>[]) =>
     own.map(({ srNoFrom, srNoTo, totalNumber, cancelled }, place): ReturnSeries => {
       const [totnum, cancel] = [number(totalNumber), number(cancelled)]
       return { num: place + 1, from: text(srNoFrom), to: text(srNoTo), totnum, cancel, net_issue: totnum - cancel }

@@ -25,7 +25,7 @@ function lastLine({ columns }: Section, sums: Record<string, number>, says: stri
 // ---- for spreadsheet programs
 
 /** What an amount comes to, for programs that don't read Indian grouping. */
-const asAmount = (value: unknown) => sheetFormat(formats.amount, figureOf(value)).marks
+const asAmount = (value: number) => sheetFormat(formats.amount, value).marks
 const asText = sheetFormat(formats.text)
 
 const sheetStyle = html`
@@ -68,7 +68,7 @@ ${answer.rows.map(
       const isText = !isFigure(column) // amounts may be read as numbers, codes not
       const text = cellText(column, row)
       const isAmount = text !== '' && (column.kind === 'amount' || column.kind === 'quantity')
-      return html`<td class="${column.wraps && 'wraps'}"${isText && asText.marks}${isAmount && asAmount(row[column.name])} style="text-align: ${alignOf(column)}${isText && html`; ${asText.style}`}">${text}</td>`
+      return html`<td class="${column.wraps && 'wraps'}"${isText && asText.marks}${isAmount && asAmount(figureOf(row, column.name))} style="text-align: ${alignOf(column)}${isText && html`; ${asText.style}`}">${text}</td>`
     })}</tr>\n`,
 )}
 <tr class="last">${lastLine(section, sums, countedText('GRAND TOTAL', count, counted?.word), (text, span, sum) => html`<td colspan="${span}"${sum !== undefined && asAmount(sum)}>${text}</td>`)}</tr>

@@ -1,9 +1,9 @@
 // The sections of GSTR-1, each said once: its columns, what is summed, what counts once for each document, and its words. The page, its copies on paper
 // and for spreadsheet programs, and the combined workbook are drawn from here; what they don't have in common is a field.
-import { indiaDay, months } from '../../toolkit/rules/calendar.ts'
+import { isDay, months } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 
-export type SectionRow = Record<string, string | number | null | undefined>
+export type SectionRow = Record<string, string | number | null>
 
 export interface SectionColumn {
   name: string
@@ -268,23 +268,19 @@ export const sectionOf = (screen: string) => sections.find(section => section.sc
 // ---- cells
 
 export const isFigure = ({ kind }: SectionColumn) => ['rate', 'count', 'quantity', 'amount'].includes(kind)
-const isMissing = (value: unknown) => value === null || value === undefined || value === ''
-/** What doesn't read as a number counts as nothing. */
-export const figureOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
+/** 0 for a blank cell. */
+export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0)
 
 /** "24-May-2017"; what is no date stays as it is. */
-export function toolDate(value: unknown) {
-  const day = indiaDay(value)
-  return day ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : String(value ?? '')
-}
+const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)
 
 /** What a cell shows. A missing amount is a blank in copies; the page shows 0.00, but for a document's whole value. */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {
-  const value = row[name]
-  if (kind === 'date') return toolDate(value)
-  if (kind === 'count') return String(figureOf(value))
-  if (kind === 'amount' || kind === 'quantity') return isMissing(value) && (isCopy || sum === 'documents') ? '' : money(figureOf(value))
-  return isMissing(value) ? empty : String(value)
+  const text = String(row[name] ?? '')
+  if (kind === 'date') return toolDate(text)
+  if (kind === 'count') return String(figureOf(row, name))
+  if (kind === 'amount' || kind === 'quantity') return text === '' && (isCopy || sum === 'documents') ? '' : money(figureOf(row, name))
+  return text || empty
 }
 
 // ---- sums
@@ -303,7 +299,7 @@ export function totalsOf({ columns, document, sums }: Section, rows: readonly Se
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
   const summed = columns.flatMap(({ name, sum }) =>
-    sum ? [[name, (sum === 'documents' ? firsts : rows).reduce((all, row) => all + figureOf(row[name]), 0)] as const] : [],
+    sum ? [[name, (sum === 'documents' ? firsts : rows).reduce((all, row) => all + figureOf(row, name), 0)] as const] : [],
   )
   const all = Object.fromEntries(summed)
   return {

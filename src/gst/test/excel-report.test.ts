@@ -8,9 +8,9 @@ import { sheetXml, type XmlSheet } from '../rules/report-xml.ts'
 const now = new Date('2026-11-12T10:05:00Z')
 const period = { fromDate: '2026-04-01', toDate: '2026-04-30' }
 
-test('no figure has more than two decimals, what only looks like one stays, and so does the kept answer', () => {
-  const kept = { av: 2.456, qty: 7, text: '12.3456', exact: '12.300', rate: '5.00', day: '2026-04-05', rows: [{ igst: 0.005 }, '1.2345', 1.005] }
-  expect(rounded(kept)).toEqual({ ...kept, av: 2.46, text: '12.35', rows: [{ igst: 0.01 }, '1.2345', 1] })
+test('no figure has more than two decimals, texts stay, and so does the kept answer', () => {
+  const kept = { av: 2.456, qty: 7, text: '12.3456', rows: [{ igst: 0.005 }, '1.2345', 1.005] }
+  expect(rounded(kept)).toEqual({ ...kept, av: 2.46, rows: [{ igst: 0.01 }, '1.2345', 1] })
   expect(kept.av).toBe(2.456)
 })
 
