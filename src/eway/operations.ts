@@ -25,7 +25,7 @@ export interface EwayMade extends Accepted {
 export interface SaleEwayMade extends EwayMade {
   ewbDate?: string
   pdf_url?: string
-  distance?: number | string
+  distance?: string
   /** The portal's own answer. */
   rawData?: { data?: { ewayBillDate?: string } }
 }
