@@ -142,7 +142,7 @@ export function readForms(operations) {
       if (common.includes(field.replace('?', '')) && !(form in records)) continue // a status may say how far something is
       all[field] = inOne([all[field] ?? form, form], `${row.endpoint}.${field}`, '', (place, kinds) =>
         faults.push(
-          `Operations that ask ${row.endpoint} name different types for “${place.slice(row.endpoint.length + 1)}” of its answer: ${kinds.join(' and ')}.`,
+          `Operations that ask ${row.endpoint} name different types for “${place.slice(row.endpoint.length + 1)}” in its reply: ${kinds.join(' and ')}.`,
         ),
       )
     }

@@ -14,7 +14,7 @@ export interface Period {
   toDate: Day
 }
 
-/** A figure that the server doesn't tell is null: copies leave it blank. */
+/** The rows that such a function makes, as servers send them: a figure that is left out is null, and blank in copies. */
 type RowsOf<Make extends (...given: never) => readonly unknown[]> = {
   [Field in keyof ReturnType<Make>[number]]: ReturnType<Make>[number][Field] | (ReturnType<Make>[number][Field] extends number ? null : never)
 }

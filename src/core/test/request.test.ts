@@ -42,4 +42,6 @@ test('the types of the operations say the forms of what screens and servers are 
   expect(inForm(callForm('getInvoiceProducts'), '17')).toBe(17)
   expect(inForm(requestForm('getInvoiceProducts_desk'), { invoiceId: '17' })).toEqual({ invoiceId: 17 })
   expect(inForm(callForm('getStates'), undefined)).toBeUndefined()
+  const typed = { irn: 'a1', ackDate: '9 May' } // an e-invoice that was made elsewhere
+  expect(inForm(callForm('print-invoice'), typed)).toEqual(typed)
 })

@@ -39,7 +39,7 @@ const box = (id: string, label: string, marks = html``) =>
   html`<label for="${id}">${label}</label><input class="form-control" id="${id}" autocomplete="off" ${marks}>`
 const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
 
-/** The bill itself says where its goods go. */
+/** Both ends of a bill's way: its transport has the addresses. */
 const unsaid = { name: '', addr: '', city: '', pin: '' }
 
 let gstLogin: PortalLogin | undefined

@@ -108,7 +108,7 @@ export interface Place {
   name: string
   addr: string
   city: string
-  /** A godown without one has "0". */
+  /** "0" for a godown without a PIN. */
   pin: string
 }
 interface PartyPlace extends Place {
@@ -138,7 +138,7 @@ export interface EwayData<Document = Travelling, Item = Line> {
 }
 export type DataOf<K extends Kind> = EwayData<DocumentOf[K], LineOf[K]>
 
-/** As servers answer it: the document stands under a name of its own. */
+/** A server's reply: the document has a field that is named after its kind. */
 type Told<Name extends string, K extends Kind, From, To> = Record<Name, DocumentOf[K]> & { items: LineOf[K][]; org: Company; from: From; to: To }
 export type ToldPurchase = Told<'purchase', 'purchase', PartyPlace, Place> & { taxType: number }
 export type ToldTransfer = Told<'transfer', 'transfer', Place, Place>
@@ -148,7 +148,7 @@ export type ToldChallan = Told<'dc', 'challan', Place, PartyPlace> & { taxType: 
 export const shownTime = (given: string) =>
   /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given) ? `${shownDay(given)}, ${shownClock(given.slice(11, 16))}` : createdText(given) || given
 
-/** Empty for the "0" of a place without one. */
+/** The PIN without blanks; empty for "0", which places without a PIN have. */
 export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')
 export const isPin = (pin: string) => /^[1-9]\d{5}$/.test(pin.trim())
 

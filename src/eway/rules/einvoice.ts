@@ -8,7 +8,7 @@ import type { Company, DataOf, Travelling } from './documents.ts'
 type Texts<Fields extends string> = Record<Fields, string>
 type Figures<Fields extends string> = Record<Fields, number>
 
-/** What the server tells of a bill for it: prices and discounts are without GST, whatever the bill's are. */
+/** A bill in the server's reply for an e-invoice. Prices and discounts are without GST, whatever the bill's are. */
 export interface EinvoiceData {
   invoice: { inv_date: Day } & Figures<'tax_type' | 'tot_amt' | 'tot_cgst' | 'tot_sgst' | 'discount_amt' | 'grand_tot_amt'> &
     Texts<'inv_num' | 'gst_num' | 'cus_name' | 'cus_addr' | 'cus_city' | 'cus_pin' | 'cus_state_code' | 'cus_phone' | 'cus_email'>
@@ -119,11 +119,11 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   }
 }
 
-/** The same bill for its e-way bill: what goes, from where, and to whom. `document` says how, `lines` what goes with it for nothing. */
+/** Returns what the e-way bill of the same bill is made of. `document` has its transport, `lines` the quantities that are free. */
 export const onItsWay = (
   { invoice, items, org }: EinvoiceData,
   document: Omit<Travelling, 'inv_num'>,
-  lines: readonly { prod_id: number; free_qty: number | null }[],
+  lines: readonly { prod_id: number; free_qty: number }[],
 ): DataOf<'sale'> => ({
   document: { ...invoice, ...document },
   items: items.map((line, place) => ({ ...line, prod_id: lines[place]?.prod_id ?? 0, free_qty: lines[place]?.free_qty ?? 0 })),

@@ -80,6 +80,7 @@ export function lessDiscount(prices: readonly number[], discount: number) {
 }
 
 type Ends = Pick<EwayData, 'org' | 'from' | 'to'>
+/** What one kind of documents puts into its e-way bill. */
 export interface Says<Document, Line> {
   called: string
   from(ends: Ends): Registered

@@ -95,7 +95,7 @@ export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document,
 }
 export type Shown = ReturnType<typeof shownFor>
 
-/** Null for an empty box, and for what is no number. */
+/** The distance in a text; null when that is empty or no number. */
 const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
 const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)
 
@@ -197,7 +197,7 @@ const onBill = {
 } satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
 const pairs = Object.entries(onBill) as [keyof typeof onBill, keyof Transport][]
 
-/** A bill has no places of its own, nor one for the description of "Others". */
+/** Returns a bill's transport in the fields that other documents have. A bill keeps neither other PINs nor a description of "Others". */
 export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_${string}`> => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])) as Record<keyof typeof onBill, string>),
   distance: kilometres(transport.distance),

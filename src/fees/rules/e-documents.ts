@@ -11,7 +11,7 @@ interface Taxes {
 type Invoice = EinvoiceData['invoice']
 type Line = EinvoiceData['items'][number]
 
-/** What servers tell of a fee bill for its e-invoice. They call the student's state by either name. */
+/** A fee bill in the server's reply for an e-invoice. Either `cus_state_code` or `state_code` has the student's state. */
 export interface FeeEinvoiceData {
   invoice: Pick<Invoice, 'inv_num' | 'inv_date' | 'tax_type' | 'gst_num' | 'cus_name' | 'cus_addr' | 'cus_state_code' | 'tot_amt' | 'grand_tot_amt'> &
     Taxes & { state_code: string }

@@ -280,7 +280,7 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
   return owed
 }
 
-/** The portal's summary has no type of ours: what is missing there, or no number, is 0. */
+/** A figure of the portal's summary, which has no type; 0 when it is missing or no number. */
 const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 

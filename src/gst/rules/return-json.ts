@@ -4,7 +4,7 @@ import { shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
-/** Scripts call `build`, too: they may leave fields out, and write figures as texts. */
+/** Scripts call `build`, too. They may leave fields out and write figures as texts. */
 type Reply<Row> = Partial<SectionReply<Partial<Row>>>
 export interface ReturnData {
   b2b: Reply<InvoiceRow>
