@@ -180,7 +180,7 @@ async function link(db: Database, emp_id: number, user_id: number) {
 
 export const hrPeople: Subsystem = {
   tables: {
-    emp_profile: columnsFor(profileFields as never, { whole: 'emp_id user_id', text: 'raises' }),
+    emp_profile: columnsFor(profileFields, { whole: 'emp_id user_id', text: 'raises' }),
     harlo_role: columns({ whole: 'user_type', text: 'role' }),
     harlo_setting: columns({ text: 'name value' }),
     harlo_document: columns({ entered: true, whole: 'emp_id', text: 'doc_type doc_name doc_no issue_date expiry_date remarks file_name file_b64' }),
@@ -238,7 +238,7 @@ export const hrPeople: Subsystem = {
     },
     async harloProfileSave({ emp_id, profile = {} }, { db }) {
       const { id } = await employeeOf(db, emp_id)
-      const taken = takenFrom(profileFields as never, profile)
+      const taken = takenFrom(profileFields, profile)
       if (taken.reports_to === id) throw new Refusal('Nobody reports to himself: choose somebody else, or no manager') // he and his people would be in no tree
       if ('emp_code' in taken) {
         taken.emp_code ||= `E${String(id).padStart(3, '0')}`

@@ -42,7 +42,7 @@ export const settlementFields = {
 export type Settlement = Record<keyof typeof settlementFields, number>
 
 export interface ExitForm extends Settlement {
-  emp_id: number | string
+  emp_id: number
   exit_type: string
   status: string
   resign_date: Day

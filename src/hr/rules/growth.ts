@@ -26,7 +26,7 @@ export function stars(rating: number | string | null | undefined) {
   return html`<span class="stars" title="${value.toFixed(1)} of 5"><b>${'★'.repeat(full)}</b>${'★'.repeat(5 - full)} <small>${value.toFixed(1)}</small></span>`
 }
 
-const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, stored: 'whole' } as const
+const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
 const rating = { kind: 'amount', start: 0, blank: true } as const
 
@@ -265,7 +265,7 @@ const enrolment: Entity<Enrolment> = {
   table: 'harlo_training_emp',
   sees: 'own',
   fields: [
-    { name: 'training_id', label: 'Training', kind: 'choice', required: true, stored: 'whole' },
+    { name: 'training_id', label: 'Training', kind: 'choice', required: true, start: 0 },
     { ...employee },
     { name: 'attend_status', label: 'Status', kind: 'choice', options: attended.map(value => ({ value, text: value })) },
     { name: 'score', label: 'Score' },

@@ -34,13 +34,14 @@ export interface ProductFacts {
   severalBatches: boolean
   /** A new product can say how much of it is on the purchase that is being typed. */
   boughtAtOnce: boolean
-  usualUnit: string
+  /** 0: none. */
+  usualUnit: number
   /** By type of customer: the price is typed and the discount worked out. */
   priceTyped: boolean[]
 }
 
 export function productFacts(org: Organisation, settings: Settings): ProductFacts {
-  const type = Number(org.org_type)
+  const type = org.org_type
   return {
     gst: hasGst(org.org_gst),
     hsnAlone: !hasGst(org.org_gst) && hasGst(org.org_gst_display),
@@ -55,7 +56,7 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
     openingStock: settings.opening_stock_enabled,
     severalBatches: settings.multi_batch_enabled,
     boughtAtOnce: settings.purchase_qty_enabled,
-    usualUnit: settings.default_uom_id,
+    usualUnit: Number(settings.default_uom_id),
     priceTyped: [settings.retailer_price_entry_enabled, settings.distributor_price_entry_enabled, settings.wholesaler_price_entry_enabled],
   }
 }
