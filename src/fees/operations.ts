@@ -77,7 +77,7 @@ interface Received {
   in_cash: number
   in_bank: number
   entry_date: Day
-  org_bank_id: number | string
+  org_bank_id: number
   /** Absent keeps the reference that the server has. */
   bank_ref_no?: string | null
   remarks?: string | null

@@ -47,7 +47,7 @@ export interface TallyAsked extends Period {
   sales: TallySort
   returns: TallySort
   purchases: boolean
-  customerId?: number | string | null
+  customerId?: number | null
 }
 export interface TallyData {
   success: boolean

@@ -37,7 +37,7 @@ export interface ToldOrganisation {
 export type Organisation = Partial<Omit<ToldOrganisation, 'state_code'>> & { state_code?: string | number }
 
 /** What the organisation's master saves. */
-export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number | string; banks: OrgBank[]; deletedBankIds: number[] }
+export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number; banks: OrgBank[]; deletedBankIds: number[] }
 
 export interface PasswordAnswer extends Accepted {
   /** No password was created yet. */

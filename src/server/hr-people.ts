@@ -345,7 +345,7 @@ export const hrPeople: Subsystem = {
     async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who, user: maker }) {
       const employee = await employeeOf(db, emp_id)
       const name = (username ?? '').trim()
-      const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
+      const type = (await typesWithRoles(db)).find(({ id }) => id === new_user_type)
       if (!type || !(await givenBy(db, who, maker))(type)) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
       if ((password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')

@@ -42,10 +42,10 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
   const { inv_num = '', cus_name = '', entry_date, remarks, in_cash, in_bank } = data
   return {
     number: inv_num,
-    day: String(entry_date ?? '').slice(0, 10),
+    day: (entry_date ?? '').slice(0, 10),
     from: cus_name,
-    in_cash: Number(in_cash) || 0,
-    in_bank: Number(in_bank) || 0,
+    in_cash: in_cash || 0,
+    in_bank: in_bank || 0,
     remarks: remarks ?? '',
   }
 }

@@ -137,7 +137,7 @@ export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<t
 /** Without a GSTR-2B: the tax on what was bought of suppliers with a GSTIN, less what went back. */
 export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
   const bought = rows.filter(({ gst_num, type }) => gst_num?.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
-  const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + (Number(row[tax]) || 0), 0))
+  const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }
 export const fillBought = (form: Gstr3bForm, taxes: Taxes) => fill(form, 'itc_avl.OTH', taxes, 'nivra')

@@ -82,8 +82,8 @@ function entriesOf(rows: readonly GstInputRow[]) {
       day: isoFromAny(first.inv_date),
       isPurchase,
       isTaken: false,
-      taxable: toPaise(own.reduce((sum, { taxable }) => sum + (Number(taxable) || 0), 0)),
-      tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + (Number(igst) || 0) + (Number(cgst) || 0) + (Number(sgst) || 0), 0)),
+      taxable: toPaise(own.reduce((sum, { taxable }) => sum + taxable, 0)),
+      tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + igst + cgst + sgst, 0)),
     })
   }
   return entries

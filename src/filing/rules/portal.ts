@@ -12,7 +12,7 @@ const codes: Record<string, Omit<StepStatus, 'code'>> = {
   REC: { label: 'Received', done: false, ok: false },
 }
 export function statusFromCode(given: string | null | undefined): StepStatus {
-  const code = String(given ?? '').toUpperCase()
+  const code = (given ?? '').toUpperCase()
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
@@ -23,7 +23,7 @@ const two = (number: number) => String(number).padStart(2, '0')
 
 /** "22-08-2026 03:35 PM", in India; what is no time stays as it came. */
 export function shownTime(stored: string | null | undefined) {
-  const text = String(stored ?? '').trim()
+  const text = (stored ?? '').trim()
   if (/^\d{4}-\d\d-\d\d$/.test(text)) return dashedDay(text)
   const instant = instantOf(text)
   if (!/^\d{4}-/.test(text) || Number.isNaN(instant.getTime())) return text

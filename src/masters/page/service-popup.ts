@@ -62,7 +62,7 @@ async function build() {
     if (!(await form.approved(boxes))) return
     const { uom_id, ...service } = boxes
     const unit = units.find(({ id }) => id === uom_id)
-    const facts = { gst, manufacturer: Number(org.org_type) === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
+    const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
       ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? kindOf(editing) : 'income' }, facts, editing),
       ...(unit && { uom_id: unit.id, uom: unit.uom_name }),

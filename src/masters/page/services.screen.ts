@@ -18,7 +18,7 @@ import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 // Taken for "no GSTIN", an unanswered question would save services without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
 const gst = hasGst(org.org_gst)
-const manufacturer = Number(org.org_type) === orgTypes.manufacturer
+const manufacturer = org.org_type === orgTypes.manufacturer
 
 const error = (title: string, text: string, field: keyof ServiceBoxes) => ({ title, text, field, icon: 'error' as const })
 const checks: Check<ServiceBoxes>[] = [

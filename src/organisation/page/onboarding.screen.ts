@@ -176,7 +176,7 @@ const save = once(async (chosen: OrgBank[]) => {
       // An earlier try may have arrived, though its answer got lost.
       const { has_org } = await must('getSelfRegOnboardingStatus')
       if (has_org) return
-      const { success, error } = await ask('addOrganisation', { ...organisation(), org_id: '', banks: chosen, deletedBankIds: [] })
+      const { success, error } = await ask('addOrganisation', { ...organisation(), org_id: 0, banks: chosen, deletedBankIds: [] })
       if (!success) fault = error || 'Could not save organisation. Please try again.'
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error

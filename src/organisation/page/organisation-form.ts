@@ -202,4 +202,4 @@ export const organisationForm = {
 } satisfies Editor<WholeOrganisation> & Pick<typeof boxes, 'box'>
 
 /** As the server takes it. Accounts that were deleted went at once. */
-export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? '', banks, deletedBankIds: [] })
+export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? 0, banks, deletedBankIds: [] })

@@ -9,7 +9,7 @@ import { dineLine, dineOf } from './stamp.ts'
 
 type Org = PrintMeta['org']
 
-export const billsFees = (org: Org) => Number(org.org_type) === orgTypes.education
+export const billsFees = (org: Org) => org.org_type === orgTypes.education
 
 /** Some companies print on paper that has their name on it already. A school's receipts always carry its name. */
 export function hideOrgDetailsForPrint(org: Org): Org {
@@ -37,7 +37,7 @@ export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : 
 
 /** Bills know whether their prices include GST; for other documents the company's way of pricing counts, and makers price without. */
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
-  Number(gst_price_mode ?? (Number(org.org_type) === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
+  Number(gst_price_mode ?? (org.org_type === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
 export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) {
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')

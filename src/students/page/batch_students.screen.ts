@@ -14,7 +14,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { Classmate } from '../operations.ts'
 import { isMail, type StudentLine, studentLines } from '../rules/student-sheet.ts'
-import { choiceBoxes, fillChoice, selectOf, textOf } from './class-choices.ts'
+import { choiceBoxes, fillChoice, idOf, selectOf, textOf } from './class-choices.ts'
 import { academicYearsPopup, batchesPopup } from './kept-lists.ts'
 import './students.css'
 
@@ -25,7 +25,7 @@ show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-sof
     <button type="button" class="btn btn-quiet" id="sampleExcelBtn">Download Sample Excel</button></div></div>
   <p class="muted school-hint" id="contextNotice">Select a class, batch, and academic year above before adding students.</p><div id="students"></div>`)
 
-const chosen = () => ({ class_id: Number(selectOf('class').value) || 0, batch_id: Number(selectOf('batch').value) || 0 })
+const chosen = () => ({ class_id: idOf('class'), batch_id: idOf('batch') })
 const isComplete = () => Boolean(chosen().class_id && chosen().batch_id)
 /** All students of the school, read when the form was checked: the list of a batch may say less of each. */
 let everybody: Student[] = []
