@@ -33,8 +33,8 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   id?: string
   kind?: Kind
   /**
-   * What a new record holds, and a number that isn't entered. It decides what the box gives: a text, or else a number. That of a date is a getter: pages
-   * stand open for days.
+   * What a new record holds. Where that is a number or null the box gives numbers, and this while it is empty; else it gives texts. That of a date is a
+   * getter: pages stand open for days.
    */
   start?: Value
   options?: readonly Option<Value | ''>[]
@@ -60,9 +60,9 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   blockId?: string
 }
 
-/** Nothing in a box that gives numbers is a number, too, or null. */
+/** What a box may begin with: one that gives numbers with a number, or null. */
 type First<Value> = 1 extends Value ? Exclude<Value, string> : Value
-/** Without a `start` amounts and switches are numbers, and all others texts. */
+/** Which kinds of boxes give such a value, and which of them must say so by their `start`. */
 type Start<Value> =
   | (string extends Value ? { kind?: TextKind | 'choice' | 'hidden'; start?: Value } : never)
   | (1 extends Value ? { kind: 'amount' | 'switch'; start?: First<Value> } : never)
@@ -72,6 +72,6 @@ type Start<Value> =
 /** A field of the record `R`: what its box gives has the type that the record says. */
 export type Field<R> = { [Name in keyof R & string]: AnyField<Name, R[Name]> & Start<R[Name]> }[keyof R & string]
 
-/** The record, without spaces around its texts. */
+/** Returns the record without spaces around its texts. */
 export const trimmed = <R extends object>(record: R) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])) as R
