@@ -287,7 +287,7 @@ export const billing = {
     answer: ({ data: { products, batches, customers } }) => ({ products: products!, batches, customers: customers ?? [] }),
     otherwise: { products: [], batches: [], customers: [] },
   }),
-  getCustomerPendingAmount: read<PendingAmount, number | string, { final_credit: number }>('getCustomerPendingAmount', {
+  getCustomerPendingAmount: read<PendingAmount, number, { final_credit: number }>('getCustomerPendingAmount', {
     send: cus_id => ({ cus_id }),
     ...pendingAmount,
   }),

@@ -350,8 +350,8 @@ export const masters = {
   getCustomersBySearch: read<Pick<Party, 'id' | 'cus_name'>[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
   addCustomer: local<boolean, Omit<PartyToSave, 'id'> & { id?: number }>('write', false),
   updateCustomer: local<boolean, PartyToSave>('write', false),
-  deleteCustomer: write<boolean, number | string>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),
-  deletecusval: read<{ delete_val: boolean }, number | string>('deleteCusValidation', {
+  deleteCustomer: write<boolean, number>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),
+  deletecusval: read<{ delete_val: boolean }, number>('deleteCusValidation', {
     send: id => ({ id }),
     done: isDone,
     otherwise: { delete_val: true },

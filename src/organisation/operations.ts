@@ -34,7 +34,7 @@ export interface ToldOrganisation {
   comp_inv: string
 }
 /** What is known of it: nothing where it couldn't be read. */
-export type Organisation = Partial<Omit<ToldOrganisation, 'state_code'>> & { state_code?: string | number }
+export type Organisation = Partial<ToldOrganisation>
 
 /** What the organisation's master saves. */
 export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number; banks: OrgBank[]; deletedBankIds: number[] }

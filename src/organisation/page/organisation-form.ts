@@ -38,7 +38,7 @@ export const organisationFields: readonly Field<Boxes>[] = [
   { name: 'org_addr', label: 'Address', wide: 6 },
   { name: 'org_city', label: 'City' },
   { name: 'org_pin', label: 'PIN Code' },
-  { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', options: [{ value: '', text: 'Select State' }] },
+  { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', start: 0, options: [{ value: '', text: 'Select State' }] },
   { name: 'org_phone', label: 'Phone' },
   { name: 'org_email', label: 'E-mail', wide: 6 },
   { name: 'org_gst', label: 'GSTIN', wide: 5 },
