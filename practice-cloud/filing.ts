@@ -168,7 +168,7 @@ export const filing: CloudSubsystem = {
     },
     async gstHistory_desk(asked, { db }) {
       if (!asked.id) return done(undefined, { history: short(await logOf(db, asked)) })
-      const [row] = await rowsOf(db, 'l.id = ? AND l.gstin = ?', Number(asked.id), gstinOf(asked))
+      const [row] = await rowsOf(db, 'l.id = ? AND l.gstin = ?', asked.id, gstinOf(asked))
       return row ? done(undefined, { row }) : refuse('This entry no longer exists')
     },
 

@@ -9,7 +9,7 @@ import type { CloudSubsystem } from './shared.ts'
 const uploaded = (log: Log) => log.find(row => row.step === 'SAVE' && row.ok === 1 && isProcessed(log, row))
 const summary = (log: Log) => {
   const upload = uploaded(log)
-  return upload && summaryOf(payloadOf<Gstr1Return>(upload), String(upload.ref_id))
+  return upload && summaryOf(payloadOf<Gstr1Return>(upload), upload.ref_id)
 }
 
 export const gstr1Filing: CloudSubsystem = {

@@ -134,7 +134,7 @@ export const portals: Subsystem = {
   answers: {
     getGstPortalCreds_desk: async (_request, { db }) => done(await logins(db)),
     async saveGstPortalCreds_desk({ org_id, ewb, einv }, { db }) {
-      const where = { org_id: Number(org_id) }
+      const where = { org_id }
       if ((await db.find('portal_login', where)).length === 0) await db.insert('portal_login', where)
       for (const [kind, sent] of Object.entries({ ewb, einv }) as ['ewb' | 'einv', Request | undefined][]) {
         if (!sent) continue
@@ -162,7 +162,7 @@ export const portals: Subsystem = {
     async saveEinvoiceDetails({ invoiceId, irn, ack_no, ack_date, pdf, qr }, at) {
       const einvoice_pdf_url = pdf && (await keepPaper(at.db, at, pdf))
       const given = { irn, ack_no, ack_date, ...(einvoice_pdf_url && { einvoice_pdf_url }), ...(qr && { einvoice_qr: qr }) }
-      return (await at.db.update('bill_mas', { id: Number(invoiceId), del_flag: 0 }, given)) ? done() : refuse('This invoice no longer exists')
+      return (await at.db.update('bill_mas', { id: invoiceId, del_flag: 0 }, given)) ? done() : refuse('This invoice no longer exists')
     },
   },
 }

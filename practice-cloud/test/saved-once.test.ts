@@ -286,14 +286,14 @@ const rows: Record<string, Row> = {
   fixedAsset: {
     save: 'insertBlockSub',
     table: 'block_sub',
-    asked: { block_id: '1', block_sub_mas_id: '1', item_name: 'Press', dep_rate: '15', item_amount: '50000', tax_id: '1', cgst: 9, sgst: 9 },
+    asked: { block_id: 1, block_sub_mas_id: 1, item_name: 'Press', dep_rate: 15, item_amount: 50_000, tax_id: 1, cgst: 9, sgst: 9 },
   },
   reserveFund: {
     save: 'addReserveFundTrans',
     table: 'reserve_fund',
     asked: async ({ must }) => {
       for (const fund_name of ['General', 'Building']) await must('addReserveFundMaster_desk', { fund_name })
-      return { id: '', fund_date: day, fund_id: 1, fund_amt: 1000 }
+      return { id: 0, fund_date: day, fund_id: 1, fund_amt: 1000 }
     },
   },
   payrollPayment: {

@@ -310,9 +310,9 @@ export interface FieldCustomer extends Partial<Point> {
   cus_city: string
   cus_pin: string
   cus_email: string
-  st_id: number | string
-  tax_type: number | string
-  cus_pr_type: number | string
+  st_id: number
+  tax_type: number
+  cus_pr_type: number
 }
 
 /** Where a visit began or ended. */

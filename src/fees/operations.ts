@@ -77,7 +77,7 @@ interface Received {
   in_cash: number
   in_bank: number
   entry_date: Day
-  org_bank_id: number | string
+  org_bank_id: number
   /** Absent keeps the reference that the server has. */
   bank_ref_no?: string | null
   remarks?: string | null
@@ -155,7 +155,7 @@ export const fees = {
   insertAccDet_edu: write<Inserted, SplitRow & { per_id: 0; ent_dt: Day }, InsertedAs>('insertAccDetedu_desk', inserted),
   updateAccMas_edu: write<Accepted, AccountsHeader & { id: number }>('updateAccMasedu_desk', changed),
   updateAccDet_edu: write<Accepted, SplitRow & { entry_stat: 0; ed_date: Day }>('updateAccDetedu_desk', changed),
-  getCustomerPendingAmountedu: read<PendingAmount, number | string, { final_credit: number }>('getCustomerPendingAmountedu', {
+  getCustomerPendingAmountedu: read<PendingAmount, number, { final_credit: number }>('getCustomerPendingAmountedu', {
     send: cus_id => ({ cus_id }),
     ...pendingAmount,
   }),

@@ -144,8 +144,8 @@ export interface LetterMade extends Accepted {
 }
 export interface ClaimAsked {
   id: number
-  /** HR asks for somebody; empty: for himself. */
-  emp_id?: string | number
+  /** HR asks for somebody else. */
+  emp_id?: number
   claim_date: Day
   category: string
   amount: number
@@ -155,7 +155,7 @@ export interface ClaimAsked {
   file_ext: string | null
 }
 export interface AdvanceAsked {
-  emp_id?: string | number
+  emp_id?: number
   amount: number
   recover_months: number
   reason: string
@@ -185,7 +185,7 @@ export interface NewLogin {
   password: string
   mobile: string
   email_id: string
-  user_type: number | string
+  user_type: number
 }
 export interface Notification {
   id: number
@@ -237,8 +237,8 @@ export interface CorrectionAsked {
 }
 export interface LeaveAsked {
   /** For somebody else. */
-  emp_id?: string | number
-  lt_id: string | number
+  emp_id?: number
+  lt_id: number
   half_day: string
   from_date: Day
   to_date: Day
@@ -339,7 +339,7 @@ export const hr = {
   harloGoalSelfUpdate: write<Accepted, { id: number; achieved: string; self_rating: number }>('harloGoalSelfUpdate_desk', answer),
   harloTrainingEnroll: write<Accepted, { training_id: number; emp_ids: number[]; title: string }>('harloTrainingEnroll_desk', answer),
   harloAssetAllocList: read<Allocation[], { mine?: 1; open?: 1 }>('harloAssetAllocList_desk', list),
-  harloAssetIssue: write<Accepted, { asset_id: number; emp_id: string; issued_on: string; issue_cond: string; remarks: string }>(
+  harloAssetIssue: write<Accepted, { asset_id: number; emp_id: number; issued_on: string; issue_cond: string; remarks: string }>(
     'harloAssetIssue_desk',
     answer,
   ),

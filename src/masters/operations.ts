@@ -247,15 +247,15 @@ export interface AssetPart {
   block_sub_dep_rate: number | null
   block_sub_tax_id: number | null
 }
-/** A fixed asset as it is saved. Figures go as they were typed. */
+/** A fixed asset as it is saved; 0: it has no part of its block, or no tax. */
 export interface AssetRecord {
   id?: number
-  block_id: string
-  block_sub_mas_id: string
+  block_id: number
+  block_sub_mas_id: number
   item_name: string
-  dep_rate: string
-  item_amount: string
-  tax_id: string
+  dep_rate: number | null
+  item_amount: number
+  tax_id: number
   /** Each half of its tax. */
   cgst: number | null
   sgst: number | null
@@ -348,10 +348,10 @@ export const masters = {
   getCustomers: read<Party[], void, { data: ListedParty[] }>('getCustomers_desk', { otherwise: [] }),
   getPartyList: read<Party[], number, { data: ListedParty[] }>('getPartyList_desk', { send: cus_cat => ({ cus_cat }), otherwise: [] }),
   getCustomersBySearch: read<Pick<Party, 'id' | 'cus_name'>[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
-  addCustomer: local<boolean, Omit<PartyToSave, 'id'> & { id?: number | string }>('write', false),
+  addCustomer: local<boolean, Omit<PartyToSave, 'id'> & { id?: number }>('write', false),
   updateCustomer: local<boolean, PartyToSave>('write', false),
-  deleteCustomer: write<boolean, number | string>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),
-  deletecusval: read<{ delete_val: boolean }, number | string>('deleteCusValidation', {
+  deleteCustomer: write<boolean, number>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),
+  deletecusval: read<{ delete_val: boolean }, number>('deleteCusValidation', {
     send: id => ({ id }),
     done: isDone,
     otherwise: { delete_val: true },
@@ -471,7 +471,7 @@ export const masters = {
   downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData', jobLists),
   /** Whoever was just entered is known by the phone alone. */
-  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: string; dept_id: string; emp_type: string }>('saveEmployeeJob', staff),
+  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: number; dept_id: number; emp_type: string }>('saveEmployeeJob', staff),
   saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation', keptNames),
   deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation', keptNames),
   saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment', keptNames),

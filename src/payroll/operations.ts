@@ -19,7 +19,7 @@ export interface WagesPayment {
   entry_date: Day
   in_cash: number
   in_bank: number
-  org_bank_id: number | string
+  org_bank_id: number
   bank_ref_no?: string | null
 }
 export interface StoredPayment {
@@ -40,7 +40,7 @@ export interface PaymentChange {
   id: number
   in_cash: number
   in_bank: number
-  org_bank_id: number | string
+  org_bank_id: number
   payment_date: Day
   bank_ref_no: string | null
 }

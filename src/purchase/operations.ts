@@ -176,7 +176,7 @@ export interface LastPurchase {
 export interface PurchaseFilter {
   fromDate: Day
   toDate: Day
-  customerId: number | string | null
+  customerId: number | null
 }
 
 const done = ({ success }: ApiReply) => success === true
@@ -232,7 +232,7 @@ export const purchase = {
     answer: accepted,
     otherwise: message => ({ success: false, message: message || 'Unknown error' }),
   }),
-  getpurchaseCustomerDetails: read<PartyCard | null, { customerId: number | string }, { data: (PartyCard & { state: string | null }) | null }>(
+  getpurchaseCustomerDetails: read<PartyCard | null, { customerId: number }, { data: (PartyCard & { state: string | null }) | null }>(
     'getpurchaseCustomerDetails_desk',
     { otherwise: null },
   ),
@@ -315,7 +315,7 @@ export const purchase = {
     ...changed,
     send: ({ diff, ...head }) => ({ data: { ...head, diff: -diff } }),
   }),
-  getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | string | { cus_id: number | string; exclude_invoice_adv_id: number | null }>(
+  getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | { cus_id: number; exclude_invoice_adv_id: number | null }>(
     'getCustomerpurchaseAdvancesForBilling_desk',
     { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },
   ),

@@ -151,7 +151,7 @@ export interface ReturnSaved {
 
 export interface RefundRecord extends Refund {
   sales_rt_id: number
-  org_bank_id: string
+  org_bank_id: number
   /** The day of the return. */
   inv_date: Day
   tax_type: number

@@ -104,7 +104,7 @@ export const billing: Subsystem = {
       const [party] = await db.query(
         `SELECT c.cus_name, c.cus_phone, c.cus_addr AS cus_address, c.gst_num AS gst_number, c.state_name AS state, c.roll_no, k.class_name
          FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id WHERE c.id = ? AND c.del_flag = 0`,
-        Number(customerId),
+        customerId,
       )
       return done(party ?? null)
     },

@@ -139,6 +139,6 @@ export const fees: Subsystem = {
       return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit })
     },
     getFeeFullSettlementGroupData_desk: savedMany('feeBill'),
-    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max(await owedBy(db, Number(cus_id)), 0) }),
+    getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max(await owedBy(db, cus_id), 0) }),
   },
 }

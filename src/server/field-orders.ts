@@ -55,15 +55,10 @@ export const fieldOrders: Subsystem = {
     },
     async beatCustomerAdd_desk({ beat_id, lat, lng, st_id, ...sent }, { db, user }) {
       const beat = await beatFor(db, user, beat_id)
-      const [state] = await db.query<Request>(
-        'SELECT id AS st_id, st_code AS state_code, st_name AS state_name FROM state_mas WHERE id = ?',
-        Number(st_id) || 0,
-      )
+      const [state] = await db.query<Request>('SELECT id AS st_id, st_code AS state_code, st_name AS state_name FROM state_mas WHERE id = ?', st_id)
       const cus_id = await saveParty(db, user, {
         ...sent,
         ...state,
-        tax_type: Number(sent.tax_type) || 0,
-        cus_pr_type: Number(sent.cus_pr_type) || 0,
         cus_cat: 0,
       })
       await addToBeat(db, beat.id, cus_id)

@@ -67,7 +67,7 @@ export const reserveFunds: Subsystem = {
       return done({ id: await funds.add(db, { fund_name: fund_name.trim() }) })
     },
     async updateReserveFundMaster_desk({ id, fund_name }, { db }) {
-      await funds.update(db, Number(id), { fund_name })
+      await funds.update(db, id, { fund_name })
       return done()
     },
     async deleteReserveFundMaster_desk({ id }, { db }) {

@@ -1,7 +1,7 @@
 // The lists that HR keeps by rows: tables, rights and what must stay all follow from `hr/rules/entities.ts`.
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
-import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom } from '../hr/rules/entities.ts'
+import { type AnyHrField, type Entity, type EntityName, entities, entityNamed, lists, namedFrom } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
@@ -70,7 +70,7 @@ export const hrLists: Subsystem = {
     // The masters of jobs are the employee master's, too.
     Object.values(entities as unknown as Record<string, Entity<never>>).map(({ table, fields, more, alike }) => [
       table,
-      columnsFor(fields as never, table === 'emp_type_mas' ? { text: 'type_code' } : { ...more, text: `${more?.text ?? ''} ${alike ? 'sent_as' : ''}` }),
+      columnsFor(fields, table === 'emp_type_mas' ? { text: 'type_code' } : { ...more, text: `${more?.text ?? ''} ${alike ? 'sent_as' : ''}` }),
     ]),
   ),
 
@@ -104,7 +104,7 @@ export const hrLists: Subsystem = {
       const { db } = at
       const entity = entityNamed(name)!
       const { table, word, unique, alike } = entity
-      const fields = entity.fields as readonly HrField<never>[]
+      const fields = entity.fields as readonly AnyHrField[]
       const id = Number(sent.id) || 0
       const was = id ? await found(db, entity, id) : undefined
       const row = takenFrom(fields, sent)

@@ -180,7 +180,7 @@ async function link(db: Database, emp_id: number, user_id: number) {
 
 export const hrPeople: Subsystem = {
   tables: {
-    emp_profile: columnsFor(profileFields as never, { whole: 'emp_id user_id', text: 'raises' }),
+    emp_profile: columnsFor(profileFields, { whole: 'emp_id user_id', text: 'raises' }),
     harlo_role: columns({ whole: 'user_type', text: 'role' }),
     harlo_setting: columns({ text: 'name value' }),
     harlo_document: columns({ entered: true, whole: 'emp_id', text: 'doc_type doc_name doc_no issue_date expiry_date remarks file_name file_b64' }),
@@ -238,7 +238,7 @@ export const hrPeople: Subsystem = {
     },
     async harloProfileSave({ emp_id, profile = {} }, { db }) {
       const { id } = await employeeOf(db, emp_id)
-      const taken = takenFrom(profileFields as never, profile)
+      const taken = takenFrom(profileFields, profile)
       if (taken.reports_to === id) throw new Refusal('Nobody reports to himself: choose somebody else, or no manager') // he and his people would be in no tree
       if ('emp_code' in taken) {
         taken.emp_code ||= `E${String(id).padStart(3, '0')}`
@@ -345,7 +345,7 @@ export const hrPeople: Subsystem = {
     async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who, user: maker }) {
       const employee = await employeeOf(db, emp_id)
       const name = (username ?? '').trim()
-      const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
+      const type = (await typesWithRoles(db)).find(({ id }) => id === new_user_type)
       if (!type || !(await givenBy(db, who, maker))(type)) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
       if ((password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')

@@ -118,7 +118,7 @@ export const hrRequests: Subsystem = {
       const id = Number(emp_id) || who.me
       if (!id) throw new Refusal('Employee is required')
       if (id !== who.me && !(holds(who.role, 'mgr') && (await whoseDays(db, who))(id))) throw new Refusal('You are not allowed to do this')
-      const type = (await leaveTypes(db)).find(type => type.id === Number(lt_id))
+      const type = (await leaveTypes(db)).find(type => type.id === lt_id)
       if (!type) throw new Refusal('Leave type is required')
       const half = [1, 2].includes(Number(half_day)) ? Number(half_day) : 0
       const from = dayOf(from_date, 'From')

@@ -1,14 +1,13 @@
 // Rows of the lists that HR keeps: their columns, what is sent of them, and what a change to one may bring with it.
 import type { Database } from '../books/database.ts'
-import { type Entity, type EntityName, entities, type HrField, storedAs } from '../hr/rules/entities.ts'
+import { type AnyHrField, type Entity, type EntityName, entities, storedAs } from '../hr/rules/entities.ts'
 import type { Request } from './answers.ts'
 import type { HrAt } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** The columns of a table that keeps such fields. */
-export function columnsFor(fields: readonly Pick<HrField<never>, 'name' | 'kind' | 'start' | 'stored'>[], more: Parameters<typeof columns>[0] = {}) {
-  const kept = (kind: string) =>
-    fields.flatMap(field => (field.kind !== 'section' && storedAs(field as HrField<never>) === kind ? [field.name as string] : [])).join(' ')
+export function columnsFor(fields: readonly AnyHrField[], more: Parameters<typeof columns>[0] = {}) {
+  const kept = (kind: string) => fields.flatMap(field => (field.kind !== 'section' && storedAs(field) === kind ? [field.name] : [])).join(' ')
   return columns({
     ...more,
     whole: `${kept('whole')} ${more.whole ?? ''}`,
@@ -18,8 +17,8 @@ export function columnsFor(fields: readonly Pick<HrField<never>, 'name' | 'kind'
 }
 
 /** What was sent of such fields, as it is kept; others are left out. */
-export function takenFrom(fields: readonly HrField<never>[], sent: Request) {
-  const value = (field: HrField<never>) => {
+export function takenFrom(fields: readonly AnyHrField[], sent: Request) {
+  const value = (field: AnyHrField) => {
     const given = sent[field.name]
     return storedAs(field) === 'text' ? String(given ?? '').trim() : Number(given) || 0
   }
@@ -27,7 +26,7 @@ export function takenFrom(fields: readonly HrField<never>[], sent: Request) {
 }
 
 export const listOf = <R = Request>(db: Database, name: EntityName) =>
-  db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Entity<never>).order ?? 'id'}, id`)
+  db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Pick<Entity<never>, 'order'>).order ?? 'id'}, id`)
 
 /** What else happens when a row of a list changes. What `keeps` answers is stored along with it; without `is` the row is being deleted. */
 export interface Change {

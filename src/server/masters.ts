@@ -58,7 +58,7 @@ export const masters: Subsystem = {
       return done(nameSearch(customers, ({ cus_name }) => cus_name)(q ?? ''))
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
-    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === walkIn || (await useOf(db, 'cus_mas', Number(id))) !== null }),
+    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: id === walkIn || (await useOf(db, 'cus_mas', id)) !== null }),
     async addCustomer_desk({ customer }, { db, user }) {
       await saveParty(db, user, { ...customer, id: undefined })
       return done()
@@ -68,8 +68,8 @@ export const masters: Subsystem = {
       return done()
     },
     async deleteCustomer_desk({ id }, { db }) {
-      if (Number(id) === walkIn) return refuse("The walk-in customer can't be deleted")
-      await parties.remove(db, Number(id))
+      if (id === walkIn) return refuse("The walk-in customer can't be deleted")
+      await parties.remove(db, id)
       return done()
     },
     async bulkImportCustomers({ rows }, { db, user }) {

@@ -86,8 +86,7 @@ export const organisation: Subsystem = {
       await keepBanks(db, org_id, JSON.parse(banks || '[]'))
       return done(undefined, { org_id })
     },
-    async updateOrganisation_desk({ data: { org_id: id, banks, deletedBankIds, ...org } }, { db }) {
-      const org_id = Number(id)
+    async updateOrganisation_desk({ data: { org_id, banks, deletedBankIds, ...org } }, { db }) {
       await keepingEarnings(db, async () => {
         if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, shown(org)!))) throw new Refusal('This organisation no longer exists')
       })

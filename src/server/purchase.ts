@@ -125,7 +125,7 @@ export const purchase: Subsystem = {
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
         `SELECT cus_name, cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND ${canSell}`,
-        Number(customerId),
+        customerId,
       )
       return done(party ?? null)
     },
@@ -150,8 +150,8 @@ export const purchase: Subsystem = {
            WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
           fromDate || '0000-01-01',
           toDate || '9999-12-31',
-          Number(customerId) || null,
-          Number(customerId) || null,
+          customerId || null,
+          customerId || null,
         ),
       )
     },

@@ -89,7 +89,7 @@ export const returns: Subsystem = {
       return done(undefined, await saveReturn(db, 'salesReturn', { ...data, created_usr: user.id }))
     },
     async saveSalesReturnAcc_desk({ data }, { db }) {
-      await refund(db, 'salesReturn', data.sales_rt_id, { ...data, org_bank_id: Number(data.org_bank_id) })
+      await refund(db, 'salesReturn', data.sales_rt_id, data)
       return done()
     },
     getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', during(request), true)).credits),
@@ -103,7 +103,7 @@ export const returns: Subsystem = {
       return done(undefined, await saveReturn(db, 'purchaseReturn', { ...(request as SentReturn), created_usr: user.id }))
     },
     async savePurchaseReturnAcc(request, { db }) {
-      await refund(db, 'purchaseReturn', request.sales_rt_id, { ...request, org_bank_id: Number(request.org_bank_id) })
+      await refund(db, 'purchaseReturn', request.sales_rt_id, request)
       return done()
     },
     getNextPurchaseReturnInvNum_desk: async ({ ret_date }, { db }) => done(await nextReturnNumber(db, 'purchaseReturn', ret_date || today(new Date()))),

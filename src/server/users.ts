@@ -129,9 +129,9 @@ export const people: Subsystem = {
     async orgUserMapType_desk({ target_user_id, new_user_type }, { db, user }) {
       const id = target_user_id
       if (id === user.id) return refuse("You can't change your own user type")
-      const fault = (await userFault(db, id, user.id)) ?? (await typeFault(db, Number(new_user_type)))
+      const fault = (await userFault(db, id, user.id)) ?? (await typeFault(db, new_user_type))
       if (fault) return refuse(fault)
-      await users.update(db, id, { user_type: Number(new_user_type), desk_auth_key: '' })
+      await users.update(db, id, { user_type: new_user_type, desk_auth_key: '' })
       return done()
     },
     async orgUserTypeCreate_desk({ type_name }, { db }) {

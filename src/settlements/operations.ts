@@ -7,7 +7,7 @@ import type { PendingBill } from '../trade/operations.ts'
 /** What every receipt and payment tells of itself. */
 interface Entered {
   entry_date: Day
-  org_bank_id: number | string
+  org_bank_id: number
   /** Absent keeps the reference that the server has. */
   bank_ref_no?: string | null
   remarks?: string | null
@@ -168,7 +168,7 @@ export interface Group<Data> {
   /** The server has answered, and has no such entry. */
   isGone?: true
 }
-type InGroup<Field extends string = never> = { group_id: number | string } & { [Name in Field]: number | string }
+type InGroup<Field extends string = never> = { group_id: number } & { [Name in Field]: number }
 const answered = [200, 400, 404]
 type OnlyOurs = 'set_off' | 'match_stat'
 /** A receipt or payment that is saved. */
@@ -219,7 +219,7 @@ export const settlements = {
   saveDebtorPayment: payment<DebtorPayment>('saveDebtorPayment_desk', sent => ({
     acc_id: sent.acc_id,
     cus_id: sent.cus_id,
-    discount: Number(sent.discount) || 0,
+    discount: sent.discount || 0,
     ...shared(sent),
   })),
   savePurchasePayment: payment<CreditorPayment>('savePurchasePayment_desk', sent => ({

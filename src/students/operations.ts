@@ -15,8 +15,8 @@ export interface AcademicYear {
 /** A student in the list of a batch. */
 export type Classmate = Pick<Student, 'id' | 'cus_name' | 'roll_no' | 'father_name' | 'cus_phone' | 'cus_addr' | 'cus_email'>
 export interface ClassAndBatch {
-  class_id: number | string
-  batch_id: number | string
+  class_id: number
+  batch_id: number
 }
 
 /** A student from a workbook. */
@@ -56,10 +56,8 @@ export interface FeeColumn {
 }
 
 /** The fee sheet of a whole class, as it is sent to be billed. */
-export interface ClassBill {
-  class_id: string
-  batch_id: string
-  acd_id: string
+export interface ClassBill extends ClassAndBatch {
+  acd_id: number
   inv_date: Day
   cron_date: string
   students: {

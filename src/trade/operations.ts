@@ -356,7 +356,7 @@ export const pendingAmount = {
 }
 
 export const trade = {
-  getCustomerDetails: read<PartyCard | null, { customerId: number | string }, { data: CustomerCard | null }>('getCustomerDetails_desk', { otherwise: null }),
+  getCustomerDetails: read<PartyCard | null, { customerId: number }, { data: CustomerCard | null }>('getCustomerDetails_desk', { otherwise: null }),
   getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: Day; exclude_so_id?: number; godown_id?: number }, Pick<StockOnHand, 'total_plate'>>(
     'getTotalPlateByProduct_desk',
     {

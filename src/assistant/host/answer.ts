@@ -73,13 +73,13 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
   }
 
   async function answer({ message, history }: Asking, from: Page) {
-    const question = String(message ?? '').trim()
+    const question = message.trim()
     if (!question) return 'Please type a question first.'
     help ??= readHelp()
     const said = (Array.isArray(history) ? history : []).slice(-LAST_SAID).filter(({ role, content }) => ['user', 'assistant'].includes(role) && content)
     const messages: object[] = [
       { role: 'system', content: systemPrompt(help, today(new Date())) },
-      ...said.map(({ role, content }) => ({ role, content: String(content) })),
+      ...said.map(({ role, content }) => ({ role, content })),
       { role: 'user', content: question },
     ]
     const model = modelFor('questions')

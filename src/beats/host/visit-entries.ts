@@ -75,7 +75,7 @@ const shop = (unfinished: Unfinished) =>
     {
       screen,
       word: 'customer',
-      idIn: ({ data }) => Number((data as { cus_id: number }).cus_id),
+      idIn: ({ data }) => (data as { cus_id: number }).cus_id,
       amount: () => 0,
       party: ({ cus_name }) => cus_name,
       contentOf: ({ cus_name, cus_phone }) => text(cus_name, cus_phone),

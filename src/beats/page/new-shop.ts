@@ -62,7 +62,7 @@ export function newShop(day: Day) {
           ...point,
           ...(taxed
             ? { gst_num: gst_num.toUpperCase(), cus_pan: cus_pan.toUpperCase(), st_id, tax_type }
-            : { gst_num: '', cus_pan: '', st_id: '', tax_type: '0' }),
+            : { gst_num: '', cus_pan: '', st_id: 0, tax_type: 0 }),
         }
         const answer = await ui.busy('Saving customer...', () => ask('beatCustomerAdd', shop))
         if (!answer.success) return notDone(answer.message).then(() => false)

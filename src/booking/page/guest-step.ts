@@ -137,7 +137,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     if (!existing) return ui.alert('Customer', message || 'Could not save the customer.')
     const text = `${message} Use "${existing.cus_name}"?`
     if (await ui.ask({ title: 'Customer exists', text, yes: 'Use this customer', no: 'Cancel' }))
-      pick(desk.hotel.customers.find(({ id }) => Number(id) === Number(existing.id)) ?? existing)
+      pick(desk.hotel.customers.find(({ id }) => id === existing.id) ?? existing)
   })
   the('#saveGuestBtn').addEventListener('click', () => void saveGuest())
   part.addEventListener('click', ({ target }) => {

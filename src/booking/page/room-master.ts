@@ -1,5 +1,5 @@
 // The hotel's rooms as cards, and the form of one. Every room is a service of its own, so that it has its own line, price and GST on bills.
-import { ratesFor, taxedFields } from '../../masters/page/service-fields.ts'
+import { ratesFor, taxField } from '../../masters/page/service-fields.ts'
 import { hasOtherPrice } from '../../masters/rules/service.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -64,7 +64,7 @@ const fields = (taxes: Field<RoomBoxes>[]): Field<RoomBoxes>[] => [
   { name: 'id', id: 'room_id', label: '', kind: 'hidden', start: 0, blank: true },
   { name: 'room_no', label: 'Room number', required: true, wide: 3 },
   { name: 'room_type', label: 'Room type', wide: 5 },
-  { name: 'rate', id: 'rate_day', label: 'Rate per day', kind: 'amount', start: '', required: true, wide: 2 },
+  { name: 'rate', id: 'rate_day', label: 'Rate per day', kind: 'amount', start: null, required: true, wide: 2 },
   { name: 'max_adults', label: 'Adults', kind: 'amount', start: 2, wide: 2 },
   { name: 'floor_name', label: 'Floor', wide: 5 },
   { name: 'floor_ord', label: 'Floor order', kind: 'amount', start: 0, wide: 2 },
@@ -87,10 +87,9 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
 
   function build(rates: Awaited<ReturnType<typeof must<'getTaxes'>>>) {
     const { gst } = desk
-    const [, , tax] = taxedFields(rates)
     const form = recordForm<RoomBoxes>(
       fields([
-        { ...(tax as unknown as Field<RoomBoxes>), id: 'room_tax', label: 'GST %', required: true, wide: 3 },
+        { ...taxField(rates), id: 'room_tax', label: 'GST %', required: true, wide: 3 },
         { name: 'hsn_code', id: 'room_sac', label: 'SAC code', longest: 8, required: true, wide: 2 },
       ]),
       {
@@ -169,7 +168,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
       const product = roomService({ ...boxes, id: kept?.id ?? 0 }, { gst, tax: taxOf() }, kept)
       const answer = await ui.busy('Saving room...', () => {
         if (!kept) return ask('addProduct', product)
-        return kept.batch_id && hasOtherPrice(kept, Number(boxes.rate))
+        return kept.batch_id && hasOtherPrice(kept, product.prod_price)
           ? ask('updateProductAndBatch', { product, before: kept })
           : ask('updateProduct', product)
       })
@@ -238,7 +237,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
       form.reset()
       form.setOptions('tax_id', ratesFor(rates, room))
       const { tax_id = last?.tax_id ?? 0, hsn_code = '' } = room ?? {}
-      form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room?.rate_day ?? '', tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
+      form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room?.rate_day ?? null, tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
       choose(room?.room_stat ?? READY)
       showState()
       await openModal(modal)

@@ -5,7 +5,7 @@ import { serviceRecord } from '../../masters/rules/service.ts'
 import type { ListedRoom, Room, RoomToSave } from '../operations.ts'
 
 export interface RoomBoxes extends Omit<RoomToSave, 'room_stat'> {
-  rate: number | ''
+  rate: number | null
   tax_id: number
   hsn_code: string
 }
@@ -28,7 +28,7 @@ const fault = (text: string, field: Fault['field']): Fault => ({ title: 'Room', 
 export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { gst, rooms }: { gst: boolean; rooms: readonly Room[] }): Fault | undefined {
   const number = cleanRoomNo(room_no)
   if (!number) return fault('Enter the room number.', 'room_no')
-  if (rate === '' || !(Number(rate) >= 0)) return fault('Enter the rate per day.', 'rate')
+  if (rate === null || rate < 0) return fault('Enter the rate per day.', 'rate')
   if (gst && !tax_id) return fault('Select the GST %.', 'tax_id')
   if (gst && !isHsn(hsn_code.trim())) return fault('SAC code must be 4 to 8 digits (e.g. 996311).', 'hsn_code')
   if (rooms.some(room => room.id !== id && room.room_no.toLowerCase() === number.toLowerCase())) return fault(`Room ${number} already exists.`, 'room_no')
@@ -41,7 +41,7 @@ export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax:
       id: boxes.id,
       prod_name: roomProdName(cleanRoomNo(boxes.room_no)),
       hsn_code: boxes.hsn_code.trim(),
-      amount: Number(boxes.rate),
+      amount: boxes.rate,
       tax_id: boxes.tax_id,
       kind: 'income',
       prod_cat: 0,

@@ -6,7 +6,7 @@ import type { Documents } from '../../print/host/documents.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
-import { capital, type TypedFundTrans } from '../operations.ts'
+import { capital, type FundTransToSave } from '../operations.ts'
 import { openingTemplate, openingTemplates } from '../rules/opening-template.ts'
 import { ownersEntries } from './owners-entries.ts'
 
@@ -14,7 +14,7 @@ const downloads = join(homedir(), 'Downloads')
 
 /** Amounts that are set aside. */
 const reserve = (unfinished: Unfinished) => {
-  const content = ({ fund_date, fund_id, fund_amt }: TypedFundTrans) => JSON.stringify([fund_date, Number(fund_id), Number(fund_amt)])
+  const content = ({ fund_date, fund_id, fund_amt }: FundTransToSave) => JSON.stringify([fund_date, Number(fund_id), Number(fund_amt)])
   return savedOnce(
     unfinished,
     'reserveFund',

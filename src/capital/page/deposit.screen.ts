@@ -80,7 +80,6 @@ const form: Editor<SavedDeposit, Deposit> = {
       deposit_amt: amountIn('deposit_amt'),
       deposit_descr: box('deposit_descr').value,
       ...split,
-      org_bank_id: Number(split.org_bank_id) || 0,
     }
   },
   async approved(deposit) {

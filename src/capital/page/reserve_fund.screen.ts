@@ -3,29 +3,28 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { attachCurrencyFormatter } from '../../toolkit/page/currency-boxes.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
-import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
-import type { ReserveFundTrans, TypedFundTrans } from '../operations.ts'
+import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { saveOnEnter } from './entry-form.ts'
 
-type Typed = Omit<TypedFundTrans, 'fund_date'>
-const noFund = { value: '', text: 'Select Reserve Fund' }
+type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
+const noFund = { value: '', text: 'Select Reserve Fund' } as const
 const form = recordForm<Typed>(
   [
-    { name: 'id', id: 'trans_id', label: '', kind: 'hidden' },
-    { name: 'fund_id', label: 'Reserve fund', kind: 'choice', options: [noFund], wide: 5 },
-    { name: 'fund_amt', label: 'Amount', kind: 'amount', start: '' },
+    { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
+    { name: 'fund_id', label: 'Reserve fund', kind: 'choice', start: 0, options: [noFund], wide: 5 },
+    { name: 'fund_amt', label: 'Amount', kind: 'amount', start: null },
   ],
   {
     checks: [
       ({ fund_id, fund_amt }) =>
-        dateBox('fund_date').value && fund_id && fund_amt !== '' ? undefined : { title: 'Validation Error', text: 'Please fill all required fields.' },
+        dateBox('fund_date').value && fund_id && fund_amt !== null ? undefined : { title: 'Validation Error', text: 'Please fill all required fields.' },
     ],
   },
 )
 const funds = ask('getReserveFundMasters')
 
-const page = voucherPage<ReserveFundTrans, TypedFundTrans>({
+const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_date'>>({
   title: 'Reserve Fund',
   ids: { form: 'fundForm', create: 'createFund', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
@@ -48,17 +47,15 @@ const page = voucherPage<ReserveFundTrans, TypedFundTrans>({
     },
     async fill(entry) {
       await funds
-      form.fill({ ...entry, fund_amt: grouped(String(entry.fund_amt)) })
+      form.fill(entry)
+      form.box('fund_amt').value = grouped(String(entry.fund_amt))
       dateBox('fund_date').value = entry.fund_date
     },
     reset() {
       form.reset()
       setToday('fund_date')
     },
-    collect() {
-      const typed = form.collect()
-      return { ...typed, fund_amt: parseCurrency(typed.fund_amt), fund_date: dateBox('fund_date').value }
-    },
+    collect: () => ({ ...form.collect(), fund_date: dateBox('fund_date').value }),
   },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   list: {
@@ -72,8 +69,8 @@ const page = voucherPage<ReserveFundTrans, TypedFundTrans>({
   },
   load: () => must('getReserveFundTrans'),
   read: async id => (await must('getReserveFundTrans')).find(entry => entry.id === id) ?? null,
-  async save(entry, isNew) {
-    const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', entry)
+  async save({ fund_amt, ...entry }, isNew) {
+    const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', { ...entry, fund_amt: fund_amt! })
     return success || message
   },
   staysInForm: true,

@@ -12,14 +12,14 @@ import { saveOnEnter } from './entry-form.ts'
 let funds: readonly ReserveFund[] = []
 const form = recordForm<ReserveFund>(
   [
-    { name: 'id', id: 'fund_id', label: '', kind: 'hidden' },
+    { name: 'id', id: 'fund_id', label: '', kind: 'hidden', start: 0, blank: true },
     { name: 'fund_name', label: 'Reserve fund name', wide: 5 },
   ],
   {
     checks: [
       ({ fund_name }) => (fund_name.trim() ? undefined : { title: 'Validation Error', text: 'Reserve Fund Name cannot be empty.', field: 'fund_name' }),
       ({ id, fund_name }) =>
-        funds.some(fund => String(fund.id) !== String(id) && sameName(fund.fund_name, fund_name))
+        funds.some(fund => fund.id !== id && sameName(fund.fund_name, fund_name))
           ? { title: 'Duplicate Entry', text: 'A Reserve Fund with this name already exists.', field: 'fund_name' }
           : undefined,
     ],
@@ -57,6 +57,6 @@ const page = recordPage<ReserveFund>({
     ui.toast('Success', 'success', 'Saved successfully!')
     return false
   },
-  remove: async ({ id }) => whyNot(await ask('deleteReserveFundMaster', { id: Number(id) })),
+  remove: async ({ id }) => whyNot(await ask('deleteReserveFundMaster', { id })),
 })
 await page.reload()

@@ -188,7 +188,7 @@ test('nothing below zero is booked, and what grows is no longer what the bank ha
 test('an amount that is set aside is there once though its answer got lost', async () => {
   const { cloud, must, setAside, rows } = await aDesk()
   const { data } = await must('addReserveFundMaster_desk', { fund_name: 'New Shop' })
-  const entry = { id: '', fund_date: day, fund_id: data.id, fund_amt: '500' }
+  const entry = { id: 0, fund_date: day, fund_id: data.id, fund_amt: 500 }
   cloud.misbehave('addReserveFundTrans_desk', 'lost', 1)
   await expect(setAside(entry, page)).rejects.toThrow()
   expect(await setAside(entry, page)).toMatchObject({ success: true })

@@ -95,7 +95,7 @@ export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pic
   const pieces = piecesInUnit(product)
   if (pieces === 1 || !rates?.includes('cp')) return { line }
   const { qty, rate } = line
-  const cost = Number(product.cp) || 0
+  const cost = product.cp || 0
   const [box, piece] = [product.uom || 'boxes', soldBy(product).uom || 'pieces']
   const guess = (line: SharedBillLine, says: string) => ({
     line,

@@ -171,7 +171,7 @@ export function openGstr3bForm(
     const { line, field: name } = listed(path) ?? {}
     if (name === 'pos') return
     const source = line && name ? line.from[name] : form.from[path]
-    field.value = String(shown(line && name ? line[name] : form.boxes[path]!))
+    field.value = shown(line && name ? line[name] : form.boxes[path]!)
     for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
   }
   /** Fills the form. Who types meanwhile goes on typing: the box with the cursor says what it got once it is left. */

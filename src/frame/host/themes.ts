@@ -55,7 +55,7 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
   const work: WorkOf<typeof themes> = {
     'home-theme:get': () => known(),
     'home-theme:add'({ picture, tones }) {
-      const [, bytes] = /^data:image\/jpeg;base64,(.+)$/s.exec(String(picture)) ?? []
+      const [, bytes] = /^data:image\/jpeg;base64,(.+)$/s.exec(picture) ?? []
       if (!bytes) throw new Refusal('This is no picture')
       const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
       pictures.add(`${id}.jpg`, Buffer.from(bytes, 'base64'))

@@ -13,7 +13,7 @@ export const frameWork = ({ cloud }: Host, told: Partial<Told>): WorkOf<typeof f
 
   checkSettingsPassword(password) {
     const kept = process.env.NIVRA_SETTINGS_PASSWORD
-    return kept ? isPassword(String(password), kept) : false
+    return kept ? isPassword(password, kept) : false
   },
 
   async probeNetwork() {

@@ -29,7 +29,7 @@ async function applyBusinessType() {
   if (special.length === 0) return
   const { org_type } = await ask('getOrganisation')
   for (const entry of special) {
-    const fits = screens[entry.dataset.menu as ScreenName].only!.some(type => orgTypes[type] === Number(org_type))
+    const fits = screens[entry.dataset.menu as ScreenName].only!.some(type => orgTypes[type] === org_type)
     entry.classList.toggle('menu-other-business', !fits)
   }
 }

@@ -73,7 +73,7 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
       if (!dir) return { canceled: true }
       const saved: string[] = []
       for (const { name, text = '' } of files) {
-        const own = fileName(basename(String(name || '').replaceAll('\\', '/')) || 'file.txt')
+        const own = fileName(basename(name.replaceAll('\\', '/')) || 'file.txt')
         await replace(join(dir, own), write(text))
         saved.push(own)
       }

@@ -48,7 +48,7 @@ export async function editEntity<Name extends EntityName>(
     ...(note && { note }),
     ...(placed && { placed }),
     size: fields.length > 2 ? 'lg' : undefined,
-    fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) })),
+    fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) }) as typeof field),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
     save: record => ask('harloSave', { entity: name, row: { ...record, ...sent?.(record as unknown as RowOf<Name>), id }, sent_as }),

@@ -77,7 +77,7 @@ await open()
 export const employee = (id: unknown): HrEmployee | undefined => boot.employees.find(({ emp_id }) => String(emp_id) === String(id))
 
 /** Who works here, and whoever is chosen already. */
-export const employeeOptions = (chosen?: unknown): Option[] =>
+export const employeeOptions = (chosen?: unknown): Option<number>[] =>
   boot.employees
     .filter(one => isWorking(one) || String(one.emp_id) === String(chosen))
     .map(({ emp_id, emp_name, emp_code }) => ({ value: emp_id, text: emp_code ? `${emp_name} · ${emp_code}` : emp_name }))
@@ -92,5 +92,6 @@ export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], valu
     const { key, name: text } = lists[from]
     const rows = boot[from] as unknown as Record<string, string | number>[]
     const listed: Option[] = from === 'employees' ? employeeOptions(values[name as keyof R]) : rows.map(row => ({ value: row[key]!, text: String(row[text]) }))
-    return { ...field, options: [...(none ? [{ value: typeof field.start === 'number' ? 0 : '', text: none }] : []), ...listed] }
+    const empty = typeof field.start === 'number' && !field.required ? 0 : ''
+    return { ...field, options: [...(none ? [{ value: empty, text: none }] : []), ...listed] } as typeof field
   })

@@ -18,11 +18,19 @@ import './requests.css'
 const choice = (...keys: (keyof typeof conditions)[]) => keys.map(value => ({ value, text: conditions[value] }))
 
 const issue = ({ id, asset_name, cond }: Asset) =>
-  popupForm<{ emp_id: string; issued_on: string; issue_cond: string; remarks: string }>({
+  popupForm<{ emp_id: number; issued_on: string; issue_cond: string; remarks: string }>({
     title: `Issue — ${asset_name}`,
     icon: 'bi-box-arrow-right',
     fields: [
-      { name: 'emp_id', label: 'Issue to', kind: 'choice', required: true, wide: 12, options: [{ value: '', text: 'Select employee' }, ...employeeOptions()] },
+      {
+        name: 'emp_id',
+        label: 'Issue to',
+        kind: 'choice',
+        start: 0,
+        required: true,
+        wide: 12,
+        options: [{ value: '', text: 'Select employee' }, ...employeeOptions()],
+      },
       { name: 'issued_on', label: 'Issued on', kind: 'date', wide: 6 },
       { name: 'issue_cond', label: 'Condition', kind: 'choice', options: choice('new', 'good', 'fair'), wide: 6 },
       { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },

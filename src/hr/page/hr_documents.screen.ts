@@ -30,19 +30,21 @@ function expiry(day: string) {
 
 /** Whose paper it is is asked first. */
 async function upload(emp: string) {
-  let id = emp
+  let id = Number(emp)
   if (!id) {
-    const chosen = await popupForm<{ emp_id: string }>({
+    const chosen = await popupForm<{ emp_id: number }>({
       title: 'Upload for',
       icon: 'bi-person',
-      fields: [{ name: 'emp_id', label: 'Employee', kind: 'choice', wide: 12, options: [{ value: '', text: 'Select employee' }, ...employeeOptions()] }],
+      fields: [
+        { name: 'emp_id', label: 'Employee', kind: 'choice', start: 0, wide: 12, options: [{ value: '', text: 'Select employee' }, ...employeeOptions()] },
+      ],
       agree: 'Next',
       save: async ({ emp_id }) => (emp_id ? true : 'Select an employee'),
     })
     if (!chosen || chosen === 'removed') return
     id = chosen.emp_id
   }
-  if (await uploadDocument(Number(id))) await screen.reload()
+  if (await uploadDocument(id)) await screen.reload()
 }
 
 async function drawDocuments({ into, tools, view }: At) {

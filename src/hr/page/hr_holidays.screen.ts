@@ -119,7 +119,7 @@ async function addMany(shown: Shown, title: string, note: string, holidays: read
     await ui.busy('Saving…', async () => {
       for (const { isTicked, ...row } of rows) {
         if (!isTicked) continue
-        const holiday = { ...row, hol_name: row.hol_name.trim(), hol_type: row.hol_type || 'festival', branch_id: Number(row.branch_id) || 0 }
+        const holiday = { ...row, hol_name: row.hol_name.trim(), hol_type: row.hol_type || 'festival', branch_id: row.branch_id || 0 }
         if (collision(known, holiday)) {
           skipped++
           continue

@@ -163,7 +163,7 @@ async function drawLogins({ into }: At) {
         head: 'Employee',
         show: login => {
           const { username, emp_id, can_unlink } = login
-          const others = employeeOptions(emp_id).filter(({ value }) => value === emp_id || !bound.includes(Number(value)))
+          const others = employeeOptions(emp_id).filter(({ value }) => value === emp_id || !bound.includes(value))
           const none = [0, '— No employee —'] as const
           const options = [...(can_unlink === 0 ? [] : [none]), ...others.map(({ value, text }) => [value, text] as const)]
           return choice(`Employee of ${username}`, String(emp_id), options, isBound(login))

@@ -33,6 +33,7 @@ export async function leaveForm({ onBehalf = false } = {}) {
               name: 'emp_id',
               label: 'Employee',
               kind: 'choice',
+              start: 0,
               required: true,
               wide: 12,
               options: [{ value: '', text: 'Select employee' }, ...employeeOptions()],
@@ -43,6 +44,7 @@ export async function leaveForm({ onBehalf = false } = {}) {
         name: 'lt_id',
         label: 'Leave type',
         kind: 'choice',
+        start: 0,
         required: true,
         wide: 6,
         options: [{ value: '', text: 'Select' }, ...boot.leave_types.map(({ id, lt_name }) => ({ value: id, text: lt_name }))],
@@ -87,7 +89,7 @@ export async function leaveForm({ onBehalf = false } = {}) {
         },
         balances => balances && (strip.innerHTML = balanceStrip(balances).text),
       )
-      if (onBehalf) form.box('emp_id').addEventListener('change', () => void showBalances(Number(form.box('emp_id').value)))
+      if (onBehalf) form.box('emp_id').addEventListener('change', () => void showBalances(form.collect().emp_id!))
       else void showBalances(boot.me?.emp_id ?? 0)
     },
     async save(asked) {

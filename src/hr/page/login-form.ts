@@ -32,10 +32,11 @@ export async function createLogin(emp_id: number) {
         name: 'user_type',
         label: 'User Type',
         kind: 'choice',
+        start: 0,
         required: true,
         wide: 12,
         options: [
-          ...(usual ? [] : [{ value: '', text: '— Select —' }]), // or the first one would be it, an admin
+          ...(usual ? [] : [{ value: '', text: '— Select —' } as const]), // or the first one would be it, an admin
           ...types.map(({ id, user_type_name, harlo_role }) => ({
             value: id,
             text: harlo_role ? `${user_type_name} → Harlo ${roles[harlo_role].toLowerCase()}` : user_type_name,

@@ -12,7 +12,14 @@ import { can, employeeOptions } from './harlo.ts'
 import { refreshBadges } from './notices.ts'
 
 const whose = () =>
-  ({ name: 'emp_id', label: 'Employee (blank = me)', kind: 'choice', wide: 12, options: [{ value: '', text: '— Me —' }, ...employeeOptions()] }) as const
+  ({
+    name: 'emp_id',
+    label: 'Employee (blank = me)',
+    kind: 'choice',
+    start: 0,
+    wide: 12,
+    options: [{ value: '', text: '— Me —' }, ...employeeOptions()],
+  }) as const
 const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', required: true, start: 0, blank: true, wide: 6 } as const
 
 /** Answers whether it was submitted. `claim`: one's own that nobody has decided yet. */
@@ -39,7 +46,8 @@ export async function claimForm(claim?: Claim) {
     },
     touched: () => file !== undefined,
     agree: 'Submit',
-    save: asked => ask('harloClaimSave', { ...asked, id: claim?.id ?? 0, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
+    save: ({ emp_id, ...asked }) =>
+      ask('harloClaimSave', { ...asked, ...(emp_id && { emp_id }), id: claim?.id ?? 0, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
     saved: 'Claim submitted for approval',
   })
   if (sent) void refreshBadges()
@@ -57,7 +65,7 @@ export async function advanceForm() {
       { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12 },
     ],
     agree: 'Request',
-    save: asked => ask('harloAdvReqSave', asked),
+    save: ({ emp_id, ...asked }) => ask('harloAdvReqSave', { ...asked, ...(emp_id && { emp_id }) }),
     saved: 'Advance request sent',
   })
   if (sent) void refreshBadges()

@@ -46,7 +46,7 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
       show()
     },
     sent: record => {
-      sent = { ...record, id: row.id ?? 0, emp_id: Number(record.emp_id) } // a list's choice is a text
+      sent = { ...record, id: row.id ?? 0 }
       return {}
     },
   })

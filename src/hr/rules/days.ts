@@ -59,13 +59,13 @@ const since = (day: Day, moment: string) => (moment.startsWith(day) ? 0 : daysFr
 
 function hours({ start_time, end_time, is_night }: Shift) {
   const [from, to] = [minutesIn(start_time), minutesIn(end_time)]
-  return { from, to: Number(is_night) === 1 || to <= from ? to + DAY : to }
+  return { from, to: is_night === 1 || to <= from ? to + DAY : to }
 }
 
 /** What a shift asks for, without its break. */
 export function shiftLength(shift: Shift) {
   const { from, to } = hours(shift)
-  return Math.max(to - from - Number(shift.break_min), 0)
+  return Math.max(to - from - shift.break_min, 0)
 }
 /** The minutes of a whole day of work. */
 export const wholeDay = (shift: Shift | undefined) => (shift ? shiftLength(shift) : 480)
@@ -127,7 +127,7 @@ export interface Judged {
   pays: number
 }
 
-const beyond = (minutes: number, grace: number) => (minutes > Number(grace) ? minutes : 0)
+const beyond = (minutes: number, grace: number) => (minutes > grace ? minutes : 0)
 
 type Times = Pick<Entry, 'clock_in' | 'clock_out'>
 /** He has come, and may still punch out. */
@@ -151,10 +151,10 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
   const early = isFree || half === 2 || !clock_out ? 0 : Math.max(to - left, 0)
   const [late_min, early_min] = [beyond(late, shift.grace_min), beyond(early, shift.early_grace_min)]
   // Half a day has no break. While somebody is there, it comes off what goes beyond half his shift.
-  const work_min = office - (half ? 0 : Math.min(Number(shift.break_min), isThere ? Math.max(office - (to - from) / 2, 0) : office))
+  const work_min = office - (half ? 0 : Math.min(shift.break_min, isThere ? Math.max(office - (to - from) / 2, 0) : office))
   const counts = work_min + (late - late_min) + (early - early_min) // what is forgiven costs nobody half a day either
-  const code: Code = isThere || counts >= Number(shift.full_day_min) ? 'P' : counts >= Number(shift.half_day_min) ? 'HD' : 'A'
-  return { code, work_min, late_min, early_min, ot_min: Math.max(office - Number(shift.ot_after_min), 0) }
+  const code: Code = isThere || counts >= shift.full_day_min ? 'P' : counts >= shift.half_day_min ? 'HD' : 'A'
+  return { code, work_min, late_min, early_min, ot_min: Math.max(office - shift.ot_after_min, 0) }
 }
 
 const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
@@ -162,7 +162,7 @@ const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 /** What became of a day, as far as that can be said at a moment. */
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
-  const half = free ? 0 : Number(leave?.half_day ?? 0)
+  const half = free ? 0 : (leave?.half_day ?? 0)
   const times = entry?.clock_in ? timesOf(day, shift, entry, half, free !== undefined, now) : undefined
 
   function codeOf(): Code {
@@ -177,7 +177,7 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   const code = codeOf()
   const [worked, rest] = [parts[code] ?? 0, code === 'WO' || code === 'H' ? 1 : 0]
   const away = code === 'L' ? 1 : half && !rest ? 0.5 : 0
-  const paidLeave = away * Number(leave?.is_paid ?? 0)
+  const paidLeave = away * (leave?.is_paid ?? 0)
   const { work_min = 0, late_min = 0, early_min = 0, ot_min = 0 } = times ?? {}
   return { code, work_min, late_min, early_min, ot_min, worked, leave: away, paidLeave, pays: Math.min(worked + paidLeave + rest, 1) }
 }

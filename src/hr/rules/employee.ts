@@ -17,15 +17,16 @@ export interface Profile
   raises?: string
 }
 
-export interface EmployeeForm {
+export interface EmployeeForm extends Profile {
   emp_name: string
   phone: string
   address: string
-  [field: string]: string | number | null
+  /** From when on a new wage holds, where that is asked. */
+  wage_from?: Day
 }
 type EmployeeField = HrField<EmployeeForm> & { master?: true }
 
-const section = (label: string): EmployeeField => ({ name: label, label, kind: 'section' })
+const section = (label: string): EmployeeField => ({ name: 'emp_name', label, kind: 'section' })
 const amount = { kind: 'amount', start: 0, blank: true, wide: 4 } as const
 const choice = (texts: Record<string, string>) => ({
   kind: 'choice' as const,

@@ -3,7 +3,7 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Field } from '../../toolkit/rules/record-fields.ts'
+import type { AnyField, Field } from '../../toolkit/rules/record-fields.ts'
 import type { HrRight } from '../../toolkit/rules/screens.ts'
 import { asset } from './assets.ts'
 import { type Boot, type Branch, type Department, type Designation, type EmpType, isWorking, type Shift } from './boot.ts'
@@ -25,7 +25,7 @@ export const lists = {
 } as const
 export type ListName = keyof typeof lists
 
-export interface HrField<R> extends Field<R> {
+interface InHr {
   from?: ListName
   /** The empty choice; without it there is none. */
   none?: string
@@ -34,6 +34,8 @@ export interface HrField<R> extends Field<R> {
   /** A choice's tones, by value: then its column shows pills. */
   tones?: Record<string, Tone>
 }
+export type HrField<R> = Field<R> & InHr
+export type AnyHrField = AnyField & InHr
 
 export interface Entity<R> {
   /** "Department" */
@@ -251,11 +253,11 @@ export const entityNamed = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined
 
 /** What the server keeps of a field. */
-export const storedAs = ({ kind, start, stored }: HrField<never>) =>
-  stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || (kind === 'choice' && typeof start === 'number') ? 'whole' : 'text')
+export const storedAs = ({ kind, start, stored }: AnyHrField) =>
+  stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
 /** The fields, anywhere, that choose from a list: what they name stays. */
 export const namedFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>
-    (fields as readonly HrField<never>[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name as string }] : [])),
+    (fields as readonly AnyHrField[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name }] : [])),
   )

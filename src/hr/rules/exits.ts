@@ -42,7 +42,7 @@ export const settlementFields = {
 export type Settlement = Record<keyof typeof settlementFields, number>
 
 export interface ExitForm extends Settlement {
-  emp_id: number | string
+  emp_id: number
   exit_type: string
   status: string
   resign_date: Day
@@ -82,7 +82,7 @@ export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
 export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
 /** Whether an amount is, to the rupee, something that an exit pays beside wages, or all of it together. */
 export function isSettlement(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {
-  const amounts = besideWages.map(name => Number(exit[name]))
+  const amounts = besideWages.map(name => exit[name])
   return [...amounts, sumOf(amounts)].some(amount => amount > 0 && isSameRupee(amount, gross))
 }
 

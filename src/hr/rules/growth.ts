@@ -26,7 +26,7 @@ export function stars(rating: number | string | null | undefined) {
   return html`<span class="stars" title="${value.toFixed(1)} of 5"><b>${'★'.repeat(full)}</b>${'★'.repeat(5 - full)} <small>${value.toFixed(1)}</small></span>`
 }
 
-const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, stored: 'whole' } as const
+const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
 const rating = { kind: 'amount', start: 0, blank: true } as const
 
@@ -111,7 +111,7 @@ const bands = [
 ] as const
 /** The manager's score counts, else one's own. */
 export function verdict({ mgr_score, self_score }: Pick<Review, 'mgr_score' | 'self_score'>) {
-  const final_score = Number(mgr_score) || Number(self_score) || 0
+  const final_score = mgr_score || self_score || 0
   const rating_band = final_score ? (bands.find(([from]) => final_score >= from)?.[1] ?? 'Unsatisfactory') : ''
   return { final_score, rating_band }
 }
@@ -172,7 +172,7 @@ const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correct
 
 /** By how much the pay has changed, in per cent with one decimal. */
 export const change = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
-  pct: Number(old_ctc) > 0 ? Math.round(((Number(new_ctc) - Number(old_ctc)) / Number(old_ctc)) * 1000) / 10 : null,
+  pct: old_ctc > 0 ? Math.round(((new_ctc - old_ctc) / old_ctc) * 1000) / 10 : null,
 })
 
 const increment: Entity<Increment> = {
@@ -265,7 +265,7 @@ const enrolment: Entity<Enrolment> = {
   table: 'harlo_training_emp',
   sees: 'own',
   fields: [
-    { name: 'training_id', label: 'Training', kind: 'choice', required: true, stored: 'whole' },
+    { name: 'training_id', label: 'Training', kind: 'choice', required: true, start: 0 },
     { ...employee },
     { name: 'attend_status', label: 'Status', kind: 'choice', options: attended.map(value => ({ value, text: value })) },
     { name: 'score', label: 'Score' },

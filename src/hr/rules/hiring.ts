@@ -177,7 +177,7 @@ const interview: Entity<Interview> = {
   sees: 'mgr',
   edits: 'mgr',
   fields: [
-    { name: 'cand_id', label: 'Candidate', kind: 'choice', required: true, stored: 'whole', wide: 6 },
+    { name: 'cand_id', label: 'Candidate', kind: 'choice', required: true, start: 0, wide: 6 },
     { name: 'round_name', label: 'Round', required: true, wide: 6, longest: 60 },
     { name: 'sched_at', label: 'Date & time', kind: 'moment', wide: 4 },
     { name: 'interviewer', label: 'Interviewer', wide: 4, longest: 100 },
@@ -238,11 +238,11 @@ const onboardTask: Entity<OnboardingTask> = {
   sees: 'hr',
   more: { text: 'done_at' },
   fields: [
-    { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, stored: 'whole', wide: 6 },
+    { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0, wide: 6 },
     { name: 'task_name', label: 'Task', required: true, wide: 6, longest: 120 },
     { name: 'category', label: 'Category', start: 'General', wide: 6, longest: 40 },
     { name: 'due_date', label: 'Due', kind: 'date', wide: 6 },
-    { name: 'done', label: 'Done', kind: 'hidden', stored: 'whole' },
+    { name: 'done', label: 'Done', kind: 'hidden', start: 0 },
   ],
   columns: () => [],
 }

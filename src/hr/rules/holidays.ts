@@ -29,7 +29,7 @@ export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[
 export const collision = <H extends NewHoliday & { id?: number }>(holidays: readonly H[], { hol_date, branch_id, id }: NewHoliday & { id?: number }) =>
   holidays.find(other => {
     const isSame = id !== undefined && other.id === id
-    const meet = !Number(other.branch_id) || !Number(branch_id) || Number(other.branch_id) === Number(branch_id)
+    const meet = !other.branch_id || !branch_id || other.branch_id === branch_id
     return !isSame && other.hol_date === hol_date && meet
   })
 

@@ -7,7 +7,7 @@ import { dayText } from './words.ts'
 const pay = { kind: 'amount', start: 0, blank: true, wide: 4 } as const
 const applies = { kind: 'switch', start: 0, wide: 4 } as const
 /** Who the record is about; one is always chosen. */
-const whose = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, stored: 'whole' } as const
+const whose = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 
 const salaryStruct: Entity<Structure> = {
   word: 'Salary structure',

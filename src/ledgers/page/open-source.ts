@@ -14,7 +14,7 @@ import { sourceOf } from '../rules/sources.ts'
  * Returns the address at which a record opens for editing; undefined when it has no screen. In an education business bills of fees have a page of their own.
  */
 export async function recordAddress(named: Named) {
-  const billsFees = named.kind === 'sale' && !named.isLater && Number((await ask('getOrganisation')).org_type) === orgTypes.education
+  const billsFees = named.kind === 'sale' && !named.isLater && (await ask('getOrganisation')).org_type === orgTypes.education
   const address = addressOf(named, billsFees)
   if (address && isBuilt(address.screen)) return { ...address, query: { ...address.query, unlocked: 1 } }
 }

@@ -21,7 +21,7 @@ const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> =
   name,
   head,
   kind: 'amount',
-  show: batch => (Number(batch[name]) ? money(batch[name]) : '-'),
+  show: batch => (batch[name] ? money(batch[name]) : '-'),
 })
 const text = (name: 'barcode' | 'batch_no' | 'expire', head: string): Column<Batch> => ({ name, head, show: batch => batch[name] || '-' })
 

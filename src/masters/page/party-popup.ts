@@ -12,6 +12,7 @@ import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { student } from '../rules/party.ts'
 import { sameStudent } from '../rules/student.ts'
@@ -109,9 +110,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
 
   /** Answers the name of who is saved. */
   async function saveNow() {
-    const party = Object.fromEntries(
-      Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
-    ) as unknown as Party
+    const party = trimmed(form.party())
     if (!(await isFilled()) || !(await form.approved(party))) return
     if (own) {
       if (!(await own.save(party))) return
@@ -120,7 +119,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     }
     const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
     const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
-    const found = parties.findLast(other => (isEdit ? Number(other.id) === Number(party.id) : isIt(other)))
+    const found = parties.findLast(other => (isEdit ? other.id === party.id : isIt(other)))
     const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
@@ -188,7 +187,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     edit: (id: Party['id']) =>
       orTold(async () => {
         const [parties] = await ui.busy('Opening…', () => Promise.all([must(isStudent ? 'getCustomers_stud' : 'getCustomers'), ready()]))
-        const party = parties.find(party => Number(party.id) === Number(id))
+        const party = parties.find(party => party.id === id)
         if (!party) throw new Unanswered('It is no longer there')
         return open(party)
       }),

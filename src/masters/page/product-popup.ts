@@ -130,7 +130,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
       if (isOpen(modal.id)) return
       const [product] = await ui.busy('Opening…', async () => {
         const [list] = await Promise.all([ask('getProducts'), ready])
-        return list.filter(product => Number(product.id) === Number(id))
+        return list.filter(product => product.id === id)
       })
       if (!product) return ui.alert('Error', 'Could not load product details', 'error')
       begin('edit', () => form.fill(product, true), product)

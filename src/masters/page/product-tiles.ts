@@ -19,7 +19,7 @@ export const allItems = '__all'
 export const categoryStrip = html`<div class="categories"><button type="button" class="edge" data-way="-1" aria-label="Earlier" tabindex="-1"><i class="bi bi-chevron-left"></i></button>
   <div></div><button type="button" class="edge" data-way="1" aria-label="Later" tabindex="-1"><i class="bi bi-chevron-right"></i></button></div>`
 
-export const categoryOf = ({ category }: Pick<Product, 'category'>) => String(category ?? '').trim()
+export const categoryOf = ({ category }: Pick<Product, 'category'>) => (category ?? '').trim()
 const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 

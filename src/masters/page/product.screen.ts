@@ -142,7 +142,7 @@ const services = new Set<number>()
 let everything: readonly Product[] = []
 function keep(list: readonly Product[]) {
   everything = list
-  for (const product of list) if (isService(product)) services.add(Number(product.id))
+  for (const product of list) if (isService(product)) services.add(product.id)
   products = list.filter(product => !isService(product))
   refreshFieldAutocomplete(products)
   return products

@@ -5,22 +5,17 @@ import type { Product, Tax } from '../operations.ts'
 import type { ServiceBoxes } from '../rules/service.ts'
 
 /** The rates to choose from, with the one that the service has. */
-export function ratesFor(rates: readonly Tax[], { tax_id = 0, tax_name = '', cgst = 0, sgst = 0 }: Partial<Product> = {}): Option[] {
+export function ratesFor(rates: readonly Tax[], { tax_id = 0, tax_name = '', cgst = 0, sgst = 0 }: Partial<Product> = {}): Option<number | ''>[] {
   const offered = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
-  return [{ value: '', text: 'Select Tax %' }, ...withOwn(offered, { value: tax_id, text: tax_name, data: { tax: Number(cgst) + Number(sgst) } })]
+  return [{ value: '', text: 'Select Tax %' }, ...withOwn(offered, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })]
 }
 
+export const taxField = (rates: readonly Tax[]) =>
+  ({ name: 'tax_id', label: 'Tax', kind: 'choice', start: 0, required: true, options: ratesFor(rates) }) as const
 export const taxedFields = (rates: readonly Tax[]): Field<ServiceBoxes>[] => [
   { name: 'hsn_code', label: 'HSN', required: true, longest: 8, wide: 2 },
-  { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: '', required: true, wide: 2 },
-  {
-    name: 'tax_id',
-    label: 'Tax',
-    kind: 'choice',
-    start: 0,
-    required: true,
-    options: ratesFor(rates),
-  },
+  { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: null, required: true, wide: 2 },
+  taxField(rates),
 ]
 
 /** In percent, of what is chosen in their tax box. */

@@ -42,7 +42,7 @@ async function build() {
       checks: [
         ({ prod_name }) => !prod_name.trim() && error('Service Name Required', '', 'prod_name'),
         ({ hsn_code }) => gst && !(hsn_code.trim() && isHsn(hsn_code.trim())) && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
-        ({ amount }) => (amount === '' || !(Number(amount) >= 0)) && error('Amount Required', '', 'amount'),
+        ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
         ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
         async ({ prod_name, id }) =>
           (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Error', 'Service already exists!', 'prod_name'),
@@ -61,15 +61,15 @@ async function build() {
     const boxes = form.collect()
     if (!(await form.approved(boxes))) return
     const { uom_id, ...service } = boxes
-    const unit = units.find(({ id }) => id === Number(uom_id))
-    const facts = { gst, manufacturer: Number(org.org_type) === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
+    const unit = units.find(({ id }) => id === uom_id)
+    const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
       ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? kindOf(editing) : 'income' }, facts, editing),
       ...(unit && { uom_id: unit.id, uom: unit.uom_name }),
     }
     const answer = await ui.busy('Saving…', () => {
       if (!editing) return ask('addProduct', product)
-      const isDearer = editing.batch_id && hasOtherPrice(editing, Number(boxes.amount))
+      const isDearer = editing.batch_id && hasOtherPrice(editing, product.prod_price)
       return isDearer ? ask('updateProductAndBatch', { product, before: editing }) : ask('updateProduct', product)
     })
     if (!answer.success) return ui.alert('Save Failed', answer.message || `Failed to ${editing ? 'update' : 'save'} service.`, 'error')

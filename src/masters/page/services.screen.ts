@@ -18,7 +18,7 @@ import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 // Taken for "no GSTIN", an unanswered question would save services without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
 const gst = hasGst(org.org_gst)
-const manufacturer = Number(org.org_type) === orgTypes.manufacturer
+const manufacturer = org.org_type === orgTypes.manufacturer
 
 const error = (title: string, text: string, field: keyof ServiceBoxes) => ({ title, text, field, icon: 'error' as const })
 const checks: Check<ServiceBoxes>[] = [
@@ -26,7 +26,7 @@ const checks: Check<ServiceBoxes>[] = [
   ({ kind }) => !kind && error('Service Type Required', "Please select either 'Special Product Expenditure' or 'Special Product Income'.", 'kind'),
   ({ hsn_code }) => gst && !hsn_code && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
   ({ hsn_code }) => gst && !isHsn(hsn_code) && error('Invalid HSN Code', 'HSN code must be numeric and 4 to 8 digits long', 'hsn_code'),
-  ({ amount }) => (amount === '' || !(Number(amount) >= 0)) && error('Amount Required', '', 'amount'),
+  ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
   ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
   async ({ prod_name, id }) =>
     (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Failed!', `${prod_name.trim()} already exists!`, 'prod_name'),
@@ -51,9 +51,10 @@ const form = recordForm<ServiceBoxes>(
       name: 'kind',
       label: 'Type',
       kind: 'choice',
+      start: '',
       required: true,
       wide: 4,
-      options: [{ value: '', text: 'Select Type' }, ...Object.entries(kinds).map(([value, text]) => ({ value, text }))],
+      options: [{ value: '', text: 'Select Type' }, ...(['expenditure', 'income'] as const).map(value => ({ value, text: kinds[value] }))],
     },
     { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale', labelPurchase: 'Purchase' } },
   ],
@@ -112,7 +113,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     const service: ProductToSave = serviceRecord({ ...boxes, prod_code: code.toSave() }, { gst, manufacturer, rate }, editing)
     const { success, message = '' } = !editing
       ? await ask('addProduct', service)
-      : editing.batch_id && hasOtherPrice(editing, Number(boxes.amount))
+      : editing.batch_id && hasOtherPrice(editing, service.prod_price)
         ? await ask('updateProductAndBatch', { product: service, before: editing })
         : await ask('updateProduct', service)
     return success || message

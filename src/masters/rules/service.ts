@@ -10,18 +10,18 @@ export interface ServiceBoxes {
   prod_name: string
   prod_code?: string
   hsn_code: string
-  amount: number | ''
+  amount: number | null
   tax_id: number
   kind: '' | 'expenditure' | 'income'
   prod_cat: number
 }
 
 export const kinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
-export const kindOf = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (Number(spec_stat) === 1 ? 'income' : 'expenditure')
+export const kindOf = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
 
 const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
 /** The price stands in its batch, which is saved only when it changes. */
-export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => Number(service[price]) !== amount)
+export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => service[price] !== amount)
 
 const unknown: Partial<Product> = {
   brand_name: null,
@@ -46,7 +46,7 @@ export function serviceRecord(
   saved?: Product,
 ): ProductToSave {
   const { id, prod_name, prod_code, hsn_code, tax_id, kind, prod_cat } = boxes
-  const amount = Number(boxes.amount)
+  const amount = boxes.amount ?? 0
   const half = gst ? rate / 2 : 0
   return {
     ...asSent({ ...unknown, ...saved } as Product),

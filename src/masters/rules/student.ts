@@ -20,7 +20,7 @@ export const sameStudent = (one: Told, other: Told) =>
 
 /** The student who is there already. */
 export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
-  among.find(row => Number(row.cus_cat) === student && Number(row.id) !== (Number(wanted.id) || 0) && sameStudent(wanted, row))
+  among.find(row => row.cus_cat === student && row.id !== wanted.id && sameStudent(wanted, row))
 
 export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`

@@ -38,7 +38,7 @@ test('batches that say nothing about their barcode are told by its form', () => 
 test('the selling price is left out only where bills take the MRP', () => {
   const held = (org: object, settings: Record<string, string>) => productFacts(org, settingsOf({ data: settings })).noSellingPrice
   const on = { mrp_enabled: '1', gstPriceMode: '1' }
-  expect([held({}, on), held({ org_type: '1' }, on), held({}, { mrp_enabled: '1' }), held({}, {})]).toEqual([true, false, false, false])
+  expect([held({}, on), held({ org_type: 1 }, on), held({}, { mrp_enabled: '1' }), held({}, {})]).toEqual([true, false, false, false])
 })
 
 test('the tax form says what adding would do', () => {

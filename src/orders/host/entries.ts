@@ -38,7 +38,7 @@ const salesOrder = (unfinished: Unfinished) =>
     { row: orders.soSave, with: (asked, soMasId) => ({ ...asked, soMasId }) },
   )
 
-const idIn = ({ data }: ApiReply) => Number((data as { invoiceId: number }).invoiceId)
+const idIn = ({ data }: ApiReply) => (data as { invoiceId: number }).invoiceId
 /** What challans and proformas have in common. */
 const paper = {
   idIn,

@@ -8,15 +8,15 @@ import type { OrgBank } from '../operations.ts'
 import { accountTypes } from '../rules/lists.ts'
 import { type Card, cards } from './cards.ts'
 
-const needed = (name: keyof OrgBank & string, label: string, wide = 3): Field<OrgBank> => ({ name, label, hint: `${label} *`, required: true, wide })
+const needed = (label: string, wide = 3) => ({ label, hint: `${label} *`, required: true, wide })
 
 export const bankFields: readonly Field<OrgBank>[] = [
-  needed('org_account_name', 'Account Holder Name'),
-  { ...needed('org_acc_type', 'Account Type'), kind: 'choice', options: [{ value: '', text: 'Account Type *' }, ...accountTypes] },
-  needed('org_bank_name', 'Bank Name'),
-  needed('org_acc_no', 'Account Number'),
-  needed('org_bank_branch_name', 'Branch Name'),
-  needed('org_bank_ifsc', 'IFSC Code', 2),
+  { name: 'org_account_name', ...needed('Account Holder Name') },
+  { name: 'org_acc_type', ...needed('Account Type'), kind: 'choice', start: 0, options: [{ value: '', text: 'Account Type *' }, ...accountTypes] },
+  { name: 'org_bank_name', ...needed('Bank Name') },
+  { name: 'org_acc_no', ...needed('Account Number') },
+  { name: 'org_bank_branch_name', ...needed('Branch Name') },
+  { name: 'org_bank_ifsc', ...needed('IFSC Code', 2) },
   { name: 'bank_active', label: 'Active', kind: 'switch', wide: 1 },
   { name: 'qr_code', label: 'Upload QR Code (JPG/PNG/WEBP)', kind: 'picture' },
   { name: 'upi_id_bank', label: 'UPI ID', hint: 'UPI ID' },
@@ -47,7 +47,7 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
     if (!saved) return // there may be one
     const others = banks.list().filter(other => other !== card)
     const elsewhere = saved.filter(({ id }) => !others.some(other => other.id === id))
-    if ([...elsewhere, ...others.map(({ form }) => form.collect())].some(({ bank_active }) => Number(bank_active) === 1)) return
+    if ([...elsewhere, ...others.map(({ form }) => form.collect())].some(({ bank_active }) => bank_active === 1)) return
     ;(card.form.box('bank_active') as HTMLInputElement).checked = true
   }
   the('#addBankBtn').addEventListener('click', () => add().form.focus())

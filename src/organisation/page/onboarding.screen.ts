@@ -11,6 +11,7 @@ import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
+import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { Organisation, OrgBank } from '../operations.ts'
 import { bankFault, isEntered, neededFields, organisationFault, prefixOf } from '../rules/onboarding.ts'
 import { bankAccounts, bankFields, bankSection } from './bank-accounts.ts'
@@ -65,9 +66,9 @@ const longest: Partial<Record<keyof OrgBank, number>> = {
 /** Their labels stand above them. */
 const accountFields = bankFields
   .filter(({ name }) => name !== 'qr_code')
-  .map(({ hint: _, ...field }): Field<OrgBank> => {
+  .map(({ hint: _, ...field }) => {
     const [, ...types] = field.options ?? []
-    return { ...field, longest: longest[field.name], ...(types.length > 0 && { options: [{ value: '', text: 'Select' }, ...types] }) }
+    return { ...field, longest: longest[field.name], ...(types.length > 0 && { options: [{ value: '', text: 'Select' }, ...types] }) } as Field<OrgBank>
   })
 
 const steps = ['Organisation', 'Bank accounts', 'Done']
@@ -120,18 +121,16 @@ function addBank() {
 }
 
 function organisation(): Organisation {
-  const typed = form.collect()
-  const trimmed = Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, String(value).trim()])) as unknown as Organisation
-  const capitals = { org_gst: trimmed.org_gst!.toUpperCase(), org_pan: trimmed.org_pan!.toUpperCase(), comp_inv: trimmed.comp_inv!.toUpperCase() }
-  return { ...trimmed, ...capitals, state_code: OrgState.get() }
+  const typed = trimmed(form.collect())
+  const capitals = { org_gst: typed.org_gst.toUpperCase(), org_pan: typed.org_pan.toUpperCase(), comp_inv: typed.comp_inv.toUpperCase() }
+  return { ...typed, ...capitals, state_code: OrgState.get() }
 }
 
 /** The accounts that were entered; nothing when one isn't complete, which the user was told. */
 function enteredBanks() {
   const entered: OrgBank[] = []
   for (const { form } of banks.list()) {
-    const typed = Object.entries(form.collect()).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])
-    const bank: OrgBank = { ...Object.fromEntries(typed), id: '', qr_code: '' }
+    const bank: OrgBank = { ...trimmed(form.collect()), id: null, qr_code: '' }
     if (!isEntered(bank)) continue
     const fault = bankFault(bank)
     if (fault) {
@@ -177,7 +176,7 @@ const save = once(async (chosen: OrgBank[]) => {
       // An earlier try may have arrived, though its answer got lost.
       const { has_org } = await must('getSelfRegOnboardingStatus')
       if (has_org) return
-      const { success, error } = await ask('addOrganisation', { ...organisation(), org_id: '', banks: chosen, deletedBankIds: [] })
+      const { success, error } = await ask('addOrganisation', { ...organisation(), org_id: 0, banks: chosen, deletedBankIds: [] })
       if (!success) fault = error || 'Could not save organisation. Please try again.'
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error

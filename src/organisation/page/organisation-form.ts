@@ -6,7 +6,17 @@ import { hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
 import { businessTypes, ownershipTypes } from '../rules/lists.ts'
-import { boxesOf, keptOf, lengthHints, type Numbering, type NumberingBoxes, numberHints, numberingFault, RET_NUM_BOXES } from '../rules/numbering.ts'
+import {
+  boxesOf,
+  keptOf,
+  lengthHints,
+  type Numbering,
+  type NumberingBoxes,
+  numberHints,
+  numberingFault,
+  RET_NUM_BOXES,
+  type Switch,
+} from '../rules/numbering.ts'
 import { ownershipOf, registrationOf, type Taxpayer } from '../rules/taxpayer.ts'
 import { bankAccounts, bankSection } from './bank-accounts.ts'
 import { OrgState } from './org-state.ts'
@@ -15,20 +25,20 @@ import { fetchTaxpayer } from './taxpayer.ts'
 /** The stored record with its accounts; one that is new has no `id`. */
 export type WholeOrganisation = Organisation & Partial<Numbering> & { banks?: OrgBank[] }
 
-type Boxes = Required<Omit<Organisation, 'id' | 'org_gst_display' | 'is_composition'>> & { org_id: string } & NumberingBoxes
+type Boxes = Required<Omit<Organisation, 'id' | 'org_gst_display' | 'is_composition'>> & { org_id: number } & NumberingBoxes
 
-const choose = { value: '', text: 'Select' }
-const numberBox = (name: keyof NumberingBoxes, label: string, wide = 4): Field<Boxes> => ({ name, label, wide })
+const choose = { value: '', text: 'Select' } as const
+const numberBox = (name: Exclude<keyof NumberingBoxes, Switch>, label: string, wide = 4): Field<Boxes> => ({ name, label, kind: 'text', wide })
 
 export const organisationFields: readonly Field<Boxes>[] = [
-  { name: 'org_id', label: '', kind: 'hidden' },
+  { name: 'org_id', label: '', kind: 'hidden', start: 0, blank: true },
   { name: 'org_name', label: 'Organisation Name', required: true, wide: 6 },
   { name: 'ownership_type', label: 'Ownership', kind: 'choice', options: [choose, ...ownershipTypes], required: true },
-  { name: 'org_type', label: 'Business Type', kind: 'choice', options: [choose, ...businessTypes], required: true },
+  { name: 'org_type', label: 'Business Type', kind: 'choice', start: null, options: [choose, ...businessTypes], required: true },
   { name: 'org_addr', label: 'Address', wide: 6 },
   { name: 'org_city', label: 'City' },
   { name: 'org_pin', label: 'PIN Code' },
-  { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', options: [{ value: '', text: 'Select State' }] },
+  { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', start: 0, options: [{ value: '', text: 'Select State' }] },
   { name: 'org_phone', label: 'Phone' },
   { name: 'org_email', label: 'E-mail', wide: 6 },
   { name: 'org_gst', label: 'GSTIN', wide: 5 },
@@ -161,7 +171,7 @@ export const organisationForm = {
     boxes.fill({
       ...org,
       ...boxesOf(org),
-      org_id: String(id),
+      org_id: id,
       org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
     })
     OrgState.set(org.state_code)
@@ -181,7 +191,7 @@ export const organisationForm = {
     return {
       ...typed,
       ...keptOf({ ...typed, ret_num_continue }),
-      id: Number(org_id) || undefined,
+      id: org_id || undefined,
       state_code: OrgState.get(),
       banks: accounts.collect(),
     }
@@ -192,4 +202,4 @@ export const organisationForm = {
 } satisfies Editor<WholeOrganisation> & Pick<typeof boxes, 'box'>
 
 /** As the server takes it. Accounts that were deleted went at once. */
-export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? '', banks, deletedBankIds: [] })
+export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? 0, banks, deletedBankIds: [] })

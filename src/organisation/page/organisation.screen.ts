@@ -117,7 +117,7 @@ const page = recordPage<WholeOrganisation>({
 })
 
 const [user, own] = await Promise.all([ask('getLocalUser'), ask('getOrganisation'), page.reload()])
-loggedInOrgIsEdu = Number(own.org_type) === orgTypes.education
+loggedInOrgIsEdu = own.org_type === orgTypes.education
 tabs = openPanes(the('#organisationForm'), panes, user?.user_type ?? 0)
 follow()
 form.box('org_type').addEventListener('change', followBusinessType)

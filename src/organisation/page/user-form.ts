@@ -8,6 +8,7 @@ import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { hidePassword } from '../../toolkit/page/secret-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { OrgUser, People, UserToSave } from '../operations.ts'
 import { userFault } from '../rules/user.ts'
 
@@ -18,7 +19,7 @@ const fields: Field<UserToSave>[] = [
   { name: 'email_id', id: 'usrEmail', label: 'E-mail *' },
   { name: 'username', id: 'usrUsername', label: 'User ID *' },
   { name: 'password', id: 'usrPassword', label: 'Password *', kind: 'secret' },
-  { name: 'new_user_type', id: 'usrType', label: 'User Type *', kind: 'choice' },
+  { name: 'new_user_type', id: 'usrType', label: 'User Type *', kind: 'choice', start: 0 },
 ]
 const modes = {
   create: { save: 'Create User', password: 'Password *', done: 'User created', failed: 'Could not create user' },
@@ -29,9 +30,9 @@ export const nameOf = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name
 export const ownType = "You can't change your own user type"
 
 /** The types to choose from, and beside them one that a user has although the company doesn't list it. */
-export function typeChoices({ types }: People, held: number | string) {
+export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
-  const isKnown = held === '' || known.some(({ value }) => Number(value) === Number(held))
+  const isKnown = held === 0 || known.some(({ value }) => value === held)
   return { known, strange: isKnown ? [] : [{ value: held, text: `Type ${held} (not in list)` }] }
 }
 
@@ -48,31 +49,33 @@ export function userForm(reload: () => Promise<unknown>) {
   let editing: OrgUser | undefined
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
 
-  function offerTypes(held = box('usrType').value) {
+  function offerTypes(held = form.collect().new_user_type) {
     const { known, strange } = typeChoices(people, held)
     form.setOptions('new_user_type', [{ value: '', text: '-- Select User Type --' }, ...known, ...strange])
-    box('usrType').value = held
+    box('usrType').value = String(held || '')
   }
 
   function show(user?: OrgUser) {
     editing = user
     const words = modes[user ? 'edit' : 'create']
     form.reset()
-    if (user) form.put({ ...user, new_user_type: '' })
+    if (user) form.put(user)
     box('usrPassword').value = ''
     hidePassword(box('usrPassword'))
-    offerTypes(user ? String(user.user_type) : '')
+    offerTypes(user?.user_type ?? 0)
     the('#usrFormTitle').textContent = user ? `Edit User — ${nameOf(user) || user.username}` : 'Create New User'
     the('#usrSaveLabel').textContent = words.save
     the('[for=usrPassword]').textContent = words.password
     the('#usrCancelEditBtn').hidden = !user
-    const isMe = user !== undefined && Number(user.id) === Number(people.me.id)
+    const isMe = user !== undefined && user.id === people.me.id
     box('usrType').disabled = box('usrTypeQuickAdd').disabled = isMe
     the('#usrType').parentElement!.title = isMe ? ownType : ''
   }
 
-  const typed = () =>
-    Object.fromEntries(Object.entries(form.collect()).map(([name, text]) => [name, name === 'password' ? text : text.trim()])) as unknown as UserToSave
+  const typed = (): UserToSave => {
+    const user = form.collect()
+    return { ...trimmed(user), password: user.password }
+  }
   const faultOf = (user: UserToSave) => userFault(user, editing !== undefined)
   const onward = along(formStops)
   // Enter leads through the boxes, and saves from a typed one once all is there.
@@ -110,7 +113,7 @@ export function userForm(reload: () => Promise<unknown>) {
     /** The company's people were read again. One who is gone can't be edited any more. */
     follow(now: People) {
       people = now
-      if (editing && !now.users.some(({ id }) => Number(id) === Number(editing!.id))) show()
+      if (editing && !now.users.some(({ id }) => id === editing!.id)) show()
       else offerTypes()
     },
     chooseType: offerTypes,

@@ -26,7 +26,7 @@ function userRow(user: OrgUser) {
 <td title="${isMe && ownType}"><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled`}>${[
     ...strange,
     ...known,
-  ].map(({ value, text }) => html`<option value="${value}"${Number(value) === user_type && html` selected`}>${text}</option>`)}</select></td>
+  ].map(({ value, text }) => html`<option value="${value}"${value === user_type && html` selected`}>${text}</option>`)}</select></td>
 <td class="row-actions"><button type="button" class="btn btn-row" title="Edit user details">Edit</button></td></tr>`
 }
 
@@ -79,7 +79,7 @@ async function addTypeForUser() {
   })
   if (!name) return
   const id = await addType(name.typed)
-  if (id) form.chooseType(String(id))
+  if (id) form.chooseType(id)
   the('#usrType').focus()
 }
 
@@ -97,7 +97,7 @@ async function moveUser(user: OrgUser, list: HTMLSelectElement) {
   if (Number(list.value) === user.user_type) return
   const text = html`<b>${nameOf(user) || user.username}</b> → <b>${list.selectedOptions[0]!.text}</b><br><small>The user will need to log in again.</small>`
   if (!(await ui.ask({ title: 'Change user type?', text, yes: 'Yes, change', no: 'Cancel' }))) return back()
-  const { success, message } = await ui.busy('Saving…', () => ask('orgUserMapType', { target_user_id: user.id, new_user_type: list.value }))
+  const { success, message } = await ui.busy('Saving…', () => ask('orgUserMapType', { target_user_id: user.id, new_user_type: Number(list.value) }))
   if (!success) {
     back()
     return failed('Could not change user type', message)

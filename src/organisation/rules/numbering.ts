@@ -126,7 +126,7 @@ export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<str
   )
 }
 
-type Switch = 'inv_no_prefix_off' | 'b2c_series_on' | 'ret_num_continue'
+export type Switch = 'inv_no_prefix_off' | 'b2c_series_on' | 'ret_num_continue'
 
 const checks: { on: Switch; field: Exclude<keyof NumberingBoxes, Switch>; title: string; text: string }[] = [
   {

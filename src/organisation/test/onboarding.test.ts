@@ -15,7 +15,7 @@ const tea = {
   org_email: 'tea@lotus.test',
   comp_inv: 'BLTC',
   ownership_type: '1',
-  org_type: '2',
+  org_type: 2,
 }
 
 test('the first letters of a name begin its bill numbers', () => {
@@ -117,7 +117,7 @@ async function fill(page: Page) {
         ;(box as HTMLInputElement).value = value
         for (const type of ['input', 'change']) box.dispatchEvent(new Event(type, { bubbles: true }))
       },
-      value,
+      String(value),
     )
   }
 }

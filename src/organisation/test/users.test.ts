@@ -25,7 +25,7 @@ async function openPeople(as = 1) {
 }
 
 test('what is wrong with a user is said in order, one thing at a time', () => {
-  const good: UserToSave = { f_name: 'Gita', l_name: '', mobile: '9845012345', email_id: 'g@nivra.test', username: 'g.p', password: 'abcd', new_user_type: '3' }
+  const good: UserToSave = { f_name: 'Gita', l_name: '', mobile: '9845012345', email_id: 'g@nivra.test', username: 'g.p', password: 'abcd', new_user_type: 3 }
   const said = (change: Partial<UserToSave>, hasPassword = false) => userFault({ ...good, ...change }, hasPassword)?.field
   expect(said({})).toBeUndefined()
   expect(said({ f_name: '', mobile: '' })).toBe('f_name')
@@ -35,7 +35,7 @@ test('what is wrong with a user is said in order, one thing at a time', () => {
     'email_id',
     'username',
   ])
-  expect([said({ password: '' }), said({ password: '' }, true), said({ password: 'ab cd' }, true), said({ new_user_type: '' })]).toEqual([
+  expect([said({ password: '' }), said({ password: '' }, true), said({ password: 'ab cd' }, true), said({ new_user_type: 0 })]).toEqual([
     'password',
     undefined,
     'password',

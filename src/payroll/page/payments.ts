@@ -134,7 +134,7 @@ export function wagePayments({
     if (!way) return
     if (way.byBank && !way.account) return ui.alert('Bank Required', 'The bank accounts could not be read. Try again, or pay in cash.')
     const refused = await ui.busy('Paying…', async () => {
-      const org_bank_id = way.account ?? (await ask('getActiveBank')) ?? ''
+      const org_bank_id = way.account ?? (await ask('getActiveBank')) ?? 0
       const failed: string[] = []
       for (const row of chosen) {
         const [in_cash, in_bank] = way.byBank ? [0, open(row)] : [open(row), 0]

@@ -22,8 +22,9 @@ const fields: Field<Boxes>[] = [
     name: 'food_type',
     label: 'Food Type',
     kind: 'choice',
+    start: null,
     wide: 6,
-    options: [{ value: '', text: 'Not set' }, ...Object.entries(foodTypes).map(([value, text]) => ({ value, text }))],
+    options: [{ value: '', text: 'Not set' }, ...Object.entries(foodTypes).map(([code, text]) => ({ value: Number(code), text }))],
     canBeNone: true,
   },
   { name: 'is_available', label: 'Available', kind: 'switch', start: 1, wide: 6 },
@@ -155,16 +156,17 @@ export function menuProducts() {
   const save = once(async () => {
     if (!open) return
     const { prod_id } = open
-    const { time_slots, food_type, ...boxes } = entered()
-    const fault = boxes.is_available && slotFault(time_slots)
+    const { time_slots, ...details } = entered()
+    const fault = details.is_available && slotFault(time_slots)
     if (fault) return ui.alert('Check the menu time', fault)
-    const details = { ...boxes, food_type: Number(food_type) || null }
-    const answer = await ui.busy('Saving…', () => ask('saveMenuDetails', { prod_id, ...details, ...(boxes.is_available && { time_slots }) }))
+    const answer = await ui.busy('Saving…', () => ask('saveMenuDetails', { prod_id, ...details, ...(details.is_available && { time_slots }) }))
     if (!answer.success) return ui.alert('Could not save', answer.message, 'error')
-    if (boxes.is_available) times.put(inOrder(time_slots))
+    if (details.is_available) times.put(inOrder(time_slots))
     kept = JSON.stringify(entered())
     the('#dishSaved').hidden = false
-    listed = listed.map(row => (row.prod_id === prod_id ? { ...row, food_type: details.food_type, is_available: boxes.is_available, has_details: true } : row))
+    listed = listed.map(row =>
+      row.prod_id === prod_id ? { ...row, food_type: details.food_type, is_available: details.is_available, has_details: true } : row,
+    )
     draw()
     ui.toast('Menu details saved', 'success', '', 1800)
   })

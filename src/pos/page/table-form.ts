@@ -18,7 +18,7 @@ type Boxes = Omit<DiningTable, 'id'>
 const fields: Field<Boxes>[] = [
   { name: 'table_name', label: 'Table Name / Number', wide: 7, longest: 30 },
   { name: 'sort_order', label: 'Sort Order', kind: 'amount', start: 0, blank: true, wide: 5, hint: 'Last' },
-  ...(sharedFields as Field<Boxes>[]),
+  ...sharedFields,
   { name: 'stat', label: 'Active', kind: 'switch', start: 1, wide: 5 },
 ]
 

@@ -17,9 +17,9 @@ type Boxes = BulkRun & SharedBoxes
 
 const fields: Field<Boxes>[] = [
   { name: 'prefix', label: 'Prefix', start: 'T', wide: 4, longest: 20 },
-  { name: 'from', label: 'From', kind: 'amount', start: '1', wide: 4 },
-  { name: 'to', label: 'To', kind: 'amount', start: '10', wide: 4 },
-  ...(sharedFields as Field<Boxes>[]),
+  { name: 'from', label: 'From', kind: 'amount', wide: 4 },
+  { name: 'to', label: 'To', kind: 'amount', wide: 4 },
+  ...sharedFields,
 ]
 
 export function runForm() {
@@ -73,7 +73,7 @@ export function runForm() {
 
   return () => {
     if (!tableMaster.isManager || topModal()) return
-    form.reset()
+    form.fill({ from: 1, to: 10 })
     picker.fill(tableMaster.tables.at(-1)?.area ?? firstArea)
     showKind()
     draw()

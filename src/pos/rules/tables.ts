@@ -65,15 +65,15 @@ export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly
 
 export interface BulkRun {
   prefix: string
-  /** As typed: a range may be typed backwards. */
-  from: string | number
-  to: string | number
+  /** It may be after `to`, for ranges are typed backwards, too. */
+  from: number
+  to: number
   area: string
 }
 
 /** The names of a run of tables, and which of them its area has already; or why there is none. */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
-  const ends = [from, to].map(end => Math.trunc(Number(end)) || 0)
+  const ends = [from, to].map(Math.trunc)
   const [first, last] = [Math.min(...ends), Math.max(...ends)]
   if (first < 1 || last > 999_999) return { error: 'Enter a valid number range.' }
   if (last - first + 1 > 200) return { error: 'At most 200 tables at once.' }

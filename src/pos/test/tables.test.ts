@@ -18,10 +18,10 @@ test('an extra price is written without paise that it lacks, also one of an olde
 })
 
 test.for<[what: string, Partial<BulkRun>, plan: object]>([
-  ['backwards', { from: '3', to: '1' }, { names: ['T1', 'T2', 'T3'], there: ['T3'] }],
+  ['backwards', { from: 3, to: 1 }, { names: ['T1', 'T2', 'T3'], there: ['T3'] }],
   ['a prefix that ends in a blank', { prefix: ' T ', to: 2 }, { names: ['T 1', 'T 2'], there: [] }],
   ['another area', { area: 'Roof', from: 3, to: 3 }, { names: ['T3'], there: [] }],
-  ['from nothing', { from: '' }, { error: 'Enter a valid number range.' }],
+  ['from nothing', { from: 0 }, { error: 'Enter a valid number range.' }],
   ['one too many', { to: 201 }, { error: 'At most 200 tables at once.' }],
 ])('a run of tables: %s', ([, run, plan]) => {
   expect(planRun({ prefix: 'T', from: 1, to: 5, area: 'Main Hall', ...run }, [{ table_name: 't3', area: 'main hall' }])).toEqual(plan)

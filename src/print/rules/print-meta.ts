@@ -10,7 +10,7 @@ import { dineLine, dineOf } from './stamp.ts'
 type Org = PrintMeta['org']
 
 /** True for a school, whose bills are fee receipts. */
-export const billsFees = (org: Org) => Number(org.org_type) === orgTypes.education
+export const billsFees = (org: Org) => org.org_type === orgTypes.education
 
 /** Returns the company without its name and address when it prints on paper that has them already. A school's receipts always carry its name. */
 export function hideOrgDetailsForPrint(org: Org): Org {
@@ -41,7 +41,7 @@ export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : 
 
 /** True when the document's prices include GST. Bills know it; for other documents the company's setting decides, and manufacturers price without. */
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
-  Number(gst_price_mode ?? (Number(org.org_type) === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
+  Number(gst_price_mode ?? (org.org_type === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
 export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) {
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')

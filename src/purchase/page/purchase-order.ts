@@ -16,7 +16,7 @@ export type PurchaseOrder = Bill<OrderState, OrderRecord>
 /** Makers order what they make their goods of. */
 async function shelf() {
   const { org_type } = await must('getOrganisation')
-  return Number(org_type) === orgTypes.manufacturer ? 'getBillingpurchaseData' : 'getBillingpurchaseDataother'
+  return org_type === orgTypes.manufacturer ? 'getBillingpurchaseData' : 'getBillingpurchaseDataother'
 }
 
 export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedPurchaseOrder }> = {

@@ -26,7 +26,7 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => Promise<Accepted>) {
+export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
   the('#page').insertAdjacentHTML(
     'beforeend',
     html`<div class="modal pay" id="returnAccModal" tabindex="-1" data-saves-page aria-labelledby="refundTitle"><div class="modal-dialog"><div class="modal-content">
@@ -70,7 +70,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
     if (isMoved && !(await ui.ask({ title: 'All on the account now?', text: `₹ ${money(paid)} of this return was paid back in cash or by bank.` }))) return
     const noBank = await banks.missing(in_bank > 0)
     if (noBank) return ui.alert(noBank.title, noBank.text)
-    const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: bank.value }))
+    const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: Number(bank.value) }))
     wasTried = !success
     if (!success) return ui.alert('Error saving return', message, 'error')
     closeModal(modal)

@@ -261,7 +261,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     void Promise.all([ask('getOrganisation'), myPages()]).then(([{ org_type }, open]) => {
       for (const tab of others) {
         const name = tab.getAttribute('href')!.slice(1) as ScreenName
-        tab.hidden = !open.has(name) || screenAt(name)!.only?.some(type => orgTypes[type] === Number(org_type)) === false
+        tab.hidden = !open.has(name) || screenAt(name)!.only?.some(type => orgTypes[type] === org_type) === false
       }
       the('.tabs').hidden = [...others].every(tab => tab.hidden)
     })

@@ -208,7 +208,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         if (remarks) box(remarks).value = saved.remarks ?? ''
         if (saved.bank_ref_no === undefined) BankRef.reset(bank)
         else BankRef.set(bank, saved.bank_ref_no)
-        if (!Number(saved.org_bank_id)) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
+        if (!saved.org_bank_id) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
         await banks.usual()
         bank.value = String(saved.org_bank_id)
         if (words.alone && !bank.value && !bank.disabled) bank.value = await banks.usual() // its account is there no more
@@ -321,7 +321,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
     const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
-    const bank = { org_bank_id: single.bank.value, bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
+    const bank = { org_bank_id: Number(single.bank.value), bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
     const save = () => terms.payOne({ ...payment, ...bank })
     const { savedOne } = terms
     if (single.group && savedOne && [money_.in_cash, money_.in_bank, discount].every(amount => amount === 0))

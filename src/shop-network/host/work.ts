@@ -212,7 +212,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     },
     pair({ ip, code }) {
       mayChange()
-      return pair(config, String(ip ?? ''), String(code ?? ''), session.getSecureCode())
+      return pair(config, ip, code, session.getSecureCode())
     },
     leave() {
       mayChange()

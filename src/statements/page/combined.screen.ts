@@ -114,7 +114,7 @@ async function read() {
     hasLedgerPages(),
   ])
   hasPages = style
-  isEducation = Number(org.org_type) === orgTypes.education
+  isEducation = org.org_type === orgTypes.education
   if (isEducation) the('#btnPL').textContent = 'Income & Expenses'
   return {
     accounts,

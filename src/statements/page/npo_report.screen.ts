@@ -57,7 +57,7 @@ const load = latest(
         must('getBankBreakup', addDays(period.from, -1)),
         must('getBankBreakup', period.to),
       ])
-      const isSchool = Number(org.org_type) === orgTypes.education
+      const isSchool = org.org_type === orgTypes.education
       const isWhole = year && periodOf(year).from === period.from && periodOf(year).to === period.to
       const money = { cash, bank, accountsBefore, accountsAfter }
       return { money, isSchool, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }

@@ -47,7 +47,7 @@ const [year, org, settings, places] = await Promise.all([
   ask('getSettings').then(settingsOf),
   ask('getStockLocations'),
 ])
-const manufacturer = Number(org?.org_type) === orgTypes.manufacturer
+const manufacturer = org?.org_type === orgTypes.manufacturer
 
 interface Asked extends StockChosen {
   from: string

@@ -15,7 +15,7 @@ const text = (day: string, student: number, amount: unknown) => JSON.stringify([
 
 /** Names the students who were billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)" */
 async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id, students: now }: ClassBill) {
-  const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [Number(id), cus_name]))
+  const names = new Map((await cloud.must(students.getStudentsByBatch, { class_id, batch_id })).map(({ id, cus_name }) => [id, cus_name]))
   const of = (bills: ClassBill['students'], id: number) => bills.find(({ stud_id }) => stud_id === id)
   const ids = [...new Set([...sent.students, ...now].map(({ stud_id }) => stud_id))].filter(
     id => JSON.stringify(of(sent.students, id)) !== JSON.stringify(of(now, id)),

@@ -50,5 +50,7 @@ export async function fillChoice(choice: Choice, anew = false) {
   return select.value === before
 }
 
+/** The id of the chosen entry; 0 where none is. */
+export const idOf = (choice: Choice) => Number(selectOf(choice).value)
 /** The text of the chosen entry. */
 export const textOf = (choice: Choice) => selectOf(choice).selectedOptions[0]?.text ?? ''

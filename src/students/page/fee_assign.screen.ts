@@ -15,7 +15,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
 import type { ClassFee } from '../operations.ts'
 import { frequencyName } from '../rules/frequencies.ts'
-import { choiceBoxes, fillChoice, selectOf, textOf } from './class-choices.ts'
+import { choiceBoxes, fillChoice, idOf, selectOf, textOf } from './class-choices.ts'
 import './students.css'
 
 interface Fee {
@@ -44,7 +44,7 @@ const selected = new Set<number>()
 /** The amounts as typed. A fee that is taken out again keeps its amount. */
 const amounts = new Map<number, string>()
 const chosen = () => fees.filter(({ prd_freq_id }) => selected.has(prd_freq_id))
-const of = () => ({ class_id: selectOf('class').value, batch_id: selectOf('batch').value })
+const of = () => ({ class_id: idOf('class'), batch_id: idOf('batch') })
 const amountOf = ({ prd_freq_id }: Fee) => toPaise(Number(amounts.get(prd_freq_id)) || 0)
 const total = () => toPaise(chosen().reduce((sum, fee) => sum + amountOf(fee), 0))
 const tag = (id: number) => html`<span class="badge-soft">${frequencyName(id)}</span>`

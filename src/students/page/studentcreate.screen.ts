@@ -13,7 +13,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 
 const { org_type } = await needed(must('getOrganisation'))
-if (Number(org_type) !== orgTypes.education) go('customer')
+if (org_type !== orgTypes.education) go('customer')
 
 const form = partyForm({ pupil: true, classed: true, needs: ['cus_addr'] })
 const columns = (gst: boolean): Column<Student>[] => [

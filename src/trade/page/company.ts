@@ -39,7 +39,7 @@ async function read(): Promise<Company> {
       mrpEnabled: settings.mrp_enabled,
       stockChecked: settings.stock_check_enabled,
       manufacturer: product.manufacturer,
-      education: Number(org.org_type) === orgTypes.education,
+      education: org.org_type === orgTypes.education,
       freeQuantity: settings.free_qty_enabled,
       showMrp: settings.show_mrp_in_search_enabled,
       editsAsk: settings.edit_delete_pwd_enabled,

@@ -138,8 +138,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       await bill.renewCatalogue()
       const now = bill.catalogue.products.find(product => product.id === id)
       const corrected = (line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) =>
-        lineAfter({ ...line, prod_name, hsn_code, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 }, 'prod_price', Number(prod_price) || 0, bill.pricing())
-          .line
+        lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', prod_price || 0, bill.pricing()).line
       if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
     }
     use(the(bill.view.product))

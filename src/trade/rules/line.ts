@@ -75,13 +75,13 @@ export interface Pricing {
 
 /** How many of what it is sold by are in the unit that it is bought in. */
 export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
-  Number(loose_stat) === 1 && Number(loose_count) > 0 ? Number(loose_count) : 1
+  loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
 /** What a customer's type gets off the MRP. The exact price kept on the product wins over the percentage, so no paisa drifts. */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
-  const discPercentage = Number(product[discount]) || 0
-  const exact = Number(product[price]) || 0
+  const discPercentage = product[discount] || 0
+  const exact = product[price] || 0
   const perUnit = exact > 0 ? Math.max(toPaise(unitPrice - toPaise(exact / piecesInUnit(product))), 0) : toPaise((unitPrice * discPercentage) / 100)
   return { discPercentage, perUnit }
 }
@@ -100,11 +100,11 @@ export function newLine(product: Product, qty: number, batchId: number | null, {
     const read = (price: number) => toPaise(asRead(price, own, pricing, lineRate(product)))
     return withFigures({ ...line, prod_price: read(line.prod_price), productDiscount: read(line.productDiscount) }, pricing)
   }
-  const mrp = Number(product.mrp) || 0
+  const mrp = product.mrp || 0
   const unitMrp = pricing.mrpPricing && mrp > 0 ? toPaise(mrp / piecesInUnit(product)) : 0
   const { discPercentage, perUnit } = unitMrp > 0 ? typeDiscount(product, unitMrp, pricing.customerType) : { discPercentage: 0, perUnit: 0 }
   const { rates = ['prod_price'] } = pricing
-  const rate = unitMrp || rates.map(field => Number(product[field])).find(price => price > 0) || 0
+  const rate = unitMrp || rates.map(field => product[field]).find(price => price > 0) || 0
   return withFigures(
     {
       ...product,
@@ -116,8 +116,8 @@ export function newLine(product: Product, qty: number, batchId: number | null, {
       mrp: unitMrp || mrp,
       discPercentage,
       productDiscount: toPaise(perUnit * qty),
-      cgst: pricing.taxFree ? 0 : Number(product.cgst) || 0,
-      sgst: pricing.taxFree ? 0 : Number(product.sgst) || 0,
+      cgst: pricing.taxFree ? 0 : product.cgst || 0,
+      sgst: pricing.taxFree ? 0 : product.sgst || 0,
       groupDiscount: 0,
       discountReason: '',
       part: 0,
@@ -149,7 +149,7 @@ export function ofCorrected(line: BillingItem, product: Product, pricing: Pricin
   const fresh = newLine(product, qty, batch_id, pricing)
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
   const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
-  if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', Number(product.cp ?? fresh.prod_price), pricing).line
+  if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
   return line.part !== 1 && (batch_id === null || batch_id === product.batch_id) ? { ...fresh, ecom_batch_id, free_qty, serial_num } : corrected
 }
 

@@ -65,7 +65,7 @@ export interface Accounts {
   moveHead: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
   /** Where fixed assets are traded. */
   moveBlock?: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
-  advances: Forwarded<{ cus_id: number | string; exclude_invoice_adv_id: number | null }, OpenAdvance[]>
+  advances: Forwarded<{ cus_id: number; exclude_invoice_adv_id: number | null }, OpenAdvance[]>
   /** On which side the server keeps the advance that money beyond it becomes; a sale's need no name. */
   advanceSide?: 'purchase'
   /** The party's older documents, where money beyond this one clears them. Elsewhere all of it is kept as an advance. */

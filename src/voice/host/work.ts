@@ -18,7 +18,7 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
 
   async function report({ sentences, bill_id, invoice_no }: VoiceUse, from: Page) {
     const used = meter.take(from)
-    const all = (Number(sentences) || 0) + (untold.get(from) ?? 0)
+    const all = (sentences || 0) + (untold.get(from) ?? 0)
     if (!used && !all && !bill_id) return true
     untold.delete(from)
     let isDone = false

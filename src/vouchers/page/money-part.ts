@@ -71,7 +71,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       boxes.tick(ways.length === 1 ? ways[0] : undefined)
       BankRef.set(bank(), voucher.bank_ref_no)
       const usual = await banks.usual()
-      bank().value = Number(voucher.org_bank_id) ? String(voucher.org_bank_id) : usual
+      bank().value = voucher.org_bank_id ? String(voucher.org_bank_id) : usual
     },
     async reset() {
       put({})
@@ -87,7 +87,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       const exact: Parts = exactParts(rest, parts, due()) ?? parts
       return {
         ...(Object.fromEntries(boxes.names.map(way => [field[way], exact[way]])) as unknown as Fields<W>),
-        org_bank_id: bank().value,
+        org_bank_id: Number(bank().value),
         bank_ref_no: BankRef.forSave(bank(), parts['bank' as W] ?? 0),
       }
     },
