@@ -27,7 +27,7 @@ const models = {
 const set = (name: string) => process.env[name]?.trim()
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
-/** Returns the fields of a request that limit its answer: families of models refuse each other's. `tokens`: how long the answer may be. */
+/** Returns the fields of a request that say how long a model may answer (`tokens`), and how much it thinks. Families of models refuse each other's. */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
   if (/^o\d/.test(model)) return thinking('low')

@@ -178,7 +178,7 @@ async function before(cloud: UserCloud, record: Saving, payment: Paying): Promis
   }
 }
 
-/** Whose tax the heads hold of a bill that goes to another party: where the server doesn't tell, the card of the earlier one does. */
+/** Returns the kind of tax that the heads have of a bill which goes to another party. Where the server doesn't tell, the earlier party's card does. */
 async function taxTypeThen(cloud: UserCloud, { cus_id, accounts }: Paying, old: OldInvoiceDetails) {
   if (old.tax_type !== undefined || !old.old_det || (old.cus_id ?? cus_id) === cus_id) return old.tax_type
   const parties = await cloud.must(masters.getPartyList, accounts.advanceSide === 'purchase' ? 1 : 0)

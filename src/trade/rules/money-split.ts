@@ -14,6 +14,7 @@ export type Way = 'cash' | 'bank' | 'credit' | 'provision'
 export type Typed = Record<'cash' | 'bank' | 'credit', number>
 
 export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
+/** True when some of the money came in cash and some by bank. */
 export const isInBothWays = ({ in_cash, in_bank }: Received) => in_cash > 0 && in_bank > 0
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
 
