@@ -124,8 +124,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance. A corrected bill gives all that it had used back to one advance, though it may have drawn on several:
- * one may hold more than it brought, all of a party's together may not. `was` is what it held when the bill was worked out: two counters can't use it at once.
+ * Sets what is left of an advance. `was`: what was left when the bill was worked out, for two counters can't use it at once. A corrected bill may give all that
+ * it had used back to one advance: that may hold more than it brought, but all of a party's together may not.
  */
 export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)

@@ -194,6 +194,7 @@ export interface Bill {
   created_usr: number
 }
 
+/** Returns the header of a bill; throws when the bill is cancelled or unknown. */
 export async function findBill(db: Database, trade: Trade, id: number) {
   const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, id)
   if (!bill) throw new Refusal('This invoice no longer exists')

@@ -221,6 +221,7 @@ export interface InvestOpening {
   locked: string
 }
 
+/** What owners and lenders had in the business, with why it can't be changed (`locked`). */
 export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const rows = await db.query<InvestOpening & { drawn: number }>(
     `SELECT m.id AS op_id, m.invest_type, t.invest_type_name, m.investor_id, m.investor_name, m.invest_date AS op_date, m.opening_amt AS amt, m.invest_amt AS os_amt,

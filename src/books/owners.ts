@@ -113,6 +113,7 @@ export interface OpenedCapital {
   /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
+/** Returns the opening capital of a period, for each year in which owners have entered theirs. */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,

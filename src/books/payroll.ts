@@ -27,6 +27,7 @@ const parts = ['gross_salary', 'pf', 'esi', 'rfd', 'lwf', 'other_pf', 'net_wages
 /** SQL for wages that were entered for a day. What journals and openings have raised is owed too, but isn't among them. */
 const entered = 'jv_id = 0 AND opening = 0 AND del_flag = 0'
 
+/** The wages that were entered for a day, by employee. */
 export const wagesOn = (db: Database, day: Day) =>
   db.query<Wages & { id: number; pays_for: string }>(
     `SELECT id, pay_date AS date, emp_id, ${parts}, pays_for FROM payroll WHERE pay_date = ? AND ${entered} ORDER BY emp_id`,

@@ -28,7 +28,10 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
     .join(' ')
 }
 
-/** Returns the same for a bill, by the bill's id. */
+/**
+ * Returns what has settled a bill beside its own payment, and how the user can undo that; empty when nothing has. `inv_id`: the bill's id, not that of its
+ * accounts.
+ */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals
   const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: Number(inv_id), del_flag: 0 })

@@ -234,7 +234,7 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 }
 
 /**
- * Gives goods that have left for a bill its name, so that they can go back. Call this before a bill is cancelled or goods of it come back: its PC may not have
+ * Names the bill for goods that have left for it, so that they can go back. Call this before a bill is cancelled or goods of it come back: its PC may not have
  * said yet which batches it takes.
  */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
@@ -255,8 +255,8 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
 const UNNAMED = 2
 
 /**
- * Gives a bill of long ago movements of its own, and takes them off the sum of its day: it can be corrected or cancelled like any other then. What came back of
- * it has lowered that sum: it gets its movements too, on its own day, and no day has more or less than before.
+ * Gives a bill of long ago stock movements of its own, which were only in the sum of its day, so that it can be corrected or cancelled like any other. Goods
+ * that came back of it get theirs too. No day has more or less than before.
  */
 export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return

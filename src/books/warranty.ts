@@ -97,6 +97,7 @@ async function needStanding(db: Database, id: unknown) {
   return saved
 }
 
+/** Saves a warranty return, moves its goods out of the stock, and returns its id. */
 export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: day, narration = '', items, created_usr }: SentWarrantyReturn) {
   const saved = edit_id ? await needStanding(db, edit_id) : undefined
   await needOpenYear(db, day)

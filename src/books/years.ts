@@ -14,6 +14,7 @@ export interface Year {
 /** Refused because the date's financial year is read-only. */
 export class YearLocked extends Refusal {}
 
+/** Returns the financial year of a day; throws when there is none. */
 export async function yearOf(db: Database, day: Day): Promise<Year> {
   const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
   if (!year) throw new Refusal('Financial year not found')

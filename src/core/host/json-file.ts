@@ -5,6 +5,7 @@ import { dirname } from 'node:path'
 import type { Secrets } from '../../shell/desktop/secrets.ts'
 import { whenFree } from '../../shell/files.ts'
 
+/** Writes a file so that a crash leaves the former one or the new one, never a part. */
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
   whenFree(() => writeFileSync(`${path}.new`, content, { flush: true }))

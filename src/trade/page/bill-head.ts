@@ -7,6 +7,7 @@ import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
+/** The markup of title, number and date. */
 export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
     <h1>${words.title}</h1><span id="gstPriceModeMount"></span>
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
@@ -36,9 +37,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Fetches the catalogue and gives it to the bill (`stock`): at once this PC's copy, or that of the last bill (`kept`), and the server's once `wanted` resolves,
- * for requests behind it wait for seconds. A change of the bill may need another one, as a sale does on another date. A saved bill is corrected with that of
- * its own day.
+ * Fetches the catalogue for a bill, which `stock` gives it: at once this PC's copy, or that of the last bill (`kept`), and the server's once `wanted` resolves.
+ * A change of the bill may need another one, as another date does on a sale.
  */
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

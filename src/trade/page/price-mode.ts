@@ -17,6 +17,7 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
   draw()
 }
 
+/** Shows the switch, or only a badge where prices are always read the same way. */
 export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
   /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */

@@ -39,7 +39,7 @@ interface Left {
   codes: string[]
 }
 
-/** Lets the boxes work, and returns what other parts of the page do with them. */
+/** Lets the user find products and add them to the bill. Returns what other parts of the page do with the boxes. */
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')

@@ -14,6 +14,7 @@ export function hideProductCard() {
   card = undefined
 }
 
+/** Shows the card below `row`, in place of an earlier one. `colour`: that of its title. */
 export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '') {
   if (!line || !row) return
   hideProductCard()

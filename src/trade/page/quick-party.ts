@@ -13,7 +13,10 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
-/** Lets both buttons work. `picked` moves the cursor on to the goods, as after a pick from the list. */
+/**
+ * Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. `picked` moves the cursor on to the goods, as after a pick from the
+ * list.
+ */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side
   const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'

@@ -18,6 +18,7 @@ import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 
+/** Lets the user enter and correct products in a pop-up, and returns what others need for that. */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** The line of a product that existed already. */
@@ -179,7 +180,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     edit,
     /** Opens the pop-up for others who need a new product, and returns it. The document stays as it is. */
     enter,
-    /** Does the same, but a quantity that is typed with the product puts it onto the document: then `isBought` is true. */
+    /** As `enter`, but a quantity that is typed with the product puts it onto the document: then `isBought` is true. */
     enterOrBuy,
   }
 }

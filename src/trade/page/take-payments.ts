@@ -12,7 +12,7 @@ import type { Bill, SavedSale } from './bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
-/** Returns the payment popup of the bill, with what others may add to it. */
+/** Opens the payment whenever the bill is saved, and returns the popup with what others may add to it. */
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments
 

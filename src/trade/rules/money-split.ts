@@ -60,8 +60,8 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
       : undefined
 
 /**
- * Splits the money beyond a bill: `clears` pays what the party owes on older bills, `keeps` stays with the shop as an advance. `used`: what later bills have
- * used of that, which must stay one. Where cash or bank alone is enough to clear them, it does: a receipt in both ways can't say which bills it pays.
+ * Splits the money beyond a bill: `clears` pays older bills, `keeps` stays an advance, at least as much as later bills have `used` of it. Where cash or bank
+ * alone is enough to clear them, it does: a receipt in both ways can't say which bills it pays.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))

@@ -27,7 +27,10 @@ export interface LineFigures {
 /** Returns the taxable part of a figure that contains GST. */
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
-/** Returns a price as a document needs it. `said`: whether the price contains GST; the third argument: whether the document's prices do. */
+/**
+ * Returns a price with or without GST, as a document needs it. `said` tells whether the given price contains GST, the third argument whether the document's
+ * prices do.
+ */
 export function asRead(price: number, said: { inclusive: boolean }, { inclusive, untaxed = false }: { inclusive: boolean; untaxed?: boolean }, rate: number) {
   if (said.inclusive === inclusive || untaxed || !(rate > 0)) return price
   return inclusive ? (price * (100 + rate)) / 100 : withoutGst(price, rate)
